@@ -1,0 +1,22 @@
+/* The management engine, libhbacli: one command a call, or the interactive menus.
+ *
+ * A host program calls SetAppPath() once, then for each command RunFCCommandLine() and cleanup(). */
+#ifndef HBACLI_H
+#define HBACLI_H
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* Installation directory, from which the configuration files are read. Returns 0. */
+int SetAppPath(const char *directory);
+
+/* Runs one command; argv[0] is the program's name. Returns the command's status, to be used as exit code. */
+int RunFCCommandLine(int argc, char **argv);
+
+/* Releases what the command left. */
+void cleanup(void);
+
+#ifdef __cplusplus
+}
+#endif
+#endif

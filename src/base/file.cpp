@@ -1,0 +1,115 @@
+#include "base/file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+
+#include "base/host.h"
+
+namespace base::file {
+
+namespace {
+class Descriptor {
+  public:
+    explicit Descriptor(int number) : number_(number) {}
+    ~Descriptor() {
+        if (number_ >= 0) ::close(number_);
+    }
+    Descriptor(const Descriptor&) = delete;
+    Descriptor& operator=(const Descriptor&) = delete;
+    explicit operator bool() const { return number_ >= 0; }
+    int get() const { return number_; }
+    bool close() {  // a failed close is a failed write
+        int result = ::close(number_);
+        number_ = -1;
+        return result == 0;
+    }
+
+  private:
+    int number_;
+};
+
+bool write_all(int descriptor, Bytes data) {
+    while (!data.empty()) {
+        ssize_t written = ::write(descriptor, data.data(), data.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written <= 0) return false;
+        data = data.subspan(static_cast<std::size_t>(written));
+    }
+    return true;
+}
+
+template <typename Container>
+std::optional<Container> read_as(const std::string& path, u64 most) {
+    Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    struct stat facts {};
+    if (!file || fstat(file.get(), &facts) != 0 || S_ISDIR(facts.st_mode)) return std::nullopt;
+    Container content;
+    u64 expected = facts.st_size > 0 ? static_cast<u64>(facts.st_size) : 4096;  // files of /proc tell no size
+    if (expected > most) return std::nullopt;
+    for (u64 filled = 0;;) {
+        content.resize(std::min(std::max(expected + 1, filled + 4096), most + 1));
+        ssize_t size = ::read(file.get(), content.data() + filled, content.size() - filled);
+        if (size < 0 && errno == EINTR) continue;
+        if (size < 0) return std::nullopt;
+        filled += static_cast<u64>(size);
+        if (filled > most) return std::nullopt;
+        if (size == 0) {
+            content.resize(filled);
+            return content;
+        }
+    }
+}
+}  // namespace
+
+std::optional<std::vector<u8>> read(const std::string& path, u64 most) {
+    return read_as<std::vector<u8>>(path, most);
+}
+std::optional<std::string> read_text(const std::string& path, u64 most) {
+    return read_as<std::string>(path, most);
+}
+
+bool replace(const std::string& path, Bytes data, u32 mode) {
+    struct stat old {};
+    bool exists = ::stat(path.c_str(), &old) == 0;
+    if (exists && !S_ISREG(old.st_mode)) {  // a device or pipe that the user named: nothing to keep
+        Descriptor file(::open(path.c_str(), O_WRONLY | O_CLOEXEC));
+        return file && write_all(file.get(), data) && file.close();
+    }
+    std::string target = path;
+    if (char* real =
+            exists ? ::realpath(path.c_str(), nullptr) : nullptr) {  // a link stays, its file is replaced
+        target = real;
+        std::free(real);
+    }
+    std::string beside = target + ".XXXXXX";
+    Descriptor file(::mkostemp(beside.data(), O_CLOEXEC));
+    if (!file) return false;
+    bool done = write_all(file.get(), data) &&
+                ::fchmod(file.get(), exists ? old.st_mode & 07777 : mode) == 0 &&
+                (!exists || ::fchown(file.get(), old.st_uid, old.st_gid) == 0 || errno == EPERM) &&
+                ::fsync(file.get()) == 0 && file.close() && ::rename(beside.c_str(), target.c_str()) == 0;
+    if (!done) ::unlink(beside.c_str());
+    return done;
+}
+
+bool write_private(const std::string& path, Bytes data) {
+    ::unlink(path.c_str());
+    Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
+    if (!file) return false;
+    if (write_all(file.get(), data) && file.close()) return true;
+    ::unlink(path.c_str());
+    return false;
+}
+
+bool is_ours(const std::string& path, bool secret) {
+    struct stat facts {};
+    if (::stat(path.c_str(), &facts) != 0) return false;
+    bool owner = facts.st_uid == 0 || facts.st_uid == geteuid();
+    return owner && (facts.st_mode & (secret ? 077u : 022u)) == 0;
+}
+
+}  // namespace base::file

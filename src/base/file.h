@@ -1,0 +1,28 @@
+// Files named by users or kept by the system. A write either reaches the disk whole or is reported.
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/bytes.h"
+
+namespace base::file {
+
+constexpr u64 kLargest = 409'600'000;  // no file that the system reads is longer
+
+// The whole content; nothing when the file cannot be read to its end or is longer than `most`.
+std::optional<std::vector<u8>> read(const std::string& path, u64 most = kLargest);
+std::optional<std::string> read_text(const std::string& path, u64 most = kLargest);
+
+// Replaces the file: written beside it under another name, then renamed, so that a full disk leaves the old
+// file. A file that exists keeps its mode and owner.
+bool replace(const std::string& path, Bytes data, u32 mode = 0644);
+
+// A new file that nobody else made: an older one is removed first, links are not followed, others cannot read
+// it.
+bool write_private(const std::string& path, Bytes data);
+
+// Root or the running user owns the file, and nobody else can write it (with `secret`: nor read it).
+bool is_ours(const std::string& path, bool secret = false);
+
+}  // namespace base::file
