@@ -1,0 +1,3 @@
+#include "core/command.h"
+
+CommandLineState command;
