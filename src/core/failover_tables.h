@@ -1,0 +1,48 @@
+// Target and LUN tables of the FC failover driver, as its live calls and its persistent store carry them.
+#pragma once
+#include "base/types.h"
+
+struct FOPORTSUMMARYENTRY {
+    u16 LoopId;
+    u8 PathId;
+    u8 TargetId;
+    u32 DeviceFlags;
+    u8 MultipathControl;  // 0x40: not configured
+    u8 Reserved1;
+    u16 BaseLunNumber;
+    u8 PortId[4];  // the first three
+    u8 NodeName[8], PortName[8];
+};
+static_assert(sizeof(FOPORTSUMMARYENTRY) == 32);
+
+struct FOPORTSUMMARYLISTBUFFER {
+    u16 Reserved0, EntryCount;
+    u32 Reserved[7];
+    FOPORTSUMMARYENTRY Entry[256];
+};
+static_assert(sizeof(FOPORTSUMMARYLISTBUFFER) == 8224);
+
+struct FOEXTERNALLUNDATAENTRY {
+    u8 NodeName[8], PortName[8];
+    u16 Reserved2;
+    u8 Dev_No;
+    u8 TargetId;
+    u32 Reserved[3];
+    u8 Data[4096];  // a byte for each LUN: 0x80 enabled, 0x40 preferred path
+};
+static_assert(sizeof(FOEXTERNALLUNDATAENTRY) == 4128);
+
+struct FOLUNDATALIST {  // a megabyte: keep it off the stack
+    u16 Version, EntryCount;
+    u32 Reserved[7];
+    FOEXTERNALLUNDATAENTRY DataEntry[256];
+};
+static_assert(sizeof(FOLUNDATALIST) == 1056800);
+
+// Which adapter a table belongs to. The persistent store knows it by its port name.
+struct FOHBADATA {
+    u8 NodeName[8], PortName[8];
+    char Model[32];
+    u32 Reserved0[20];
+};
+static_assert(sizeof(FOHBADATA) == 128);
