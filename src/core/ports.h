@@ -1,11 +1,19 @@
 // The ports in the order that users see: adapters by serial number, each port followed by its virtual ports.
 // Nearly every command walks this list.
 #pragma once
+#include "core/adapters.h"
 #include "core/device.h"
 
+// Copies of the core records. Their addresses stay until the next build.
 DeviceList& GetMyDeviceList();
 
+// While a bridge engine command runs, only the engines' own entries are found.
 SDMDevice* FindDeviceInDeviceListByDeviceNumber(u32 instance);
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name);
 
-int GetPortIndex(const SDMDevice* port);  // number of the port on its board, from 1
+// The serial number that all ports of a board share. GetSerialNo() reads it from the board.
+std::string GetAdapterSerialNo(const SDMDevice* port);
+std::string GetSerialNo(const SDMDevice* port);
+
+void BuildVTCXDevices();  // port list and adapter list, from the core records
+void FreeMyDeviceList();
