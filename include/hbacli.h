@@ -6,9 +6,13 @@
 #ifdef __cplusplus
 extern "C" {
 #endif
+#pragma GCC visibility push(default)
 
 /* Installation directory, from which the configuration files are read. Returns 0. */
 int SetAppPath(const char *directory);
+
+/* The same with the default directory. Returns the number of command switches in its menu.properties, or -1. */
+int SetVTCXPath(void);
 
 /* Runs one command; argv[0] is the program's name. Returns the command's status, to be used as exit code. */
 int RunFCCommandLine(int argc, char **argv);
@@ -16,6 +20,7 @@ int RunFCCommandLine(int argc, char **argv);
 /* Releases what the command left. */
 void cleanup(void);
 
+#pragma GCC visibility pop
 #ifdef __cplusplus
 }
 #endif

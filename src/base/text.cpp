@@ -68,6 +68,25 @@ std::vector<std::string> split(std::string_view text, char separator) {
     }
 }
 
+std::vector<std::string_view> tokens(std::string_view text, std::string_view separators) {
+    std::vector<std::string_view> parts;
+    for (std::size_t start = 0, end = 0; (start = text.find_first_not_of(separators, end)) != text.npos;) {
+        end = std::min(text.find_first_of(separators, start), text.size());
+        parts.push_back(text.substr(start, end - start));
+    }
+    return parts;
+}
+
+std::vector<std::string_view> lines(std::string_view text, std::size_t most) {
+    std::vector<std::string_view> found;
+    while (!text.empty()) {
+        std::size_t end = std::min({text.find('\n'), text.size() - 1, most - 1}) + 1;
+        found.push_back(text.substr(0, end));
+        text.remove_prefix(end);
+    }
+    return found;
+}
+
 std::optional<u64> parse_number(std::string_view text, int radix) {
     if (radix == 16 && text.size() > 2 && text[0] == '0' && to_lower(text[1]) == 'x') text.remove_prefix(2);
     u64 value = 0;

@@ -22,6 +22,10 @@ std::string_view trim_end(std::string_view text);  // blanks, tabs and line ends
 std::string_view trim(std::string_view text);      // at both ends
 
 std::vector<std::string> split(std::string_view text, char separator);
+// The parts between any of the separators; empty parts are left out.
+std::vector<std::string_view> tokens(std::string_view text, std::string_view separators);
+// Lines with their line ends. A line longer than `most` characters comes in pieces, each a line of its own.
+std::vector<std::string_view> lines(std::string_view text, std::size_t most = std::string_view::npos);
 
 // A number that fills the whole text and fits the type; radix 16 accepts "0x" in front.
 std::optional<u64> parse_number(std::string_view text, int radix = 10);

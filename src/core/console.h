@@ -5,3 +5,9 @@
 void dkmoPrint(const std::string& text);  // a line
 void dkmoDiagnosticsPrint(
     const std::string& text);  // progress text that later output completes on the same line
+
+// The output file, which takes the place of the console while it is open.
+std::size_t SetLogFileName(const std::string& name);  // the length of the stored name
+const std::string& GetLogFileName();
+int VTCXInitializeLogFile(const char* mode);  // opens it with a mode of fopen(); 0, or 1 when that fails
+void VTCXUnInitializeLogFile();

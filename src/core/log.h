@@ -1,10 +1,32 @@
 // The engine's logs. VTCXLogMessage() is the one for developers: it writes only while tracing is switched on.
 // CoreLogMessage() reaches the console unless the installation silences it; use it for errors of the device
 // model.
+//
+// The API log is a file that exists only after a management host has asked for it; developers' lines go
+// there.
 #pragma once
+#include <string>
+
 #include "base/types.h"
 
 enum MessageLevel : int { kPlain = 0, kInfo = 1, kWarning = 2, kError = 3, kDebug = 100, kProfile = 200 };
 
 void VTCXLogMessage(int level, const char* pattern, ...) __attribute__((format(printf, 2, 3)));
 int CoreLogMessage(int level, const char* pattern, ...) __attribute__((format(printf, 2, 3)));
+
+// Switches: developers' lines (not 0: on), and the silence of the core log.
+int SetCoreEnableDebugMessage(int value);
+int GetCoreEnableDebugMessage();
+extern int g_bOperateInQuietMode;
+
+const char* VTCXTranslateMessageTypeToString(int level);  // on the console
+const char* TranslateMessageTypeToString(int level);      // in the API log
+
+// The API log and its previous generation; without a name nothing is written.
+extern std::string messagesfile, oldmessagesfile;
+void InitializeLogMessageFile();
+void OpenCoreMessagesFile();  // starts an empty log
+int RenameLogFile(const std::string& current, const std::string& previous);
+
+int OSSLogMessage(int level, const std::string& text);   // a line of the core log
+int OSSLogMessage2(int level, const std::string& text);  // a line of the API log

@@ -1,0 +1,34 @@
+#include "core/host_info.h"
+
+#include "base/outside/sdm.h"
+#include "base/text.h"
+#include "core/os.h"
+
+namespace {
+std::string host_type, host_version;
+}
+
+int GetHostInformation(HostInformation& record) {
+    const HostIdentity& host = OSSGetHostIdentity();
+    record.HostName = host.name.substr(0, 63);
+    record.HostType = host.type.substr(0, 63);
+    record.HostVersion = host.version.substr(0, 63);
+    record.AgentVersion = host.agent_version;
+    char text[64] = {};
+    SDGetVersion(text, sizeof text);
+    text[sizeof text - 1] = '\0';
+    record.SdmApiVersion = text;
+    record.FoApiVersion = "3.0.1 build9";
+    record.bViewVyPortName = true;
+    return 0;
+}
+
+int getHostSystemType() {
+    host_type = OSSGetHostIdentity().type;
+    host_version = OSSGetHostIdentity().version;
+    return 0;
+}
+
+const std::string& OSSGetHostType() { return host_type; }
+const std::string& OSSGetHostVersion() { return host_version; }
+bool isHostSystemType(const std::string& part) { return host_type.find(part) != host_type.npos; }

@@ -1,0 +1,75 @@
+#include "core/paths.h"
+
+#include <filesystem>
+
+#include "base/file.h"
+#include "base/host.h"
+#include "core/gates.h"
+#include "core/log.h"
+#include "core/prefs.h"
+#include "hbacli.h"
+
+std::string g_FlashVersionCfgFileName;
+
+namespace {
+std::string g_InstallationDir, g_VTCXConfigFileName, g_MenuConfigFileName, g_GlobalAliasFileName,
+    g_AliasFileName, g_VTCXExitCodesFileName;
+
+constexpr char kAdaptersFile[] = "adapters_cna_provider.properties";
+constexpr char kAliasFile[] = "agent_cna_provider.properties";
+
+std::string default_directory() { return base::host::path("/opt/Corvane_Corporation/TessarocCLI"); }
+
+bool readable(const std::string& path) { return base::file::read(path).has_value(); }
+
+// The directory must hold the list of supported adapters, else it is looked for elsewhere. There, anybody may
+// have put it: only a file of our own counts. 270: nowhere, the default is taken.
+int CheckApplicationPath() {
+    if (readable(g_InstallationDir + "/" + kAdaptersFile)) return 0;
+    std::error_code failed;
+    std::string here = std::filesystem::current_path(failed);
+    for (const std::string& directory : {base::host::path("/tmp"), here}) {
+        if (directory.empty()) return 0;
+        VTCXLogMessage(kDebug, "CheckApplicationPath: Trying %s directory", directory.c_str());
+        std::string file = directory + "/" + kAdaptersFile;
+        if (!base::file::is_ours(file) || !readable(file)) continue;
+        g_InstallationDir = directory;
+        return 0;
+    }
+    VTCXLogMessage(kError, "Unable to open file '%s'!", (here + "/" + kAdaptersFile).c_str());
+    g_InstallationDir = default_directory();
+    return 270;
+}
+
+int read_installation() {
+    auto installed = [](const char* name) { return g_InstallationDir + "/" + name; };
+    g_VTCXConfigFileName = installed("dravo_cna_provider.properties");
+    g_MenuConfigFileName = installed("menu.properties");
+    g_GlobalAliasFileName = base::host::path("/etc/" + std::string(kAliasFile));
+    g_AliasFileName = installed(kAliasFile);
+    g_VTCXExitCodesFileName = installed("dorvex-exitcodes.txt");
+    g_FlashVersionCfgFileName = installed("flashcfg.properties");
+    forget_preferences();
+    return BuildAndParseMenuConfigFile(g_MenuConfigFileName);
+}
+}  // namespace
+
+const std::string& VTCXGetInstallationDir() { return g_InstallationDir; }
+const std::string& VTCXGetConfigFileName() { return g_VTCXConfigFileName; }
+const std::string& GetMenuConfigFileName() { return g_MenuConfigFileName; }
+const std::string& VTCXGetAliasFileName() { return g_AliasFileName; }
+const std::string& VTCXGetGlobalAliasFileName() { return g_GlobalAliasFileName; }
+const std::string& VTCXGetExitCodesFileName() { return g_VTCXExitCodesFileName; }
+
+int SetVTCXPath() {
+    g_InstallationDir = default_directory();
+    return read_installation();
+}
+
+int SetAppPath(const char* directory) {
+    g_InstallationDir = directory ? directory : "";
+    CheckApplicationPath();
+    if (read_installation() < 0)
+        VTCXLogMessage(kError, "Cannot open/read file (%s)!", g_MenuConfigFileName.c_str());
+    return 0;
+}

@@ -1,0 +1,13 @@
+// The installation directory and the files in it. The host program names the directory once, before the first
+// command.
+#pragma once
+#include <string>
+
+const std::string& VTCXGetInstallationDir();
+
+const std::string& VTCXGetConfigFileName();       // preferences of the command line
+const std::string& GetMenuConfigFileName();       // gates of commands and menu rows
+const std::string& VTCXGetAliasFileName();        // aliases, QoS and link speeds: this installation's copy
+const std::string& VTCXGetGlobalAliasFileName();  // and the host's
+const std::string& VTCXGetExitCodesFileName();
+extern std::string g_FlashVersionCfgFileName;  // flash version control; a command can name another one

@@ -1,0 +1,100 @@
+#include "core/prefs.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <map>
+#include <mutex>
+
+#include "base/file.h"
+#include "base/text.h"
+#include "core/log.h"
+
+namespace {
+constexpr std::size_t kLongestLine = 511;
+
+struct PreferenceFile {
+    struct stat state {};
+    std::map<std::string, std::optional<std::string>, std::less<>> values;
+};
+std::mutex guard;  // monitors read preferences from threads of their own
+std::map<std::string, PreferenceFile> files;
+
+bool same_state(const struct stat& a, const struct stat& b) {
+    return a.st_dev == b.st_dev && a.st_ino == b.st_ino && a.st_size == b.st_size &&
+           a.st_ctim.tv_sec == b.st_ctim.tv_sec && a.st_ctim.tv_nsec == b.st_ctim.tv_nsec;
+}
+
+std::vector<std::string_view> key_and_value(std::string_view line) {
+    return base::tokens(line.substr(0, line.find('\0')), "=\n");
+}
+
+// The parsed file; null when it cannot be read. Call with the guard held.
+const PreferenceFile* parsed(const std::string& path) {
+    struct stat now {};
+    if (::stat(path.c_str(), &now) != 0) return nullptr;
+    auto known = files.find(path);
+    if (known != files.end() && same_state(known->second.state, now)) return &known->second;
+    std::optional<std::string> text = base::file::read_text(path);
+    if (!text) return nullptr;
+    PreferenceFile& file = files[path] = {now, {}};
+    for (std::string_view line : base::lines(*text, kLongestLine)) {
+        auto parts = key_and_value(line);
+        if (!parts.empty())
+            file.values.try_emplace(std::string(parts[0]),
+                                    parts.size() > 1 ? std::optional<std::string>(parts[1]) : std::nullopt);
+    }
+    return &file;
+}
+}  // namespace
+
+void forget_preferences() {
+    std::lock_guard lock(guard);
+    files.clear();
+}
+
+std::optional<std::string> read_preference(const std::string& path, const std::string& key) {
+    std::lock_guard lock(guard);
+    const PreferenceFile* file = parsed(path);
+    if (!file) {
+        VTCXLogMessage(kWarning, "Unable to open preference file (%s).", path.c_str());
+        return std::nullopt;
+    }
+    auto found = file->values.find(key);
+    return found == file->values.end() ? std::nullopt : found->second;
+}
+
+int VTCXPreferenceGetKeyValue(const char* key) {
+    return std::atoi(read_preference(VTCXGetConfigFileName(), key).value_or("").c_str());
+}
+
+int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
+                        bool replace) {
+    bool exists = ::access(path.c_str(), F_OK) == 0;
+    std::optional<std::string> old = exists ? base::file::read_text(path) : "";
+    if (!old) return ::access(path.c_str(), R_OK) == 0 ? 2 : 1;
+
+    std::string text;
+    bool found = false;
+    for (std::string_view line : base::lines(*old, kLongestLine)) {
+        auto parts = key_and_value(line);
+        if (parts.empty() || parts[0] != key) {
+            text += line;
+            continue;
+        }
+        found = true;
+        text += key + "=";
+        text += replace ? value : parts.size() > 1 ? parts[1] : "";
+        text += "\n";
+    }
+    if (!found) {
+        if (!text.empty() && text.back() != '\n') text += "\n";
+        text += key + "=" + value + "\n";
+    }
+    bool written = base::file::replace(path, base::bytes_of(text));
+    forget_preferences();
+    if (written) return 0;
+    VTCXLogMessage(kDebug, "Failed to write to preference file!");
+    return exists ? 3 : 1;
+}
