@@ -2,10 +2,6 @@
 #pragma once
 #include <string>
 
-#include "core/command.h"
-#include "core/console.h"
-#include "core/device.h"
-
 // The outcome of a command in one message: a line, or a whole XML document with status 0 (success) or 1.
 // Returns the status, so that a handler can end with `return report(8, "Unable to locate the specified
 // HBA!");`.

@@ -1,16 +1,35 @@
 // The frame of XML documents, in both schemas. A command's own handler writes one whole document: header,
 // adapter elements, one status block, footer. Whoever opens an element closes it on every path.
+//
+// One set of writers serves both schemas; where they differ, a writer asks command.bXmlOutPut2.
 #pragma once
-#include <string>
-
 #include "core/device.h"
 
-// A line of the document. Values are put in with xml_value(), which escapes them; a line that grows beyond
-// 255 characters loses the end of its value, never its tags.
-std::string xml_value(std::string_view value);
+// A line of the document, as printf. Text values (%s) are escaped here and nowhere else. A line that grows
+// beyond 255 characters loses the end of its longest text value, never a tag, a quote or half an escape.
+void xml_line(const char* pattern, ...) __attribute__((format(printf, 1, 2)));
 
 void XML_EmitMainHeader();
 void XML_EmitMainFooter();
+
+// The status block: 0 success, 1 failure; `message` may be null. `reboot` is 1 when a change waits for a
+// restart of the host. XML_EmitStatusMessageEx() writes that line only for 0 and 1.
 void XML_EmitStatusMessage(int status, const char* message, int reboot, bool withHeader, bool withFooter);
-void XML_EmitHBAHeader(const SDMDevice* port);
+void XML_EmitStatusMessageEx(int status, const char* message, int reboot, bool withHeader, bool withFooter);
+void XML_EmitStatusMessageNoRebootOption(int status, const char* message, bool withHeader, bool withFooter);
+
+// The adapter element in its two forms, which differ in blanks; reports use the one that they always had.
+// With a port its names follow the opening line.
+void XML_EmitHBAHeader(const SDMDevice* port = nullptr);
 void XML_EmitHBAFooter();
+void XML_EmitHBAHeaderFooter(const SDMDevice* port, bool open, bool close);
+
+// The port's names alone, as those elements and lists of ports hold them.
+void xml_port_line(const char* indent, const SDMDevice& port, bool block_form = false);
+
+void XML_EmitTargetHeader(const SDMTarget* target = nullptr);
+void XML_EmitTargetFooter();
+
+// A whole document about a failure at one target.
+void XML_EmitErrorMessage(const SDMDevice& port, const SDMTarget& target, int status, const char* message,
+                          int reboot);

@@ -1,0 +1,13 @@
+#include "report/report.h"
+
+#include "core/command.h"
+#include "core/console.h"
+#include "report/xml.h"
+
+int report(int status, const std::string& text, bool reboot) {
+    if (command.xml())
+        XML_EmitStatusMessage(status != 0, text.c_str(), reboot, true, true);
+    else
+        dkmoPrint(text);
+    return status;
+}

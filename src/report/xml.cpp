@@ -1,0 +1,189 @@
+#include "report/xml.h"
+
+#include <algorithm>
+#include <cstdarg>
+#include <optional>
+#include <vector>
+
+#include "base/settings.h"
+#include "base/text.h"
+#include "core/board.h"
+#include "core/command.h"
+#include "core/console.h"
+#include "core/ports.h"
+
+namespace {
+
+constexpr std::size_t kLongestLine = 255;
+
+std::string escaped(std::string_view value) {
+    std::string result;
+    for (char letter : value) {
+        switch (letter) {
+            case '&':
+                result += "&amp;";
+                break;
+            case '<':
+                result += "&lt;";
+                break;
+            case '>':
+                result += "&gt;";
+                break;
+            case '"':
+                result += "&quot;";
+                break;
+            default:
+                // Texts of adapters may hold control characters, for which XML has no spelling.
+                if (static_cast<u8>(letter) >= ' ' || letter == '\t' || letter == '\n') result += letter;
+        }
+    }
+    return result;
+}
+
+// Takes at least `surplus` characters from the end of an escaped value; an escape goes as a whole.
+void shorten(std::string& value, std::size_t surplus) {
+    value.resize(value.size() - std::min(surplus, value.size()));
+    std::size_t last = value.find_last_of("&;");
+    if (last != std::string::npos && value[last] == '&') value.resize(last);
+}
+
+// One conversion of a pattern with its argument; `%.*s` takes two.
+std::string converted(const char* conversion, char type, va_list& arguments) {
+    bool measured = std::string_view(conversion).find('*') != std::string_view::npos;
+    bool is_long = std::string_view(conversion).find('l') != std::string_view::npos;
+    int width = measured ? va_arg(arguments, int) : 0;
+    switch (type) {
+        case '%':
+            return "%";
+        case 'f':
+            return base::format(conversion, va_arg(arguments, double));
+        case 's': {
+            const char* text = va_arg(arguments, const char*);
+            return escaped(measured ? base::format(conversion, width, text) : base::format(conversion, text));
+        }
+        default:
+            return is_long ? base::format(conversion, va_arg(arguments, long))
+                           : base::format(conversion, va_arg(arguments, int));
+    }
+}
+
+void emit_status(int status, const char* message, std::optional<int> reboot, bool withHeader,
+                 bool withFooter) {
+    if (withHeader) XML_EmitMainHeader();
+    xml_line("    <Status> %d </Status>", status);
+    if (message) xml_line("    <ErrorMsg> %s </ErrorMsg>", message);
+    if (reboot) xml_line("    <Reboot> %d </Reboot>", *reboot);
+    if (withFooter) XML_EmitMainFooter();
+}
+
+}  // namespace
+
+void xml_line(const char* pattern, ...) {
+    struct Piece {
+        std::string text;
+        bool is_value;
+    };
+    std::vector<Piece> pieces;
+    std::size_t length = 0;
+
+    va_list arguments;
+    va_start(arguments, pattern);
+    for (std::string_view rest = pattern; !rest.empty();) {
+        bool is_conversion = rest[0] == '%';
+        std::size_t end = is_conversion ? rest.find_first_of("%cdfsuxX", 1) + 1 : rest.find('%');
+        std::string part(rest.substr(0, end));
+        rest.remove_prefix(part.size());
+        bool is_value = is_conversion && part.back() == 's';
+        if (is_conversion) part = converted(part.c_str(), part.back(), arguments);
+        length += part.size();
+        pieces.push_back({std::move(part), is_value});
+    }
+    va_end(arguments);
+
+    while (length > kLongestLine) {
+        auto longest = std::max_element(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
+            return a.is_value * a.text.size() < b.is_value * b.text.size();
+        });
+        if (!longest->is_value || longest->text.empty()) break;
+        length -= longest->text.size();
+        shorten(longest->text, length + longest->text.size() - kLongestLine);
+        length += longest->text.size();
+    }
+
+    std::string line;
+    for (const Piece& piece : pieces) line += piece.text;
+    dkmoPrint(line);
+}
+
+void XML_EmitMainHeader() {
+    xml_line("<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>");
+    xml_line("<Corvane>");
+    xml_line("    <AppName>%s</AppName>", APP_NAME);
+    // The first schema always had the closing tag on a line of its own.
+    xml_line("    <AppVersion>v%d.%d.%d Build %d %s</AppVersion>", AppVersion.major, AppVersion.minor,
+             AppVersion.sub, AppVersion.build, command.bXmlOutPut2 ? "" : "\n");
+    if (command.bXmlOutPut2) xml_line("    <AppXmlVersion>%s</AppXmlVersion>", XML_SCHEMA_VERSION);
+}
+
+void XML_EmitMainFooter() { xml_line("</Corvane>"); }
+
+void XML_EmitStatusMessage(int status, const char* message, int reboot, bool withHeader, bool withFooter) {
+    emit_status(status, message, reboot, withHeader, withFooter);
+}
+
+void XML_EmitStatusMessageEx(int status, const char* message, int reboot, bool withHeader, bool withFooter) {
+    bool known = reboot == 0 || reboot == 1;
+    emit_status(status, message, known ? std::optional(reboot) : std::nullopt, withHeader, withFooter);
+}
+
+void XML_EmitStatusMessageNoRebootOption(int status, const char* message, bool withHeader, bool withFooter) {
+    emit_status(status, message, std::nullopt, withHeader, withFooter);
+}
+
+void xml_port_line(const char* indent, const SDMDevice& port, bool block_form) {
+    std::string node = base::to_text(port.node()), name = base::to_text(port.port());
+    if (!command.bXmlOutPut2) {
+        xml_line("%s<HBA Port=\"%d\" WWNN=\"%s\"%sWWPN=\"%s\" />", indent, port.DeviceNumber, node.c_str(),
+                 block_form ? "         " : " ", name.c_str());
+        return;
+    }
+    bool is_virtual = block_form && isVirtualPortHBA(&port);
+    xml_line("%s<HBA Instance=\"%d\" HBAModel=\"%s\" %s=\"%d\" WWNN=\"%s\" WWPN=\"%s\" />", indent,
+             port.DeviceNumber, model_text(port).c_str(), is_virtual ? "VirtualPort" : "HBAPort",
+             is_virtual ? port.DeviceNodeProperty.NumberOfPorts : GetPortIndex(&port), node.c_str(),
+             name.c_str());
+}
+
+void XML_EmitHBAHeader(const SDMDevice* port) {
+    xml_line("     <HBA> ");
+    if (port) xml_port_line("        ", *port, true);
+}
+
+void XML_EmitHBAFooter() { xml_line("     </HBA> "); }
+
+void XML_EmitHBAHeaderFooter(const SDMDevice* port, bool open, bool close) {
+    if (open) xml_line("\t<HBA>");
+    if (port) xml_port_line("\t", *port);
+    if (close) xml_line("\t</HBA>");
+}
+
+void XML_EmitTargetHeader(const SDMTarget* target) {
+    xml_line("\t<Target>");
+    if (!target) return;
+    xml_line("\t\t<WWNN>%s</WWNN>", base::to_text(target->node()).c_str());
+    xml_line("\t\t<WWPN>%s</WWPN>", base::to_text(target->port()).c_str());
+}
+
+void XML_EmitTargetFooter() { xml_line("\t</Target>"); }
+
+void XML_EmitErrorMessage(const SDMDevice& port, const SDMTarget& target, int status, const char* message,
+                          int reboot) {
+    XML_EmitMainHeader();
+    XML_EmitHBAHeaderFooter(&port, true, false);
+    XML_EmitTargetHeader(&target);
+    XML_EmitStatusMessage(status, message, reboot, false, false);
+    XML_EmitTargetFooter();
+    // The second schema names the port once more before it closes.
+    XML_EmitHBAHeaderFooter(command.bXmlOutPut2 ? &port : nullptr, false, true);
+    XML_EmitMainFooter();
+}
