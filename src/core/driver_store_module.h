@@ -1,0 +1,12 @@
+// The driver's configuration module: a kernel object with a table of named texts, from which the driver takes
+// its option text.
+#pragma once
+#include <optional>
+#include <string>
+
+// The option text in the module; nothing when there is no module, table or text.
+std::optional<std::string> cvapi_get_opt_vals(const std::string& driver);
+
+// Puts a text in its place. 0, or 1 when it does not fit or the module cannot be written, which then stays as
+// it was. A module without a table for this driver counts as written.
+int cvapi_set_opt_vals(const std::string& driver, const std::string& text);

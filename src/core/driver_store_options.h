@@ -1,0 +1,57 @@
+// The driver's line in the system's module options: "options cva6410 ConfigRequired=1 Bind=0". The file
+// belongs to the administrator: single options change in their place, everything else stays as it is.
+#pragma once
+#include <deque>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/types.h"
+
+// A line within its file. Keys end with "=".
+class OptionsLine {
+  public:
+    OptionsLine(std::string& text, std::size_t options) : text_(text), options_(options) {}
+
+    bool has(std::string_view key) const;
+    std::optional<i32> number(std::string_view key) const;   // the last one that is a number
+    void set(std::string_view key, std::string_view value);  // in its place, else as the last option
+    void remove(std::string_view key);
+    void insert(std::string_view option);  // as the first option
+
+    // The targets and LUNs that older drivers take from this line.
+    bool has_store() const;
+    void set_store(std::string_view items);
+    void remove_store();
+
+    const std::string& text() const { return text_; }
+
+  private:
+    struct Option {
+        std::size_t begin, end;
+    };
+    bool next(Option& option) const;
+    template <typename Is>
+    void place(Is is, const std::string& option);
+
+    std::string& text_;
+    std::size_t options_;  // where they begin, behind the driver's name
+};
+
+class OptionsFile {
+  public:
+    // The first file that exists. Older drivers have their line in two of the four places only.
+    static std::optional<OptionsFile> open(bool older_driver = false);
+
+    bool modprobe_style() const { return path_.find("modprobe") != path_.npos; }
+    std::vector<OptionsLine> lines(const std::string& driver);  // nearly always one
+    OptionsLine add_line(const std::string& driver);
+
+    // False when the file could not be replaced and is as it was. `keep_old` leaves the old one as FILE.vbak.
+    bool save(bool keep_old = false) const;
+
+  private:
+    std::string path_;
+    std::deque<std::string> text_;  // lines with their ends
+};

@@ -1,0 +1,14 @@
+// The board's vital product data (VPD): part and serial number, versions of what its flash holds.
+#pragma once
+#include <string>
+
+#include "core/device.h"
+
+// The text of a keyword such as "SN" or "RM". 0; 1, 2 no start or end tag, 164 not readable or no such
+// keyword.
+int retrieveSpecificVpdField(const SDMDevice& port, std::string_view keyword, std::string& text);
+
+// Checks of an image; 0 when it is sound.
+int verifyVpdStartTag(base::Bytes image);  // 1
+int verifyVpdEndTag(base::Bytes image);    // 2
+int verifyVpdChecksum(base::Bytes image);  // 161 no end tag or checksum, 162 wrong checksum
