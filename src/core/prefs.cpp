@@ -54,6 +54,15 @@ void forget_preferences() {
     files.clear();
 }
 
+std::optional<std::string> find_preference(std::string_view text, std::string_view key) {
+    for (std::string_view line : base::lines(text, kLongestLine)) {
+        auto parts = key_and_value(line);
+        if (parts.empty() || parts[0] != key) continue;
+        return parts.size() > 1 ? std::optional<std::string>(parts[1]) : std::nullopt;
+    }
+    return std::nullopt;
+}
+
 std::optional<std::string> read_preference(const std::string& path, const std::string& key) {
     std::lock_guard lock(guard);
     const PreferenceFile* file = parsed(path);

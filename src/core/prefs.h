@@ -13,6 +13,8 @@ int VTCXPreferenceGetKeyValue(const char* key);
 
 // Any preference file. The value of the first line with the key; nothing when there is none.
 std::optional<std::string> read_preference(const std::string& path, const std::string& key);
+// The same in a text that is no file's, or whose file must not be kept in memory.
+std::optional<std::string> find_preference(std::string_view text, std::string_view key);
 // Sets a key, keeping every other line; 0, or 1 cannot open, 2 read error, 3 write error.
 int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
                         bool replace = true);

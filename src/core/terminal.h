@@ -1,0 +1,36 @@
+// The controlling terminal: its modes, and single keys.
+//
+// Start-up keeps the terminal's attributes with get_terminfo(). A monitor that polls the keyboard leaves the
+// terminal in cbreak mode, so whoever ran it ends with restore_terminfo().
+#pragma once
+#include <optional>
+
+// 0, or -1 when standard input is no terminal.
+int get_terminfo();
+int restore_terminfo();
+int set_tty_raw();     // keeps the attributes that it finds
+int set_tty_cbreak();  // does not
+int set_tty_cooked();  // back to the kept ones
+
+bool kbhit();   // a key is waiting; never at end of input
+int kb_getc();  // the byte read, 0 when there was none
+
+// For its lifetime keys come one by one, neither shown nor taken as signals. What was typed before is
+// dropped.
+class SingleKeys {
+  public:
+    SingleKeys();
+    ~SingleKeys();
+    SingleKeys(const SingleKeys&) = delete;
+    SingleKeys& operator=(const SingleKeys&) = delete;
+    std::optional<char> next();  // nothing without a terminal, and at its end
+
+  private:
+    bool active_;
+};
+int getkey();  // one such key, or -1
+
+// A byte of standard input, read after all that was printed is on the screen; nothing at its end, which
+// input_ended() remembers.
+std::optional<char> read_character();
+bool input_ended();

@@ -1,0 +1,46 @@
+#include "core/text.h"
+
+#include <algorithm>
+
+namespace {
+bool is_space(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+bool is_graph(char c) { return c > ' ' && c <= '~'; }
+
+template <typename Keep>
+std::string clean(std::string_view text, Keep keep) {
+    if (!text.empty() && is_space(text[0])) text.remove_prefix(1);
+    std::string kept;
+    std::copy_if(text.begin(), text.end(), std::back_inserter(kept), keep);
+    return kept;
+}
+}  // namespace
+
+std::string CleanStr(std::string_view text) {
+    return clean(text, [](char c) { return is_graph(c) || is_space(c); });
+}
+
+std::string CleanStr3(std::string_view text) {
+    return clean(text, [](char c) { return (c >= '0' && c <= '9') || c == '.'; });
+}
+
+std::string StripEndWhiteSpace(std::string_view text) {
+    std::string model = clean(text, is_graph);
+    UpdateModelStringForBladeServer(model);
+    return model;
+}
+
+int UpdateModelStringForBladeServer(std::string& model) {
+    if (model.find("-6430") != model.npos) return 0;
+    for (const char* marker : {"OXA", "OXA KV40", "OX4420", "OX4421"})
+        if (model.find(marker) != model.npos) {
+            model += "-6430";
+            break;
+        }
+    return 0;
+}
+
+std::optional<std::string> GetFileExtension(std::string_view path) {
+    std::string_view name = path.substr(path.find_last_of('/') + 1);
+    std::size_t dot = name.find_last_of('.');
+    return dot == name.npos ? std::nullopt : std::optional<std::string>(name.substr(dot + 1));
+}

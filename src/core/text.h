@@ -1,0 +1,17 @@
+// Texts that adapters, drivers and users give, made ready to be shown and compared.
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Without control characters, bytes above 126 and one blank in front.
+std::string CleanStr(std::string_view text);
+// Digits and dots alone: a driver's version.
+std::string CleanStr3(std::string_view text);
+// An adapter's model without any blank, completed by the next function.
+std::string StripEndWhiteSpace(std::string_view text);
+// One maker's blade boards report a model text that lacks its end "-6430".
+int UpdateModelStringForBladeServer(std::string& model);
+
+// What follows the last dot of a file's own name; nothing without a dot.
+std::optional<std::string> GetFileExtension(std::string_view path);
