@@ -14,6 +14,9 @@ int SetAppPath(const char *directory);
 /* The same with the default directory. Returns the number of command switches in its menu.properties, or -1. */
 int SetVTCXPath(void);
 
+/* The engine's version as text, at most `length` bytes with the closing NUL; as a number it is the result. */
+int GetAppVersion(char *buffer, unsigned length);
+
 /* Runs one command; argv[0] is the program's name. Returns the command's status, to be used as exit code. */
 int RunFCCommandLine(int argc, char **argv);
 

@@ -11,6 +11,7 @@
 #include "core/command.h"
 #include "core/console.h"
 #include "core/ports.h"
+#include "report/version.h"
 
 namespace {
 
@@ -120,8 +121,7 @@ void XML_EmitMainHeader() {
     xml_line("<Corvane>");
     xml_line("    <AppName>%s</AppName>", APP_NAME);
     // The first schema always had the closing tag on a line of its own.
-    xml_line("    <AppVersion>v%d.%d.%d Build %d %s</AppVersion>", AppVersion.major, AppVersion.minor,
-             AppVersion.sub, AppVersion.build, command.bXmlOutPut2 ? "" : "\n");
+    xml_line("    <AppVersion>%s%s</AppVersion>", version_text().c_str(), command.bXmlOutPut2 ? "" : "\n");
     if (command.bXmlOutPut2) xml_line("    <AppXmlVersion>%s</AppXmlVersion>", XML_SCHEMA_VERSION);
 }
 

@@ -1,0 +1,61 @@
+#include "report/host.h"
+
+#include "base/text.h"
+#include "core/command.h"
+#include "core/console.h"
+#include "core/host_info.h"
+#include "core/ports.h"
+#include "report/xml.h"
+
+namespace {
+
+// The first schema counts ports, the second adapters: neighbours in the list with one serial number are one.
+int adapter_count() {
+    int count = 0;
+    std::string previous;
+    for (const auto& port : GetMyDeviceList()) {
+        std::string serial = GetAdapterSerialNo(port.get());
+        bool same = !previous.empty() && base::same_word(serial, previous);
+        if (!same || !command.bXmlOutPut2) count++;
+        previous = serial;
+    }
+    return count;
+}
+
+void XML_EmitDisplayCorvaneAdapters() {
+    for (const auto& port : GetMyDeviceList()) xml_port_line("\t\t", *port);
+    xml_line("\t\t<NumOfHBA>%d</NumOfHBA>", adapter_count());
+}
+
+}  // namespace
+
+void XML_EmitSysGenInfo(bool withFrame) {
+    HostInformation host;
+    GetHostInformation(host);
+    if (withFrame) XML_EmitMainHeader();
+    xml_line("\t<Host>");
+    xml_line("\t\t<Name>%s</Name>", host.HostName.c_str());
+    xml_line("\t\t\t<OSType>%s</OSType>", host.HostType.c_str());
+    xml_line("\t\t\t<OSVersion>%s</OSVersion>", host.HostVersion.c_str());
+    if (command.bXmlOutPut2) {
+        xml_line("\t\t\t<FOAPIVersion>%s</FOAPIVersion>", host.FoApiVersion.c_str());
+        xml_line("\t\t\t<SDMAPIVersion>%s</SDMAPIVersion>", host.SdmApiVersion.c_str());
+    }
+    XML_EmitDisplayCorvaneAdapters();
+    xml_line("\t</Host>");
+    if (withFrame) XML_EmitStatusMessage(0, nullptr, 0, false, true);
+}
+
+void ShowHostInfo() {
+    if (command.xml()) return XML_EmitSysGenInfo(true);
+    HostInformation host;
+    GetHostInformation(host);
+    const std::string rule(80, '-');
+    dkmoPrint(rule);
+    dkmoPrint("Host Name                      : " + host.HostName);
+    dkmoPrint("OS Type                        : " + host.HostType);
+    dkmoPrint("OS Version                     : " + host.HostVersion);
+    dkmoPrint("FO API Version                 : " + host.FoApiVersion);
+    dkmoPrint("SDM API Version                : " + host.SdmApiVersion);
+    dkmoPrint(rule);
+}
