@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "base/names.h"
 #include "base/outside/sdm.h"
+#include "core/named_list.h"
 
 constexpr u32 UnknownMarker = 0xFEFEFEFE;  // in numeric LUN fields that could not be read
 
@@ -19,7 +19,7 @@ struct SDMLun {
     u8 LunNewData = 0;  // pending flags of the LUN selection
     u8 LunHasPhysicalPath = 0, LunPhysicalPath = 0;
     u8 LunInquiryHeader[8] = {};
-    char LunVendorID[8] = {}, LunProductID[16] = {}, LunRevision[4] = {};
+    char LunVendorID[8] = {}, LunProductID[16] = {}, LunRevision[4] = {};  // no NUL behind full fields
     bool LunIsCurrentPath = false;  // this port carries the LUN's current failover path
     u8 WWULN[32] = {};              // world-wide LUN name
     u8 LunWWULNSize = 0;
@@ -29,18 +29,27 @@ struct SDMLun {
     std::string LunOSSDeviceName;  // empty when unknown
     u32 LunOSSRaidType = UnknownMarker, LunOSSNumberOfPartitions = UnknownMarker;
     bool LunOnPassivePath = false;  // answered "not ready" in the ready test
+
+    bool has_capacity() const { return LunBytesPerBlock != UnknownMarker; }
 };
+
+// Bits of SDMTarget.
+constexpr u16 kTargetUnconfigured = 0x1, kTargetConfigured = 0x2,
+              kTargetLunFlagsApplied = 0x10;                                // AgentFlags
+constexpr u32 kTargetOnline = 0x1;                                          // Flags
+constexpr u32 kTargetBufferTest = 1u << 31, kTargetHasLunNames = 1u << 30;  // AbilityFlags
+constexpr u8 kPathsByPortName = 0x10, kNoDeviceNames = 0xC0;  // MultipathControl; either bit of 0xC0
 
 struct SDMTarget {
     DISCTARGETPROPERTY DiscTargetProperty{};
     u8 TargetInquiryHeader[8] = {};
-    char TargetVendorID[8] = {}, TargetProductID[16] = {}, TargetRevision[4] = {};
+    char TargetVendorID[8] = "N/A", TargetProductID[16] = "N/A", TargetRevision[4] = "N/A";
     u8 TargetMultipathControl = 0, TargetNewMultipathControl = 0;
-    u16 TargetAgentFlags = 0;  // 2 configured; 1 seen only by a fabric or loop query; 0x10 LUN flags applied
-    u32 TargetFlags = 0;       // bit 0: online
+    u16 TargetAgentFlags = 0;  // configured, or seen only by a fabric or loop query
+    u32 TargetFlags = 0;
     u32 TargetBindFlags = 0;
     u16 TargetLoopID = 0, TargetBaseLunNumber = 0;
-    u32 TargetAbilityFlags = 0;  // bit 31: for the buffer test; bit 30: the LUN name can be read
+    u32 TargetAbilityFlags = 0;
     u32 TargetWWULNOffset = 0;
     u16 lunNumberForInquiry = 0;
     std::vector<SDMLun> LunList;  // in the order found
@@ -54,7 +63,11 @@ struct SDMTarget {
     base::PortId port_id() const { return base::PortId(DiscTargetProperty.PortID); }
 };
 
-using TargetList = std::vector<std::unique_ptr<SDMTarget>>;  // in the order found; addresses stay
+using TargetList = NamedList<SDMTarget>;
+
+// Bits of SDMDevice::DeviceStatus that outlive a rebuild, and of DeviceStateFlags.
+constexpr u32 kLinkDown = 0x1, kLinkDownNotified = 0x1000;
+constexpr u32 kEventsEnabled = 1u << 31, kTargetFailover = 1u << 27, kLunFailover = 1u << 26;
 
 struct SDMDevice {
     u32 DeviceStatus = 0;  // notification bits
@@ -68,7 +81,7 @@ struct SDMDevice {
     u32 LastIOCount = 0, LastMegabyteCount = 0, LastPollTime = 0;  // of the statistics monitor
     u32 HardwarePortNumber = 0;                                    // from 1; set on the port list's copies
     std::array<u8, 512> DeviceInitialNVRAM{}, DeviceCurrentNVRAM{};
-    u32 DeviceStateFlags = 0;  // bit 31: events enabled; 27: target-level failover; 26: LUN-level failover
+    u32 DeviceStateFlags = 0;
     std::shared_ptr<TargetList> Targets = std::make_shared<TargetList>();
     u32 BeaconControlFlags = 0;
     u32 vPortQoSValue = 0, vPortQoSType = 0;  // of a virtual port; type 0 priority, 1 bandwidth
@@ -80,5 +93,27 @@ struct SDMDevice {
     u8 pci_function() const { return static_cast<u8>(DeviceChipProperty.PciSlotNumber & 7); }
 };
 
-using DeviceList = std::vector<std::unique_ptr<SDMDevice>>;
-DeviceList& GetDeviceList();
+using DeviceList = std::vector<std::unique_ptr<SDMDevice>>;  // copies, in an order of their owner's
+
+NamedList<SDMDevice>& GetDeviceList();
+
+// Lookups; null when there is none.
+SDMDevice* FindDeviceInDeviceList(const SDMDevice& port);  // same names and port id
+SDMDevice* FindSDMAPIAdapterByWWPN(const base::Wwn& port_name);
+// In all ports, the first in list order.
+SDMTarget* FindTargetInTargetListPrim(const base::Wwn* node_name, const base::Wwn& port_name);
+// As the driver binds targets: by both names, or by port id alone.
+SDMTarget* FindTargetByWWNNAndWWPNOrPortIdInTargetList(const SDMDevice& port, const base::Wwn& node_name,
+                                                       const base::Wwn& port_name, const base::PortId& id);
+
+// Whether the port's driver binds targets by port name (1) or by port id (0). Returns the library's status;
+// after a failure callers take 1.
+u32 isBindByPortName(const SDMDevice* port, u32& by_port_name);
+
+struct AdapterPCIProperty {
+    u16 DeviceID, ChipType;  // ChipType: chip revision
+    u16 Port;                // 1 for functions 0, 2 and 6, else 2
+    u16 DeviceNumber, BusNumber, FunctionNumber;
+};
+int CoreGetAdapterPCIProperty(const SDMDevice* port,
+                              AdapterPCIProperty& property);  // 0, or -1 without a port
