@@ -96,6 +96,16 @@ bool replace(const std::string& path, Bytes data, u32 mode) {
     return done;
 }
 
+bool copy(const std::string& from, const std::string& to) {
+    struct stat facts {};
+    auto data = read(from);
+    if (!data || ::stat(from.c_str(), &facts) != 0 || !replace(to, *data)) return false;
+    const timespec times[] = {facts.st_atim, facts.st_mtim};
+    return (::chown(to.c_str(), facts.st_uid, facts.st_gid) == 0 || errno == EPERM) &&
+           ::chmod(to.c_str(), facts.st_mode & 07777) == 0 &&
+           ::utimensat(AT_FDCWD, to.c_str(), times, 0) == 0;
+}
+
 bool write_private(const std::string& path, Bytes data) {
     ::unlink(path.c_str());
     Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));

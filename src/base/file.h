@@ -18,6 +18,9 @@ std::optional<std::string> read_text(const std::string& path, u64 most = kLarges
 // file. A file that exists keeps its mode and owner.
 bool replace(const std::string& path, Bytes data, u32 mode = 0644);
 
+// Makes `to` like `from`: content, mode, owner and times.
+bool copy(const std::string& from, const std::string& to);
+
 // A new file that nobody else made: an older one is removed first, links are not followed, others cannot read
 // it.
 bool write_private(const std::string& path, Bytes data);

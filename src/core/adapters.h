@@ -50,6 +50,10 @@ int AddNewAdapterToAdapterList(AdapterEntry entry);  // at the end; likewise
 int DeleteAdapterNodeFromAdapterList(const AdapterEntry* entry);  // the one with these names; -1 when none
 void RemoveAllAdaptersFromAdapterList();
 
+// What the record tells; the serial number is read by the caller, once for all ports that share it.
+AdapterEntry CreateAdapterEntryFromSDMDevice(SDMDevice& port, const std::string& serial_number);
+u32 ConvertPortSpeedToDecimal(u32 code);  // Gb/s
+
 AdapterEntry* FindAdapterInAdapterListBySDMDevice(const SDMDevice* port);
 AdapterEntry* FindAdapterInAdapterListByWWN(const base::Wwn& port_name);
 AdapterEntry* FindVirtualPortInAdapterListByVPortID(u16 id);

@@ -15,5 +15,8 @@ SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name);
 std::string GetAdapterSerialNo(const SDMDevice* port);
 std::string GetSerialNo(const SDMDevice* port);
 
+// Number on the board by library and PCI function, from 1; 0 when neither tells it, -1 without a port.
+int GetAdapterPciPhysicalPortNumber(const SDMDevice* port);
+
 void BuildVTCXDevices();  // port list and adapter list, from the core records
 void FreeMyDeviceList();
