@@ -1,7 +1,11 @@
 #include "core/driver_store_options.h"
 
+#include <algorithm>
+#include <span>
+
 #include "base/file.h"
 #include "base/host.h"
+#include "base/outside/sdm.h"
 #include "base/text.h"
 
 namespace {
@@ -134,3 +138,28 @@ bool OptionsFile::save(bool keep_old) const {
     }
     return base::file::replace(path, base::bytes_of(text));
 }
+
+bool cvapi_read_old_conf_file(const std::string& driver) {
+    auto file = OptionsFile::open(true);
+    if (!file) return false;
+    auto lines = file->lines(driver);
+    return std::any_of(lines.begin(), lines.end(), [](const OptionsLine& line) { return line.has_store(); });
+}
+
+u32 cvapi_update_old_conf_file(const std::string& driver) {
+    auto file = OptionsFile::open();
+    if (!file) return SDM_FILE_ERROR;
+    auto lines = file->lines(driver);
+    if (lines.empty()) lines.push_back(file->add_line(driver));
+    bool cut = false;
+    for (OptionsLine& line : lines) {
+        if (!line.has("ConfigRequired=")) line.insert("ConfigRequired=1");
+        if (file->modprobe_style() || line.has("cv2xuseextopts=")) continue;
+        cut |= line.has_store();
+        line.remove_store();
+        line.set("cv2xuseextopts=", "1");
+    }
+    return file->save(cut) ? SDM_OK : SDM_FILE_ERROR;
+}
+
+void publish_driver_options() { base::host::run({"depmod", "-a"}); }

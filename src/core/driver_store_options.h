@@ -55,3 +55,13 @@ class OptionsFile {
     std::string path_;
     std::deque<std::string> text_;  // lines with their ends
 };
+
+// Whether the line still carries targets and LUNs for an older driver.
+bool cvapi_read_old_conf_file(const std::string& driver);
+
+// Tells a current driver on its line to read its own store, and takes out the older one's targets and LUNs.
+// 0, or 0x20000078.
+u32 cvapi_update_old_conf_file(const std::string& driver);
+
+// Drivers see new options only when the module dependencies are written anew: for the end of every change.
+void publish_driver_options();

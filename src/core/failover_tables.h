@@ -46,3 +46,15 @@ struct FOHBADATA {
     u32 Reserved0[20];
 };
 static_assert(sizeof(FOHBADATA) == 128);
+
+// What the persistent store knows, in lists that end at the first name of zeros.
+struct FOPERSISTENTDEVICEENTRYLIST {
+    struct {
+        u8 PortName[8];
+    } DeviceList[32];  // adapters
+};
+struct FOPERSISTENTTARGETENTRYLIST {
+    struct {
+        u8 NodeName[8];
+    } TargetList[256];
+};
