@@ -200,6 +200,7 @@ int isCNAWithLROptionEnable(const SDMDevice* port) {
     return enabled;
 }
 
+int IsQoSSupportedDevice(u16 device) { return answer(ChipList::IsQoSSupportedDevice, device); }
 u16 GetAdapterChipRevision(const SDMDevice* port) { return port ? port->DeviceChipProperty.ChipType : 0; }
 
 int isJesmontHBA(const SDMDevice* port) {

@@ -45,6 +45,7 @@ int isPCIExpressHBA(const SDMDevice* port);
 int isDaskenAdapter(const SDMDevice* port);  // 1, 2; 8 without a port
 int isCNAWithLROptionEnable(const SDMDevice* port);
 u16 GetAdapterChipRevision(const SDMDevice* port);
+int IsQoSSupportedDevice(u16 device);  // virtual ports with quality of service; by PCI device id
 
 // By board.
 int isRAVONHBA(const SDMDevice* port);  // 1: 2 and 4 Gb, 2: 8 Gb

@@ -2,11 +2,14 @@
 #pragma once
 #include <string>
 
+#include "base/vpd.h"
 #include "core/device.h"
 
 // The text of a keyword such as "SN" or "RM". 0; 1, 2 no start or end tag, 164 not readable or no such
 // keyword.
 int retrieveSpecificVpdField(const SDMDevice& port, std::string_view keyword, std::string& text);
+
+std::string getVpdTagField(const base::VpdItem& item);  // as shown to users; "" for what is not text
 
 // Checks of an image; 0 when it is sound.
 int verifyVpdStartTag(base::Bytes image);  // 1

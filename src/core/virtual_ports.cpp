@@ -1,0 +1,64 @@
+#include "core/virtual_ports.h"
+
+#include <algorithm>
+
+#include "base/converged.h"
+#include "base/text.h"
+#include "core/board.h"
+#include "core/port_state.h"
+
+namespace {
+u32 g_MaxNoVPorts = kVirtualPortSlots;
+std::vector<UserVSAN> g_UserVSANOption;
+}  // namespace
+
+std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port) {
+    std::vector<VPORT_INFO> ports;
+    for (u32 place = 0; place < kVirtualPortSlots; ++place) {
+        VPORT_INFO found{};
+        u32 status = SDVportGetinfo(port.DeviceHandle, place, &found);
+        if (status == SDM_NOT_FOUND) break;  // the list has no gaps
+        if (status == SDM_OK) ports.push_back(found);
+    }
+    return ports;
+}
+
+SDMDevice* FindVMwareVirtualPort(const SDMDevice* port, const std::string& serial_number, u32 id) {
+    if (!port || isVirtualPortHBA(port) || port->port_id().empty()) return nullptr;
+    // Switches give the functions of converged adapters an area for each login.
+    std::size_t same =
+        converged_function(port->DeviceChipProperty.DeviceID).protocol == Protocol::Fcoe ? 1 : 2;
+    u32 index = port->HardwarePortNumber;
+    if (index == 0) index = static_cast<u32>(GetPortIndex(port));
+    for (const auto& record : GetDeviceList())
+        if (isVirtualPortHBA(record.get()) && GetVirtualPortID(*record) == id &&
+            record->DeviceNumber != port->DeviceNumber && record->DeviceChipProperty.PortNumber == index &&
+            std::equal(record->DevicePortProperty.PortID, record->DevicePortProperty.PortID + same,
+                       port->DevicePortProperty.PortID) &&
+            base::same_word(base::field_text(record->DeviceNodeProperty.SerialNumber), serial_number))
+            return record.get();
+    return nullptr;
+}
+
+bool IsWwpnValid(const base::Wwn& name) {
+    constexpr u8 kNone[] = {0, '0', 0xFF};
+    return std::none_of(std::begin(kNone), std::end(kNone), [&](u8 filler) {
+        return std::all_of(name.bytes.begin(), name.bytes.end(), [&](u8 byte) { return byte == filler; });
+    });
+}
+
+u32 GetMaxVports() { return g_MaxNoVPorts; }
+void SetMaxSupportedVPortsByDriver() { g_MaxNoVPorts = 63; }
+
+std::vector<UserVSAN>& GetUserVSANList() { return g_UserVSANOption; }
+
+void CreateUservSANs() {
+    g_UserVSANOption.resize(7);
+    for (i32 id = 0; UserVSAN & fabric : g_UserVSANOption) {
+        fabric.id = id;
+        fabric.QoS = id++ / 2;
+        fabric.iVPortBoundIdList.fill(-1);
+    }
+}
+
+void FreeUservSANList() { g_UserVSANOption.clear(); }
