@@ -144,8 +144,12 @@ std::string GetSerialNo(const SDMDevice* port) {
     if (!port) return "";
     std::string serial;
     if (!chip_traits(*port).vpd_size || retrieveSpecificVpdField(*port, "SN", serial) != 0)
-        serial = base::field_text(port->DeviceNodeProperty.SerialNumber);
+        serial = GetAdapterSerialNoFromAPIs(port);
     return serial.substr(0, 31);
+}
+
+std::string GetAdapterSerialNoFromAPIs(const SDMDevice* port) {
+    return port ? base::field_text(port->DeviceNodeProperty.SerialNumber).substr(0, 31) : "N/A";
 }
 
 std::string GetAdapterSerialNo(const SDMDevice* port) {

@@ -14,6 +14,8 @@ SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name);
 // The serial number that all ports of a board share. GetSerialNo() reads it from the board.
 std::string GetAdapterSerialNo(const SDMDevice* port);
 std::string GetSerialNo(const SDMDevice* port);
+std::string GetAdapterSerialNoFromAPIs(
+    const SDMDevice* port);  // as the library tells it; "N/A" without a port
 
 // Number on the board by library and PCI function, from 1; 0 when neither tells it, -1 without a port.
 int GetAdapterPciPhysicalPortNumber(const SDMDevice* port);

@@ -6,7 +6,7 @@
 
 int report(int status, const std::string& text, bool reboot) {
     if (command.xml())
-        XML_EmitStatusMessage(status != 0, text.c_str(), reboot, true, true);
+        XML_EmitStatusMessage(status != 0, status ? text.c_str() : nullptr, reboot, true, true);
     else
         dkmoPrint(text);
     return status;

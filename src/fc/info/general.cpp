@@ -1,0 +1,55 @@
+#include "fc/info/general.h"
+
+#include "base/text.h"
+#include "core/board.h"
+#include "core/command.h"
+#include "core/console.h"
+#include "core/port_state.h"
+#include "core/ports.h"
+#include "port/general_info.h"
+#include "port/port_display.h"
+#include "port/port_text.h"
+
+namespace {
+
+std::string port_line(SDMDevice& port) {
+    if (isFCOeHBA(&port)) return "  FCoE Engine";
+    return base::format("  %s %2d WWPN %s (HBA instance %2d) %s", isVirtualPortHBA(&port) ? "vPort" : "Port ",
+                        shown_port_number(port), base::to_text(port.port()).c_str(), port.DeviceNumber,
+                        GetAdapterStatus(port).c_str());
+}
+
+int show_general_info(SDMDevice& port) {
+    return command.xml() ? XML_EmitHBAGenInfo(&port, false, true) : PrintHBAGenInfos(&port);
+}
+constexpr PortDisplay kGeneralInfo = {show_general_info, "Unable to retrieve HBA information (Instance %d)!"};
+
+}  // namespace
+
+int DisplayCorvaneDevices() {
+    if (command.xml()) return 0;
+    if (GetMyDeviceList().empty()) {
+        dkmoPrint("No compatible HBA(s) found in current system !");
+        return 8;
+    }
+    int adapters = 0;
+    std::string previous;
+    for (const auto& port : GetMyDeviceList()) {
+        std::string serial = GetAdapterSerialNo(port.get());
+        if (previous.empty() || !base::same_word(serial, previous)) {
+            ++adapters;
+            dkmoPrint("HBA Model " + model_text(*port) + " (SN " + serial + "):");
+        }
+        dkmoPrint(port_line(*port));
+        previous = serial;
+    }
+    dkmoPrint(kRule);
+    dkmoPrint(base::format("Total Corvane HBA(s) : %d\n", adapters));
+    return 0;
+}
+
+int DisplayAllHBAGeneralInfo() { return display_all_ports(kGeneralInfo); }
+int DisplayHBAGeneralInfoByDevNum(int instance) {
+    return display_port(kGeneralInfo, static_cast<u32>(instance));
+}
+int DisplayHBAGeneralInfoByDevWWPN(const base::Wwn& name) { return display_port(kGeneralInfo, name); }

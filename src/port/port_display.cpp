@@ -1,0 +1,64 @@
+#include "port/port_display.h"
+
+#include "base/text.h"
+#include "core/board.h"
+#include "core/command.h"
+#include "core/console.h"
+#include "core/ports.h"
+#include "core/prompt.h"
+#include "port/port_text.h"
+#include "report/report.h"
+#include "report/xml.h"
+
+namespace {
+
+// The end of the document, or of the text. A message becomes part of the status block.
+void finish(const std::string& message) {
+    if (command.xml())
+        XML_EmitStatusMessage(!message.empty(), message.empty() ? nullptr : message.c_str(), 0, false, true);
+    else
+        dkmoPrint(kRule);
+}
+
+std::string failure_text(const PortDisplay& display, const SDMDevice& port) {
+    std::string text = base::format(display.failure, port.DeviceNumber);
+    if (!command.xml()) dkmoPrint(text);
+    return text;
+}
+
+int display_selected(const PortDisplay& display, SDMDevice* port, const std::string& wanted) {
+    if (!port) return report(8, "Unable to locate the specified HBA (" + wanted + ")!");
+    if (command.xml()) XML_EmitMainHeader();
+    int status = display.show(*port);
+    finish(status ? failure_text(display, *port) : "");
+    return status;
+}
+
+}  // namespace
+
+int display_port(const PortDisplay& display, u32 instance) {
+    return display_selected(display, FindDeviceInDeviceListByDeviceNumber(instance),
+                            base::format("Instance %d", instance));
+}
+
+int display_port(const PortDisplay& display, const base::Wwn& name) {
+    return display_selected(display, FindDeviceInDeviceListByDeviceWWPN(name), "WWPN=" + base::to_text(name));
+}
+
+int display_all_ports(const PortDisplay& display) {
+    if (GetMyDeviceList().empty()) return report(8, "No compatible HBA(s) found in current system !");
+    if (command.xml()) XML_EmitMainHeader();
+    int status = 8;
+    std::string failure;
+    for (const auto& port : GetMyDeviceList()) {
+        if (isFCOeHBA(port.get())) continue;
+        status = display.show(*port);
+        if (status) failure = failure_text(display, *port);
+        if (command.bMenu) {
+            dkmoDiagnosticsPrint("\n\t\tPress <Enter> to continue: ");
+            DKMO_GetEnterKeystroke();
+        }
+    }
+    finish(failure);
+    return status;
+}
