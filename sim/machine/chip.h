@@ -21,6 +21,7 @@ struct ChipFunction {
 };
 struct FcFunction : ChipFunction {
     base::Wwn node_name = {}, port_name = {};
+    std::string transceiver = "CORVAN";  // vendor text
 };
 struct StoredTarget {
     std::string name, address, user, secret;
@@ -40,7 +41,8 @@ struct ChipFacts {
     u16 revision = 0;
     std::string model, description, serial;
     u16 subvendor = 0, subdevice = 0;
-    std::string firmware, bios, efi, fcode, multiboot, mpi, xtb, nicfirmware;  // versions; empty: none
+    std::string firmware, bios, efi, fcode, multiboot, mpi, xtb;  // versions; empty: none
+    std::string nicfirmware;                                      // of the network and iSCSI side
     std::vector<FcFunction> fc;
     std::vector<ChipFunction> nic;
     std::vector<IscsiFunction> iscsi;
@@ -56,7 +58,10 @@ struct Region : Place {
 
 // The regions of a chip in the order of its layout, the last of them the whole flash (code 0xFF).
 std::vector<Region> regions_of(const ChipFacts& chip);
-std::optional<Place> region_of(const ChipFacts& chip, u32 code);
+// Where each port has a row of its own with the same code (first-generation iSCSI chips), the port's.
+std::optional<Place> region_of(const ChipFacts& chip, u32 code, u8 port = 0);
+// An Orvell chip whose functions are Fibre Channel ones, not converged.
+bool is_fibre_channel(const ChipFacts& chip);
 
 // Places in the chip's file.
 struct PortPlaces {

@@ -1,0 +1,32 @@
+#include "sim/machine/chip_fields.h"
+
+#include <algorithm>
+
+namespace sim {
+
+std::vector<Field> without_gaps(std::vector<Field> fields, u32 size, u8 widest) {
+    auto begin = [](const Field& field) { return u64{field.byte} * 8 + field.bit; };
+    std::sort(fields.begin(), fields.end(),
+              [&](const Field& a, const Field& b) { return begin(a) < begin(b); });
+    std::vector<Field> all;
+    u64 at = 0;
+    auto fill_to = [&](u64 end) {
+        while (at < end) {
+            u64 bits = at % 8 ? 8 - at % 8 : std::min<u64>(widest, end - at);
+            bits = std::min(bits, end - at);
+            if (at % 8 == 0 && bits > 8) bits -= bits % 8;
+            all.push_back(
+                {static_cast<u32>(at / 8), static_cast<u8>(at % 8), static_cast<u8>(bits), "Reserved"});
+            at += bits;
+        }
+    };
+    for (Field& field : fields) {
+        fill_to(begin(field));
+        at += field.bits;
+        all.push_back(std::move(field));
+    }
+    fill_to(u64{size} * 8);
+    return all;
+}
+
+}  // namespace sim

@@ -1,0 +1,228 @@
+// New flash chips must pass the checks of real tools: sums, signatures, chains, and the same facts
+// everywhere.
+#include "sim/machine/chip.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "base/checksum.h"
+#include "base/text.h"
+
+namespace sim {
+namespace {
+
+// One card of each kind of chip, with two ports of each protocol that it speaks.
+ChipFacts card(std::string family, u16 fc_device, u16 nic_device = 0, u16 iscsi_device = 0,
+               u16 subdevice = 0x0140) {
+    ChipFacts chip;
+    chip.family = std::move(family);
+    chip.revision = 0x58;
+    chip.model = "VKE9320";
+    chip.description = "Corvane 10Gb dual port converged adapter";
+    chip.serial = "CVN2511B10011";
+    chip.subvendor = 0xC04A;
+    chip.subdevice = subdevice;
+    chip.firmware = "8.05.44";
+    chip.nicfirmware = "5.8.11";
+    chip.bios = "3.43", chip.efi = "6.37", chip.fcode = "4.11";
+    chip.multiboot = "2.14.6";
+    chip.mpi = "1.40.00";
+    for (u8 port = 0; port < 2; ++port) {
+        const base::Mac mac({0xB4, 0xC0, 0x4A, 0x0B, 0, port});
+        if (nic_device) chip.nic.push_back({port, port, nic_device, mac});
+        if (iscsi_device) {
+            IscsiFunction function;
+            function.port = port;
+            function.function = 4 + port;
+            function.device = iscsi_device;
+            function.mac = mac;
+            chip.iscsi.push_back(function);
+        }
+        if (fc_device) {
+            FcFunction function;
+            function.port = port;
+            function.function = 6 + port;
+            function.device = fc_device;
+            function.port_name = base::Wwn({0x21, port, 0xB4, 0xC0, 0x4A, 0x0B, 0, u8(6 + port)});
+            function.node_name = base::Wwn({0x20, port, 0xB4, 0xC0, 0x4A, 0x0B, 0, u8(6 + port)});
+            chip.fc.push_back(function);
+        }
+    }
+    return chip;
+}
+
+const ChipFacts kCards[] = {
+    card("old", 0x6420),
+    card("fc2", 0x6440),
+    card("fc4", 0x6540),
+    card("fc8", 0x6620, 0, 0, 0x010F),
+    card("kallor", 0x9110, 0x8000),
+    card("r7v", 0x9120, 0x9115, 0x9125),
+    card("orvell", 0x6110),
+    card("orvell", 0x9135, 0x9130, 0x9140),
+    card("breska", 0x9150, 0x9145, 0x9155),
+    card("tamber", 0x6120),
+    card("r7", 0, 0x0100),
+    card("i7610", 0, 0, 0x7610),
+    card("i7620", 0, 0, 0x7630),
+};
+
+std::vector<u8> image_of(const ChipFacts& chip) {
+    std::vector<u8> image(file_size(chip), 0xFF);
+    u64 end = 0;
+    for (const Piece& piece : new_chip(chip)) {
+        EXPECT_GE(piece.offset, end) << chip.family << ": contents overlap at " << std::hex << piece.offset;
+        end = piece.offset + piece.data.size();
+        base::store_bytes(image, piece.offset, piece.data);
+    }
+    return image;
+}
+
+bool erased(base::Bytes data) {
+    return std::all_of(data.begin(), data.end(), [](u8 byte) { return byte == 0xFF; });
+}
+
+// A chain of ROM images from the first to the one marked last; answers its end.
+u64 walk_boot_code(base::Bytes code, std::set<u8>* kinds = nullptr) {
+    for (u64 at = 0;;) {
+        if (base::load_be16(code, at) != 0x55AA) return 0;
+        const u64 data = at + base::load_le16(code, at + 24);
+        if (base::text_at(code, data, 4) != "PCIR") return 0;
+        const u64 length = base::load_le16(code, data + 16) * u64{512};
+        if (code[data + 20] == 0 && base::sum8(code.subspan(at, length)) != 0) return 0;
+        if (kinds) kinds->insert(code[data + 20]);
+        at += length;
+        if (code[data + 21] & 0x80) return at;
+    }
+}
+
+u32 sum_of_segments(base::Bytes firmware) {
+    u32 sum = 0;
+    u64 at = 0;
+    for (int segment = 0; segment < 2; ++segment) {
+        const u32 words = base::load_be32(firmware, at + 12);
+        EXPECT_GT(words, 3u);
+        u32 own = 0;
+        for (u32 i = 0; i < words; ++i, at += 4) own += base::load_be32(firmware, at);
+        sum |= own;
+    }
+    return sum;
+}
+
+std::string keyword(base::Bytes vpd, std::string_view name) {
+    for (u64 at = 3 + base::load_le16(vpd, 1) + 3; vpd[at] != 0x78; at += 3 + vpd[at + 2])
+        if (base::text_at(vpd, at, 2) == name) return base::text_at(vpd, at + 3, vpd[at + 2]);
+    return "";
+}
+
+// What a region must hold, whatever the chip.
+struct Rule {
+    std::set<u32> codes;
+    bool (*holds)(base::Bytes region);
+};
+const Rule kRules[] = {
+    {{0x07, 0x09, 0x2E, 0x4F, 0x78, 0x7B, 0x7F, 0xA2},
+     [](base::Bytes region) {
+         u64 end = walk_boot_code(region);
+         return end != 0 && (erased(region.subspan(end)) || base::sum16(region.subspan(end, 16)) == 0);
+     }},
+    {{0x01, 0x02, 0xA4}, [](base::Bytes region) { return sum_of_segments(region) == 0; }},
+    {{0x70, 0x72, 0x73},
+     [](base::Bytes region) {
+         return base::load_le32(region, region.size() - 32) >> 16 == 0x4076 && base::sum32(region) == 0;
+     }},
+    {{0x74, 0x97},
+     [](base::Bytes region) {
+         return base::load_le32(region, 0) == 0x40760003 &&
+                base::sum32(region.first(base::load_le32(region, 12))) == 0;
+     }},
+    {{0x1C},
+     [](base::Bytes region) { return base::sum16(region.first(base::load_le16(region, 2) + 24)) == 0; }},
+    {{0x15, 0x17, 0xAA, 0xAC}, has_right_checksum},
+    {{0x14, 0x16, 0x2C, 0x2D, 0x81, 0xD4, 0xD6},
+     [](base::Bytes region) {
+         const u64 sum = *base::find(region, "RV") + 3;
+         return base::sum8(region.first(sum + 1)) == 0 && region[sum + 1] == 0x78 &&
+                *base::find(region, "\x78") == sum + 1 && keyword(region, "SN") == "CVN2511B10011";
+     }},
+};
+
+TEST(Chip, NewContentPassesTheChecksOfItsReaders) {
+    for (const ChipFacts& chip : kCards) {
+        if (chip.family[0] == 'i') continue;  // their item numbers are no region codes
+        const auto image = image_of(chip);
+        for (const Region& region : regions_of(chip))
+            for (const Rule& rule : kRules)
+                EXPECT_TRUE(!rule.codes.count(region.code) ||
+                            rule.holds(base::Bytes(image).subspan(region.offset, region.size)))
+                    << chip.family << " region " << std::hex << int(region.code);
+    }
+}
+
+TEST(Chip, EveryPortFindsItsSettingsAndProductData) {
+    for (const ChipFacts& chip : kCards) {
+        const auto image = image_of(chip);
+        for (const FcFunction& port : chip.fc) {
+            const PortPlaces places = places_of(chip, port.port);
+            auto at = [&](Place place) { return base::Bytes(image).subspan(place.offset, place.size); };
+            EXPECT_TRUE(has_right_checksum(at(places.nvram))) << chip.family;
+            EXPECT_TRUE(std::ranges::equal(at(places.nvram), at(places.initial_nvram))) << chip.family;
+            EXPECT_EQ(variable(at(places.nvram), 31), port.port_name.bytes[7]) << chip.family;
+            EXPECT_EQ(variable(at(places.nvram), 128), chip.subdevice) << chip.family;
+            EXPECT_EQ(keyword(at(places.vpd), "SN"), chip.serial) << chip.family;
+            EXPECT_EQ(base::text_at(at(places.transceiver), 96, 6), "CORVAN") << chip.family;
+        }
+    }
+}
+
+TEST(Chip, BootCodeCarriesTheDefaultsOfItsBoard) {
+    for (const ChipFacts& chip : kCards) {
+        if (chip.fc.empty()) continue;
+        const auto image = image_of(chip);
+        const auto code =
+            region_of(chip, chip.fc[0].device >= 0x9130 && chip.fc[0].device < 0x9500 ? 0xA2 : 0x07)
+                .value_or(Place{0, 0x20000});
+        const auto defaults = base::find(base::Bytes(image).subspan(code.offset, code.size), "MEKXP ");
+        ASSERT_TRUE(defaults) << chip.family;
+        auto nvram = base::Bytes(image).subspan(code.offset + *defaults + 2, places_of(chip, 0).nvram.size);
+        EXPECT_TRUE(has_right_checksum(nvram)) << chip.family;
+        EXPECT_EQ(variable(nvram, 127), chip.subvendor) << chip.family;
+        EXPECT_EQ(variable(nvram, 24), 0u) << chip.family;
+    }
+}
+
+TEST(Chip, AWriteTellsTheVersionsThatItBrought) {
+    ChipFacts newer = card("fc8", 0x6620);
+    newer.firmware = "8.07.00", newer.bios = "3.50", newer.efi = "", newer.multiboot = "3.01.02";
+    auto flash = image_of(newer);
+    settle(newer, flash, 0x80000, 0x40000);
+    EXPECT_EQ(base::text_at(flash, 0x3FFC0, 7), std::string("VMBV\3\1\2"));
+
+    auto told = [&](u64 offset, u64 length) {
+        std::string text;
+        for (const VersionChange& change : versions_after_write(newer, flash, offset, length))
+            text += std::string(change.key) + "=" + change.value + " ";
+        return text;
+    };
+    EXPECT_EQ(told(0, 0x40000), "optrom=3.50 bi_fcode=4.11 bi_efi= ");
+    EXPECT_EQ(told(0x80000, 16), "bi_fw=8.07.00 ");
+    EXPECT_EQ(told(0x120000, 0x10000), "");
+    flash[0] = 0;  // no boot code any more that anybody could read
+    EXPECT_EQ(told(0, newer.family.size()), "");
+}
+
+TEST(NvramMap, NoTwoVariablesShareABit) {
+    for (u32 size : {256u, 512u}) {
+        for (u32 id = 0; id < 160; ++id) {
+            std::vector<u8> image(size);
+            set_variable(image, id, 0xFFFFFFFF);
+            for (u32 other = 0; other < 160; ++other)
+                EXPECT_TRUE(other == id || variable(image, other) == 0)
+                    << size << ": " << id << ", " << other;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace sim
