@@ -1,0 +1,60 @@
+// NVRAM images, their variables, and vital product data.
+#include "sim/cvsdm_cna_provider/door.h"
+#include "sim/machine/cards.h"
+
+using namespace sdm;
+
+u32 SDGetNVRam(u32 handle, u16, i32 type, u8* buffer, u32 size) {
+    Call call("SDGetNVRam", {}, size, type);
+    return on_port(call, handle, [&](sim::Session& session, sim::Port port) -> u32 {
+        if (!buffer || (type != 1 && type != 2)) return SDM_INVALID_PARAMETER;
+        sim::PortChip chip = chip_of(session, *port.physical);
+        fill(session, buffer, size,
+             chip.chip.read(type == 1 ? chip.places.nvram : chip.places.initial_nvram));
+        return SDM_OK;
+    });
+}
+
+u32 SDUpdateNVRam(u32 handle, u16 noreset, i32, u8* image, u32 size) {
+    Call call("SDUpdateNVRam", {}, size, noreset);
+    return on_port(call, handle, [&](sim::Session& session, sim::Port port) -> u32 {
+        sim::PortChip chip = chip_of(session, *port.physical);
+        if (!image || size < chip.places.nvram.size) return SDM_INVALID_PARAMETER;
+        base::Bytes data(image, chip.places.nvram.size);
+        session.remark(sim::has_right_checksum(data) ? "sum=ok" : "sum=bad");
+        write_flash(session, chip, chip.places.nvram.offset, data);
+        if (!noreset) reset_chip(session, chip);
+        return SDM_OK;
+    });
+}
+
+// Variables live in the caller's image and are not logged. The machine only tells how long the port's images
+// are.
+static u32 image_size(u32 handle) {
+    sim::Session session;
+    const sim::Port* port = port_behind(session, handle);
+    return port ? chip_of(session, *port->physical).places.nvram.size : 0;
+}
+
+u32 SDGetVariableValue(u32 handle, const void* image, u32 id) {
+    u32 size = image_size(handle);
+    return image && size ? sim::variable({static_cast<const u8*>(image), size}, id) : 0;
+}
+
+u32 SDSetVariableValue(u32 handle, void* image, u32 id, u32 value) {
+    u32 size = image_size(handle);
+    if (size == 0) return SDM_INVALID_HANDLE;
+    if (!image) return SDM_INVALID_PARAMETER;
+    sim::set_variable({static_cast<u8*>(image), size}, id, value);
+    return SDM_OK;
+}
+
+u32 SDGetVpd(u32 handle, u16, u8* buffer, u32* size) {
+    Call call("SDGetVpd", {}, size ? std::optional<u64>(*size) : std::nullopt);
+    return on_port(call, handle, [&](sim::Session& session, sim::Port port) -> u32 {
+        if (!buffer || !size) return SDM_INVALID_PARAMETER;
+        sim::PortChip chip = chip_of(session, *port.physical);
+        *size = fill(session, buffer, *size, chip.chip.read(chip.places.vpd));
+        return SDM_OK;
+    });
+}

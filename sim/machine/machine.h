@@ -1,0 +1,117 @@
+// One machine: a folder with its description and all that outlives a process. Every call from outside runs in
+// a Session, which keeps other threads and processes away, so that each sees at once what another has
+// changed.
+#pragma once
+#include <atomic>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "sim/machine/flash.h"
+#include "sim/machine/ports.h"
+
+namespace sim {
+
+// What the call log tells of a call, and what tells the calls of one fault record from others.
+struct Request {
+    std::string_view call;
+    std::string on = {};    // name of a record
+    std::string item = {};  // region or item in hexadecimal, or a path
+    std::optional<u64> size = {}, option = {};
+};
+
+// Open handles of one library, by the names of their ports.
+struct Handles {
+    std::map<u32, std::string> ports;
+    u32 opened = 0;
+    std::map<std::string, u32> refused;  // how often each port was "not ready yet"
+};
+
+// Numbers that all processes share without asking for the machine (state/clock).
+struct Marks {
+    u64 calls;      // lines of the call log
+    i64 wall;       // added to the real time of day, microseconds
+    u64 lead;       // waits that did not take their full length, microseconds
+    u32 has_files;  // root/ has been filled
+};
+
+class Machine {
+  public:
+    explicit Machine(const std::string& directory);
+    ~Machine();
+    Machine(const Machine&) = delete;
+    Machine& operator=(const Machine&) = delete;
+
+    static Machine& in_use();
+
+    // A place in the machine's folder; the folders above it exist.
+    std::string place(const std::string& relative) const;
+
+    const std::string directory;
+    Marks* marks;
+    std::atomic<u64> scale = 1;  // how many times shorter than told waits really are
+    Description description;
+    std::vector<Port> ports;  // by instance
+    void renumber() { ports = number_ports(description); }
+
+    std::map<std::string, Chip> chips;  // by file name, as they are asked for
+    Handles fc, hba;
+    std::map<std::string, std::vector<u8>> echo_buffers;  // of targets
+    std::map<std::string, u32> flash_sessions;            // by card
+
+  private:
+    friend class Session;
+    void load_if_changed();
+    void save();
+
+    int lock_;
+    int log_;
+    struct {
+        u64 inode = 0, size = 0;
+        i64 seconds = 0, nanoseconds = 0;
+    } read_;  // the description as it was read last
+};
+
+class Session {
+  public:
+    Session();
+    ~Session();
+    Session(const Session&) = delete;
+    Session& operator=(const Session&) = delete;
+
+    Machine* operator->() const { return &machine_; }
+    Machine& operator*() const { return machine_; }
+
+    // Answers one call: acts, unless a fault record answers in its place, and logs it.
+    u32 serve(const Request& request, const std::function<u32()>& act);
+
+    void changed() { changed_ = true; }  // the description is written when the session ends
+    void remark(std::string text) { remark_ = std::move(text); }  // at the end of the log line
+    // How many of the bytes asked for a fault lets through.
+    std::size_t let_through(std::size_t size) const { return std::min<std::size_t>(size, limit_); }
+
+  private:
+    struct Fault {
+        std::optional<u32> answer;
+        bool after;
+    };
+    std::optional<Fault> fault(const Request& request);
+
+    Machine& machine_;
+    bool changed_ = false;
+    std::string remark_;
+    u64 limit_ = ~u64{0};
+};
+
+std::string hex(u64 number);  // "0x1c"
+
+// A file written in one piece; whoever reads it sees the old or the new content.
+void write_file(const std::string& path, base::Bytes data);
+
+}  // namespace sim
+
+extern "C" {
+// Closes the machine in use; the next call begins with the one in this folder.
+void sim_use(const char* directory);
+}

@@ -1,0 +1,103 @@
+#include "sim/machine/programs.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <set>
+
+#include "base/file.h"
+#include "base/text.h"
+#include "sim/machine/cards.h"
+#include "sim/machine/clock.h"
+#include "sim/machine/files.h"
+
+extern char** environ;
+
+namespace sim {
+
+namespace {
+using Arguments = std::vector<std::string>;
+
+ProgramResult nothing(const Arguments&) { return {}; }
+
+// The real program, told where the machine keeps the files named.
+ProgramResult real_program(const Arguments& arguments) {
+    Arguments mapped = arguments;
+    for (std::string& argument : mapped) argument = system_path(argument).value_or(argument);
+    std::vector<char*> list;
+    for (std::string& argument : mapped) list.push_back(argument.data());
+    list.push_back(nullptr);
+    pid_t child = 0;
+    int status = 0;
+    if (posix_spawnp(&child, list[0], nullptr, nullptr, list.data(), environ) != 0) return {127};
+    while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
+    }
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status)};
+}
+
+ProgramResult uptime(const Arguments&) {
+    u64 minutes = now_us(true) / 60'000'000;
+    auto part = [](u64 number) { return static_cast<unsigned>(number); };
+    return {0, base::format(" up %u days, %2u:%02u,  1 user,  load average: 0.00, 0.00, 0.00\n",
+                            part(minutes / 1440), part(minutes / 60 % 24), part(minutes % 60))};
+}
+
+ProgramResult list_modules(const Arguments&) {
+    Session session;
+    std::set<std::string> modules;
+    for (auto [kind, key] : {std::pair{"fcport", "module"}, {"nic", "driver"}, {"iscsi", "node"}})
+        for (const Record* record : session->description.all(kind)) modules.emplace(record->text(key));
+    std::string list = "Module                  Size  Used by\n";
+    for (const std::string& module : modules) list += base::format("%-19s %8u  0\n", module.c_str(), 16384);
+    return {0, list};
+}
+
+// The flash tool of a VMkernel host: vmkload_app TOOL INTERFACE IMAGE.
+ProgramResult write_network_flash(const Arguments& arguments) {
+    if (arguments.size() != 4) return {1};
+    auto image = base::file::read(arguments[3]);
+    Session session;
+    for (const Record* nic : session->description.all("nic")) {
+        if (nic->text("ifname") != arguments[2] || !image) continue;
+        PortChip chip = chip_of(session, *nic);
+        if (image->size() > chip.chip.bytes().size()) return {1};
+        write_flash(session, chip, 0, *image);
+        return {};
+    }
+    return {1};
+}
+
+constexpr struct {
+    std::string_view name;
+    ProgramResult (*run)(const Arguments&);
+} kPrograms[] = {
+    {"depmod", nothing},
+    {"cvinstall", nothing},
+    {"stty", nothing},
+    {"clear", nothing},
+    {"cp", real_program},
+    {"mv", real_program},
+    {"rm", real_program},
+    {"chmod", real_program},
+    {"tar", real_program},
+    {"gunzip", real_program},
+    {"uptime", uptime},
+    {"lsmod", list_modules},
+    {"vmkload_mod", list_modules},
+    {"vmkload_app", write_network_flash},
+};
+}  // namespace
+
+ProgramResult run_program(const Arguments& arguments) {
+    const std::string& path = arguments[0];
+    std::string name = path.substr(path.rfind('/') + 1), all;
+    for (const std::string& argument : arguments) all += (all.empty() ? "" : "|") + argument;
+    ProgramResult result = {127};
+    if (u32 fault = Session().serve({"run", name, all}, [] { return 0u; })) return {static_cast<int>(fault)};
+    for (const auto& program : kPrograms)
+        if (program.name == name) result = program.run(arguments);
+    return result;
+}
+
+}  // namespace sim

@@ -1,0 +1,15 @@
+// The outside programs that the system runs, as the machine answers them.
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace sim {
+
+struct ProgramResult {
+    int exit_code = 0;
+    std::string output = "";
+};
+ProgramResult run_program(const std::vector<std::string>& arguments);
+
+}  // namespace sim

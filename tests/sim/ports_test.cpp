@@ -1,0 +1,102 @@
+// The FC device-management library on the default machine.
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "base/names.h"
+#include "base/outside/sdm.h"
+#include "sim/machine/cards.h"
+#include "tests/support/machine.h"
+
+namespace {
+u32 open(u32 instance) {
+    u32 handle = 0;
+    EXPECT_EQ(SDOpenDevice(instance, &handle), SDM_OK) << instance;
+    return handle;
+}
+DESTINATIONADDRESS port_address(const u8 (&name)[8], u16 lun = 0) {
+    DESTINATIONADDRESS address = {2, {}, lun};
+    std::copy(name, name + 8, address.AddressUsing.PortWWN);
+    return address;
+}
+}  // namespace
+
+TEST(Ports, TheDefaultMachineOpensWhole) {
+    Machine m;
+    std::set<u32> handles;
+    u32 instance = 0, handle = 0, status = 0;
+    for (; (status = SDOpenDevice(instance, &handle)) == SDM_OK; ++instance) {
+        handles.insert(handle);
+        DEVICENODEPROPERTY node;
+        DEVICEPORTPROPERTY port;
+        CHIPPROPERTY chip;
+        ASSERT_EQ(SDGetHbaDeviceNodeProperty(handle, &node), SDM_OK);
+        ASSERT_EQ(SDGetHbaDevicePortProperty(handle, 0, &port), SDM_OK);
+        ASSERT_EQ(SDGetHbaDeviceChipProperty(handle, &chip), SDM_OK);
+        EXPECT_EQ(node.InterfaceType, instance < 24 ? 1 : 3);
+        EXPECT_EQ(base::field_text(node.SerialNumber).size(), 13u);
+    }
+    EXPECT_EQ(status, SDM_NOT_FOUND);
+    EXPECT_EQ(instance, 27u);
+    EXPECT_EQ(handles.size(), 27u);
+}
+
+TEST(Ports, TargetsAnswerScsiCommands) {
+    Machine m;
+    u32 handle = open(4);
+    DISCTARGETPROPERTY target;
+    ASSERT_EQ(SDGetDiscTargetProperty(handle, 0, 2, 0, &target), SDM_OK);
+    EXPECT_EQ(SDGetDiscTargetProperty(handle, 0, 4, 0, &target), SDM_NOT_FOUND);
+    ASSERT_EQ(SDGetDiscTargetProperty(handle, 0, 0, 0, &target), SDM_OK);
+
+    std::vector<u8> data(4095 * 8 + 8), sense(80);
+    DESTINATIONADDRESS lun0 = port_address(target.PortWWN), lun2 = port_address(target.PortWWN, 2);
+    ASSERT_EQ(SDSendScsiReportLunsCmdFC(handle, &lun0, data.data(), data.size(), sense.data(), 80), SDM_OK);
+    EXPECT_EQ(base::load_be32(data, 0), 4u * 8);
+    EXPECT_EQ(base::load_be16(data, 8 + 3 * 8), 0x4000 + 300);
+
+    // 2560 GiB do not fit the short command.
+    ASSERT_EQ(SDSendScsiReadCapacityCmdFC(handle, &lun2, data.data(), 16, sense.data(), 80), SDM_OK);
+    EXPECT_EQ(base::load_be32(data, 0), 0xFFFFFFFFu);
+    const u8 capacity16[16] = {0x9E, 0x10, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 32};
+    ASSERT_EQ(
+        SDSendScsiPassThruFC(handle, &lun2, capacity16, 16, nullptr, 0, data.data(), 32, sense.data(), 80),
+        SDM_OK);
+    EXPECT_EQ(base::load_be64(data, 0), 5368709120u - 1);
+
+    DESTINATIONADDRESS missing = port_address(target.PortWWN, 9);
+    const u8 ready[6] = {};
+    EXPECT_EQ(SDSendScsiPassThruFC(handle, &missing, ready, 6, nullptr, 0, nullptr, 0, sense.data(), 80),
+              SDM_CHECK_CONDITION);
+    EXPECT_EQ(sense[2], 5);
+    EXPECT_EQ(sense[12], 0x25);
+}
+
+TEST(Ports, SettingsOutliveTheProcess) {
+    Machine m;
+    u32 handle = open(11), sibling = open(12);
+    std::vector<u8> image(512), other(512), initial(512);
+    ASSERT_EQ(SDGetNVRam(handle, 0, 1, image.data(), 512), SDM_OK);
+    ASSERT_EQ(SDGetNVRam(sibling, 0, 1, other.data(), 512), SDM_OK);
+
+    constexpr u32 kThrottle = 21;
+    EXPECT_EQ(SDGetVariableValue(handle, image.data(), kThrottle), 32u);
+    SDSetVariableValue(handle, image.data(), kThrottle, 64);
+    EXPECT_EQ(SDUpdateNVRam(handle, 1, 3, image.data(), 512), SDM_OK);
+    EXPECT_EQ(m.calls("SDUpdateNVRam").at(0).remark, "sum=bad");
+
+    m.restart();
+    EXPECT_EQ(SDGetNVRam(handle, 0, 1, image.data(), 512), SDM_INVALID_HANDLE);
+    handle = open(11);
+    std::vector<u8> now(512);
+    SDGetNVRam(handle, 0, 1, now.data(), 512);
+    SDGetNVRam(handle, 0, 2, initial.data(), 512);
+    EXPECT_EQ(now, image);
+    EXPECT_EQ(SDGetVariableValue(handle, initial.data(), kThrottle), 32u)
+        << "without a reset the old settings rule";
+    sim_reboot("card8");
+    SDGetNVRam(handle, 0, 2, initial.data(), 512);
+    EXPECT_EQ(initial, image);
+    SDGetNVRam(open(12), 0, 1, now.data(), 512);
+    EXPECT_EQ(now, other);
+}
