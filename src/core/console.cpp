@@ -1,10 +1,14 @@
 #include "core/console.h"
 
+#include <cstdarg>
 #include <cstdio>
 #include <memory>
 
 #include "base/host.h"
+#include "base/text.h"
 #include "core/command.h"
+#include "core/exported.h"
+#include "core/log.h"
 
 namespace {
 struct Close {
@@ -21,6 +25,13 @@ std::string time_stamp() {
     char text[64];
     return {text, std::strftime(text, sizeof text, "%b %d %H:%M:%S %p ", localtime_r(&now, &parts))};
 }
+
+void print_message(std::FILE* out, int level, const std::string& text) {
+    if (level == kPlain)
+        std::fputs(text.c_str(), out);
+    else
+        std::fprintf(out, "%s: %s", VTCXTranslateMessageTypeToString(level), text.c_str());
+}
 }  // namespace
 
 void dkmoPrint(const std::string& text) {
@@ -35,6 +46,45 @@ void dkmoDiagnosticsPrint(const std::string& text) {
     if (!g_fp && command.bSilent) return;
     std::fprintf(destination(), g_fp || command.bSysLog ? "%s\n" : "%s", text.c_str());
 }
+
+void VtcxPrint(int level, const char* pattern, ...) {
+    bool hidden = level == kDebug || (level != kPlain && level != kError && command.bXmlOutPut);
+    if (hidden || (command.bSilent && !command.bSysLog)) return;
+    va_list arguments;
+    va_start(arguments, pattern);
+    print_message(g_fp              ? g_fp.get()
+                  : level == kError ? stderr
+                                    : stdout,
+                  level, base::vformat(pattern, arguments).substr(0, 255));
+    va_end(arguments);
+}
+
+void VTCXMenuLogMessage(int level, const char* pattern, ...) {
+    if (level == kDebug && !GetCoreEnableDebugMessage()) return;
+    va_list arguments;
+    va_start(arguments, pattern);
+    print_message(stdout, level, base::vformat(pattern, arguments).substr(0, 511));
+    va_end(arguments);
+}
+
+void debugPrint(int level, const char* pattern, ...) {
+    if (!pattern || level > 2 || command.bSilent) return;
+    va_list arguments;
+    va_start(arguments, pattern);
+    std::fprintf(destination(), "%s: %s\n", time_stamp().c_str(),
+                 base::vformat(pattern, arguments).substr(0, 255).c_str());
+    va_end(arguments);
+}
+
+int CV_Unicode_StdPrint(const char* pattern, ...) {
+    va_list arguments;
+    va_start(arguments, pattern);
+    std::string text = base::vformat(pattern, arguments).substr(0, 511);
+    va_end(arguments);
+    std::fputs(text.c_str(), stdout);
+    return static_cast<int>(text.size());
+}
+int CV_Unicode_DBGPrint() { return 0; }
 
 std::size_t SetLogFileName(const std::string& name) {
     g_LogFileName = name.substr(0, 255);

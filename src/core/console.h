@@ -6,6 +6,13 @@ void dkmoPrint(const std::string& text);  // a line
 void dkmoDiagnosticsPrint(
     const std::string& text);  // progress text that later output completes on the same line
 
+// Messages with the name of their level in front; no line end is added. VtcxPrint() shows no level but errors
+// while XML is written, VTCXMenuLogMessage() ignores the silent switch and the output file.
+void VtcxPrint(int level, const char* pattern, ...) __attribute__((format(printf, 2, 3)));
+void VTCXMenuLogMessage(int level, const char* pattern, ...) __attribute__((format(printf, 2, 3)));
+// A line with a time stamp; levels above 2 are not shown.
+void debugPrint(int level, const char* pattern, ...) __attribute__((format(printf, 2, 3)));
+
 // The output file, which takes the place of the console while it is open.
 std::size_t SetLogFileName(const std::string& name);  // the length of the stored name
 const std::string& GetLogFileName();

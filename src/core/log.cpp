@@ -1,13 +1,10 @@
 #include "core/log.h"
 
-#include <unistd.h>
-
-#include <cerrno>
 #include <cstdarg>
 #include <cstdio>
 
-#include "base/host.h"
 #include "base/text.h"
+#include "core/exported.h"
 
 int g_bOperateInQuietMode = 0;
 std::string messagesfile, oldmessagesfile;
@@ -37,10 +34,6 @@ const char* VTCXTranslateMessageTypeToString(int level) {
         default:
             return "Unknown";
     }
-}
-
-const char* TranslateMessageTypeToString(int level) {
-    return level == kProfile ? "Profile" : VTCXTranslateMessageTypeToString(level);
 }
 
 int SetCoreEnableDebugMessage(int value) { return g_CoreEnableDebugMessage = value; }
@@ -79,18 +72,4 @@ int OSSLogMessage2(int level, const std::string& text) {
         std::fclose(file);
     }
     return 1;
-}
-
-void InitializeLogMessageFile() {
-    messagesfile = base::host::path("/var/log/vexil.log");
-    oldmessagesfile = base::host::path("/var/log/vexil_prev.log");
-}
-
-void OpenCoreMessagesFile() {
-    if (std::FILE* file = std::fopen(messagesfile.c_str(), "we")) std::fclose(file);
-}
-
-int RenameLogFile(const std::string& current, const std::string& previous) {
-    ::unlink(previous.c_str());
-    return std::rename(current.c_str(), previous.c_str()) == 0 || errno == ENOENT ? 0 : -1;
 }

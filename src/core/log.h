@@ -14,19 +14,16 @@ enum MessageLevel : int { kPlain = 0, kInfo = 1, kWarning = 2, kError = 3, kDebu
 void VTCXLogMessage(int level, const char* pattern, ...) __attribute__((format(printf, 2, 3)));
 int CoreLogMessage(int level, const char* pattern, ...) __attribute__((format(printf, 2, 3)));
 
-// Switches: developers' lines (not 0: on), and the silence of the core log.
-int SetCoreEnableDebugMessage(int value);
+// Switches: developers' lines, and the silence of the core log.
+extern "C" __attribute__((visibility("default"))) int SetCoreEnableDebugMessage(int value);  // the value
 int GetCoreEnableDebugMessage();
 extern int g_bOperateInQuietMode;
 
 const char* VTCXTranslateMessageTypeToString(int level);  // on the console
-const char* TranslateMessageTypeToString(int level);      // in the API log
 
-// The API log and its previous generation; without a name nothing is written.
+// The API log and its previous generation; without a name nothing is written. See core/exported.h for the
+// rest.
 extern std::string messagesfile, oldmessagesfile;
-void InitializeLogMessageFile();
-void OpenCoreMessagesFile();  // starts an empty log
-int RenameLogFile(const std::string& current, const std::string& previous);
 
 int OSSLogMessage(int level, const std::string& text);   // a line of the core log
 int OSSLogMessage2(int level, const std::string& text);  // a line of the API log

@@ -1,9 +1,12 @@
 #include "core/paths.h"
 
+#include <algorithm>
+#include <cstring>
 #include <filesystem>
 
 #include "base/file.h"
 #include "base/host.h"
+#include "core/exported.h"
 #include "core/gates.h"
 #include "core/log.h"
 #include "core/prefs.h"
@@ -16,6 +19,7 @@ std::string g_InstallationDir, g_VTCXConfigFileName, g_MenuConfigFileName, g_Glo
     g_AliasFileName, g_VTCXExitCodesFileName;
 
 constexpr char kAdaptersFile[] = "adapters_cna_provider.properties";
+constexpr char kPreferencesFile[] = "dravo_cna_provider.properties";
 constexpr char kAliasFile[] = "agent_cna_provider.properties";
 
 std::string default_directory() { return base::host::path("/opt/Corvane_Corporation/TessarocCLI"); }
@@ -43,7 +47,7 @@ int CheckApplicationPath() {
 
 int read_installation() {
     auto installed = [](const char* name) { return g_InstallationDir + "/" + name; };
-    g_VTCXConfigFileName = installed("dravo_cna_provider.properties");
+    g_VTCXConfigFileName = installed(kPreferencesFile);
     g_MenuConfigFileName = installed("menu.properties");
     g_GlobalAliasFileName = base::host::path("/etc/" + std::string(kAliasFile));
     g_AliasFileName = installed(kAliasFile);
@@ -60,6 +64,44 @@ const std::string& GetMenuConfigFileName() { return g_MenuConfigFileName; }
 const std::string& VTCXGetAliasFileName() { return g_AliasFileName; }
 const std::string& VTCXGetGlobalAliasFileName() { return g_GlobalAliasFileName; }
 const std::string& VTCXGetExitCodesFileName() { return g_VTCXExitCodesFileName; }
+
+void InitPath() {
+    for (std::string* name :
+         {&g_InstallationDir, &g_VTCXConfigFileName, &g_MenuConfigFileName, &g_GlobalAliasFileName,
+          &g_AliasFileName, &g_VTCXExitCodesFileName, &g_FlashVersionCfgFileName})
+        name->clear();
+}
+
+int VTCXSetInstallationDir(const char* directory, int most) {
+    if (!directory) return -1;
+    g_InstallationDir.assign(directory, strnlen(directory, static_cast<std::size_t>(std::max(most, 0))));
+    return 0;
+}
+
+int SetApplicationPath(char* buffer, int size) {
+    if (!buffer || size < 1) return -1;
+    g_InstallationDir = default_directory();
+    std::snprintf(buffer, static_cast<std::size_t>(size), "%s", g_InstallationDir.c_str());
+    return 0;
+}
+
+const char* VTCXSetReferenceFile() {
+    g_VTCXConfigFileName = g_InstallationDir + kPreferencesFile;
+    return g_VTCXConfigFileName.c_str();
+}
+
+int GetAppInstallationDirectory(char* buffer, int size) {
+    if (!buffer) return -1;
+    g_VTCXConfigFileName = default_directory() + "/" + kPreferencesFile;
+    std::error_code failed;
+    std::string here = std::filesystem::current_path(failed);
+    if (!failed) {
+        g_InstallationDir = base::file::is_ours(here + "/" + kPreferencesFile) ? here : default_directory();
+        g_VTCXConfigFileName = g_InstallationDir + "/" + kPreferencesFile;
+    }
+    std::snprintf(buffer, static_cast<std::size_t>(std::max(size, 0)), "%s", g_InstallationDir.c_str());
+    return 0;
+}
 
 int SetVTCXPath() {
     g_InstallationDir = default_directory();

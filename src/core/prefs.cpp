@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 #include <mutex>
@@ -78,15 +79,21 @@ int VTCXPreferenceGetKeyValue(const char* key) {
     return std::atoi(read_preference(VTCXGetConfigFileName(), key).value_or("").c_str());
 }
 
-int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
-                        bool replace) {
-    bool exists = ::access(path.c_str(), F_OK) == 0;
-    std::optional<std::string> old = exists ? base::file::read_text(path) : "";
-    if (!old) return ::access(path.c_str(), R_OK) == 0 ? 2 : 1;
+int GetAsciiAbortConfigKey(std::string* value) {
+    constexpr int kEnter = 10;
+    auto wanted = read_preference(VTCXGetConfigFileName(), "node.app.diag.ascii.abortkey");
+    if (!wanted) return kEnter;
+    if (value) *value = *wanted;
+    if (base::same_word(*wanted, "CR")) return kEnter;
+    auto key = std::find_if(wanted->begin(), wanted->end(), [](char c) { return c > 0; });
+    return key == wanted->end() ? kEnter : *key;
+}
 
+std::string set_preference(std::string_view old, const std::string& key, const std::string& value,
+                           bool replace) {
     std::string text;
     bool found = false;
-    for (std::string_view line : base::lines(*old, kLongestLine)) {
+    for (std::string_view line : base::lines(old, kLongestLine)) {
         auto parts = key_and_value(line);
         if (parts.empty() || parts[0] != key) {
             text += line;
@@ -97,11 +104,17 @@ int VTCXPrefSetProperty(const std::string& path, const std::string& key, const s
         text += replace ? value : parts.size() > 1 ? parts[1] : "";
         text += "\n";
     }
-    if (!found) {
-        if (!text.empty() && text.back() != '\n') text += "\n";
-        text += key + "=" + value + "\n";
-    }
-    bool written = base::file::replace(path, base::bytes_of(text));
+    if (found) return text;
+    if (!text.empty() && text.back() != '\n') text += "\n";
+    return text + key + "=" + value + "\n";
+}
+
+int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
+                        bool replace) {
+    bool exists = ::access(path.c_str(), F_OK) == 0;
+    std::optional<std::string> old = exists ? base::file::read_text(path) : "";
+    if (!old) return ::access(path.c_str(), R_OK) == 0 ? 2 : 1;
+    bool written = base::file::replace(path, base::bytes_of(set_preference(*old, key, value, replace)));
     forget_preferences();
     if (written) return 0;
     VTCXLogMessage(kDebug, "Failed to write to preference file!");

@@ -1,16 +1,49 @@
 #include "core/settings.h"
 
-int g_coreFabricScanningEnable = 0;
+#include "base/text.h"
+#include "core/log.h"
+
+int g_coreFabricScanningEnable = 0, g_configChange = 0, g_ForceSingleRefresh = 0;
 
 namespace {
-int g_coreQuietModeEnable = 0, g_corePollingInterval = 0;
-}
+int g_coreQuietModeEnable = 0, g_corePollingInterval = 0, g_inUserMode = 0;
+constexpr int kNotStored = -1;
+
+std::string digits(const base::Wwn& name) { return base::lower(base::hex_pairs(name.bytes, "")); }
+}  // namespace
 
 int CoreGetQuietMode() { return g_coreQuietModeEnable; }
 int CoreSetQuietMode(int value) { return g_coreQuietModeEnable = value; }
 int CoreGetPollingInterval() { return g_corePollingInterval; }
 int CoreLoadPollingInterval() {
     g_corePollingInterval = 30;
-    return -1;
+    return kNotStored;
 }
 int CoreGetFabricScanning() { return g_coreFabricScanningEnable; }
+
+std::string CoreBuildTargetBeaconKey(u32 instance, const base::Wwn& port) {
+    return base::format("node.agent.target.beacon.%u.%s", instance, digits(port).c_str());
+}
+std::string CoreBuildadDMAKey(const base::Wwn& port, const base::Wwn& target) {
+    return "node.agent.addma." + digits(port) + "." + digits(target);
+}
+int CoreSetTargetBeaconState(const std::string&, int) { return kNotStored; }
+int CoreGetTargetBeaconState(const std::string&, int&) { return kNotStored; }
+
+void CoreBeginSingleUserMode() { g_inUserMode = 1; }
+int CoreInSingleUserMode() { return g_inUserMode; }
+void CoreEndSingleUserMode() {
+    g_inUserMode = 0;
+    if (!g_configChange) return;
+    VTCXLogMessage(kDebug,
+                   "CoreEndSingleUserMode: Out of single user mode mode - Notifying clients of change");
+    CoreForceSingleRefresh();
+    g_configChange = 0;
+}
+
+int CoreForceSingleRefresh() {
+    if (g_ForceSingleRefresh) return -1;
+    g_ForceSingleRefresh = 1;
+    return 0;
+}
+int CoreClearSingleRefresh() { return g_ForceSingleRefresh = 0; }

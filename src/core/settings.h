@@ -1,10 +1,30 @@
 // Settings of the device model's core. Nothing stores them in this system: each keeps its default unless a
-// command sets it.
+// command sets it, and what would be read from the store is missing.
 #pragma once
+#include <string>
+
+#include "base/names.h"
 
 int CoreGetQuietMode();  // not 0: the core log is silent
 int CoreSetQuietMode(int value);
-int CoreGetPollingInterval();  // seconds
+int CoreGetPollingInterval();  // seconds between two looks at the adapters
 int CoreLoadPollingInterval();
 int CoreGetFabricScanning();
 extern int g_coreFabricScanningEnable;
+
+// Keys of settings that belong to a target: its beacon, and its link speed, which the alias files keep.
+std::string CoreBuildTargetBeaconKey(u32 instance, const base::Wwn& port);
+std::string CoreBuildadDMAKey(const base::Wwn& port, const base::Wwn& target);
+int CoreSetTargetBeaconState(const std::string& key, int state);
+int CoreGetTargetBeaconState(const std::string& key, int& state);
+
+// In single-user mode changes are noted, and acted upon when it ends.
+void CoreBeginSingleUserMode();
+void CoreEndSingleUserMode();
+int CoreInSingleUserMode();
+extern int g_configChange;
+
+// The device database is to be read again at the next look. -1 when that was wanted before.
+int CoreForceSingleRefresh();
+int CoreClearSingleRefresh();
+extern int g_ForceSingleRefresh;

@@ -8,9 +8,7 @@
 // 0, or -1 when standard input is no terminal.
 int get_terminfo();
 int restore_terminfo();
-int set_tty_raw();     // keeps the attributes that it finds
-int set_tty_cbreak();  // does not
-int set_tty_cooked();  // back to the kept ones
+int set_tty_cbreak();
 
 bool kbhit();   // a key is waiting; never at end of input
 int kb_getc();  // the byte read, 0 when there was none

@@ -23,6 +23,14 @@ std::string CleanStr3(std::string_view text) {
     return clean(text, [](char c) { return (c >= '0' && c <= '9') || c == '.'; });
 }
 
+std::string CleanDeviceStr(std::string_view text) {
+    return clean(text, [](char c) {
+        char lower = static_cast<char>(c | 0x20);
+        return (lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') ||
+               std::string_view("./-()").find(c) != std::string_view::npos;
+    });
+}
+
 std::string StripEndWhiteSpace(std::string_view text) {
     std::string model = clean(text, is_graph);
     UpdateModelStringForBladeServer(model);

@@ -8,6 +8,8 @@
 std::string CleanStr(std::string_view text);
 // Digits and dots alone: a driver's version.
 std::string CleanStr3(std::string_view text);
+// Letters, digits and ./-() alone.
+std::string CleanDeviceStr(std::string_view text);
 // An adapter's model without any blank, completed by the next function.
 std::string StripEndWhiteSpace(std::string_view text);
 // One maker's blade boards report a model text that lacks its end "-6430".

@@ -1,0 +1,8 @@
+#include "core/boot_code.h"
+
+#include "base/rom.h"
+#include "core/board.h"
+
+int CorePreserveKXPDefaults(const SDMDevice* port, base::Bytes current, base::MutableBytes fresh) {
+    return CoreGetKXPType(port) >= 12 && base::keep_bios_defaults(current, fresh) ? 0 : -1;
+}

@@ -1,0 +1,47 @@
+// Adapter services for host programs.
+#include "base/host.h"
+#include "base/outside/sdm.h"
+#include "base/text.h"
+#include "core/exported.h"
+#include "core/log.h"
+
+u32 CoreGetElsEchoPath(u32 handle, u16 port, u32 a, u32 b, u32 c, u32 d, u32* response_size) {
+    u32 status = SDSendElsEcho(handle, port, a, b, c, d, response_size);
+    if (status)
+        VTCXLogMessage(kDebug, "CoreGetElsEchoPath:  Error Status %08X\n", status);
+    else
+        VTCXLogMessage(kDebug, "CoreGetElsEchoPath:  (*pRespDataSize) %u\n", *response_size);
+    return status;
+}
+
+u32 CoreHandleVersionInI2cVpdOverAll(u32 handle, int type, const char* version, const char* date) {
+    return CoreUpdateVersionInI2cVpdOverAll(handle, 0, version, date, type);
+}
+
+u32 CoreUpdateVersionInI2cVpdOverAll(u32 handle, u16 port, const char* version, const char* date, int type) {
+    if (type != 20 || !version || !*version) return 0;
+    char note[36] = {};
+    std::snprintf(note, sizeof note, "V:%s,D:%s,A:Y,T:M", version, date);
+    u16 result = 0;
+    u32 status = SDWriteSFPData(handle, port, 160, note, sizeof note, 1030, 4096, &result);
+    VTCXLogMessage(kDebug, "SDWriteSFPData: update i2c Over ALL flashVersion retStatus = %x\n", status);
+    if (status) return status;
+
+    // Bit 4 of the status register goes off for a second.
+    constexpr u16 kRegister = 224, kOption = 4097;
+    u8 value = 0;
+    status = SDReadSFPData(handle, port, kRegister, &value, 1, 0, kOption, &result);
+    VTCXLogMessage(kDebug, "SDReadSFPData: Read the status register:  0x%x retStatus = 0x%x\n", value,
+                   status);
+    if (status) return status;
+    value &= 0xEF;
+    status = SDWriteSFPData(handle, port, kRegister, &value, 1, 1, kOption, &result);
+    VTCXLogMessage(kDebug, "SDWriteSFPData: Write the status register 0x%x retStatus = 0x%x\n", value,
+                   status);
+    base::host::wait(std::chrono::seconds(1));
+    value |= 0x10;
+    status = SDWriteSFPData(handle, port, kRegister, &value, 1, 1, kOption, &result);
+    VTCXLogMessage(kDebug, "SDWriteSFPData: Write the status register 0x%x Final retStatus = 0x%x\n", value,
+                   status);
+    return status;
+}

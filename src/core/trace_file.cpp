@@ -1,0 +1,36 @@
+#include "core/trace_file.h"
+
+#include <memory>
+
+#include "base/host.h"
+#include "core/exported.h"
+#include "core/prefs.h"
+#include "core/text.h"
+
+namespace {
+std::string g_TraceFileName;
+std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(nullptr, std::fclose);
+}  // namespace
+
+int SetAppTraceFileName() {
+    g_TraceFileName.clear();
+    auto wanted = read_preference(VTCXGetConfigFileName(), "node.app.messages.trace.file");
+    if (!wanted) return -1;
+    std::time_t now = base::host::wall_clock();
+    std::tm parts{};
+    char time[32];
+    std::strftime(time, sizeof time, "%m%d%Y%H%M%S.", localtime_r(&now, &parts));
+    // trace.log becomes trace.07042009101530.log
+    std::optional<std::string> extension = GetFileExtension(*wanted);
+    std::string name = extension ? wanted->substr(0, wanted->size() - extension->size()) : *wanted + ".";
+    g_TraceFileName = (name + time + extension.value_or("log")).substr(0, 255);
+    return 0;
+}
+
+int VTCXInitializeTraceFile(const char* mode) {
+    if (!mode) return 1;
+    stream.reset(std::fopen(g_TraceFileName.c_str(), mode));
+    return stream ? 0 : 1;
+}
+
+void VTCXUnInitializeTraceFile() { stream.reset(); }

@@ -1,0 +1,37 @@
+#include "core/os.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+int elsewhere(int (*call)()) {
+    int result = 0;
+    std::thread([&] { result = call(); }).join();
+    return result;
+}
+}  // namespace
+
+TEST(CoreLock, MisuseFailsAndNeverBlocks) {
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(OSSEnterCriticalSection(), -1);
+    ASSERT_EQ(OSSInitCriticalSection(), 0);
+    {
+        CoreLockGuard first;
+        EXPECT_TRUE(first);
+        CoreLockGuard second;
+        EXPECT_FALSE(second);
+        EXPECT_EQ(elsewhere(OSSLeaveCriticalSection), -1);
+        EXPECT_EQ(OSSDeleteCriticalSection(), -1);
+    }
+    EXPECT_EQ(OSSLeaveCriticalSection(), -1);  // the second guard gave nothing back, the first did
+    EXPECT_EQ(elsewhere([] { return CoreLockGuard() ? 0 : -1; }), 0);
+    EXPECT_EQ(OSSDeleteCriticalSection(), 0);
+    EXPECT_EQ(OSSDeleteCriticalSection(), 0);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "Error: OSSEnterCriticalSection: The mutex has not been properly initialized!\n"
+              "Error: OSSEnterCriticalSection: The mutex is already locked by the caller!\n"
+              "Error: OSSLeaveCriticalSection: The caller does not own the mutex!\n"
+              "Error: OSSDeleteCriticalSection: The mutex is currently locked!\n"
+              "Error: OSSLeaveCriticalSection: The caller does not own the mutex!\n");
+}
