@@ -17,6 +17,10 @@ int SetVTCXPath(void);
 /* The engine's version as text, at most `length` bytes with the closing NUL; as a number it is the result. */
 int GetAppVersion(char *buffer, unsigned length);
 
+/* 1: nothing is written to the console. Each command starts with 0. */
+void SetDisplayMode(int mode);
+int GetDisplayMode(void);
+
 /* Runs one command; argv[0] is the program's name. Returns the command's status, to be used as exit code. */
 int RunFCCommandLine(int argc, char **argv);
 

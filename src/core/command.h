@@ -3,6 +3,7 @@
 // One command runs at a time. The parser fills the state, RunFCCommandLine() sets it back by assignment.
 #pragma once
 #include <array>
+#include <atomic>
 #include <string>
 #include <vector>
 
@@ -100,3 +101,7 @@ struct CommandLineState {
 };
 
 extern CommandLineState command;
+
+// The running diagnostic test, as its worker and the signal handling see it.
+enum TestState : int { kTestIdle = 0, kTestStopped = 1, kTestRunning = 2, kTestFinished = 3 };
+extern std::atomic<int> g_DiagState;

@@ -1,0 +1,9 @@
+// -a: the light by which a port is found in the machine.
+#pragma once
+#include "cli/arguments.h"
+#include "core/device.h"
+
+Parsed parse_beacon();
+int port_beacon(SDMDevice* port);
+extern const char HBABeaconUsage[];
+void DisplayFlashAdapterLEDUsage();

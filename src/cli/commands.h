@@ -1,0 +1,48 @@
+// The commands of the command line: one row each tells everything about a command but what it does.
+//
+// To add one, write its row, its parser and help texts (information.h has examples), and its handler in the
+// room that owns the subject.
+#pragma once
+#include <array>
+#include <span>
+
+#include "cli/arguments.h"
+#include "cli/gates.h"
+#include "core/command.h"
+#include "core/device.h"
+
+// Lines of the usage listing. They stand with the sections of a gate and need it to be 1, or behind all these
+// at a place of their own.
+struct UsageLines {
+    const char* text;
+    const char* gate = nullptr;
+    int place = 0;
+};
+
+// Ports that a command does not take.
+enum Refuses : unsigned {
+    kNothing = 0,
+    kVirtualPorts = 1,
+    kForeignDrivers = 2,  // drivers that keep no settings for this system, whatever the port
+};
+
+struct Command {
+    std::array<const char*, 2> words;  // short and long form; "/" may stand for the dash
+    bool CommandLineState::*flag;      // set by the gate, read by the two orders below
+    Gate gate = {};
+    bool checked_for_help = false;  // mistakes count even when the user asks for the command's page
+    Parsed (*parse)() = nullptr;    // reads word(2) and on into the command state
+
+    // What runs. `port` gets the port that the command line names; `run` takes commands for all adapters, and
+    // those that choose no port or look for it themselves.
+    int (*run)() = nullptr;
+    int (*port)(SDMDevice* port) = nullptr;
+    unsigned refuses = kNothing;
+
+    UsageLines usage = {};
+    void (*page)() = nullptr;
+    int topic = 0;  // place among the help pages, of which the first with a set flag is shown
+};
+
+// In the order in which their flags are looked at: the first that is set runs.
+std::span<const Command> commands();

@@ -1,0 +1,87 @@
+// The entry points of the host program. No exception leaves them.
+#include <clocale>
+#include <cstdio>
+#include <new>
+
+#include "cli/dispatch.h"
+#include "cli/help.h"
+#include "cli/parse.h"
+#include "cli/signals.h"
+#include "core/console.h"
+#include "core/host_info.h"
+#include "core/log.h"
+#include "core/model.h"
+#include "core/os.h"
+#include "core/prefs.h"
+#include "core/settings.h"
+#include "core/terminal.h"
+#include "hbacli.h"
+#include "report/report.h"
+#include "report/version.h"
+
+namespace {
+
+void InitializeParameters() {
+    release_device_model();  // first: its owners may still look at the old command
+    command = {};
+    forget_preferences();
+    CoreSetQuietMode(VTCXPreferenceGetKeyValue("node.app.core.messages.disable"));
+    SetCoreEnableDebugMessage(VTCXPreferenceGetKeyValue("node.app.messages.trace.enable"));
+}
+
+// The model must not be released here: the parse has filled lists and opened the output file by now.
+void CmdInit() {
+    install_signal_handlers();
+    if (get_terminfo() != 0) VTCXLogMessage(kWarning, "CmdInit: Unable to get terminal attribute!");
+    OSSInitialize();
+    getHostSystemType();
+    build_device_model();
+}
+
+int run(const std::vector<std::string>& words) {
+    InitializeParameters();
+    int status = ParseArg(words);
+    if (command.bHelp) {
+        if (!command.xml()) ProcessHelpArg();
+        return 0;
+    }
+    if (command.bGetAppVersion) {
+        command.xml() ? XML_EmitAppBuildInfo(true) : DisplayVersion();
+        return 0;
+    }
+    if (!command.bParseErr) {
+        if (!command.bOptionEnable) {
+            report(1, "Option is currently disabled!");
+            return status;
+        }
+        CmdInit();
+    }
+    return ProcessArg();
+}
+
+// The host exits with the status, of which the system keeps the low 8 bits: a failure must not become 0.
+int exit_status(int status) { return status != 0 && (status & 0xFF) == 0 ? 1 : status; }
+
+}  // namespace
+
+int RunFCCommandLine(int argc, char** argv) {
+    AtWork in_use;
+    int status = 115;
+    try {
+        std::setlocale(LC_ALL, "");
+        status = run({argv + std::min(argc, 1), argv + argc});
+    } catch (const std::bad_alloc&) {
+        std::fputs("Unable to allocate memory!\n", stderr);
+    }
+    VTCXUnInitializeLogFile();
+    return exit_status(status);
+}
+
+void cleanup() {
+    AtWork in_use;
+    release_device_model();
+    OSSUninitialize();
+}
+
+void SetDisplayMode(int mode) { command.bSilent = mode == 1; }
+int GetDisplayMode() { return command.bSilent; }

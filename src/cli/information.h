@@ -1,0 +1,17 @@
+// -g, -i and -ei: the host, general information of adapters, exit codes.
+#pragma once
+#include "cli/arguments.h"
+
+Parsed parse_host();
+int show_host();
+extern const char SysInfoUsage[];
+void DisplaySysInfoUsage();
+
+Parsed parse_information();
+int show_information();
+extern const char HBAInfoUsage[];
+void DisplayHBAGeneralInfoUsage();
+
+Parsed parse_exit_codes();
+extern const char GetExitCodesUsage[];
+void DisplayGetExitCodeUsage();

@@ -1,0 +1,192 @@
+#include "cli/parse.h"
+
+#include "base/file.h"
+#include "base/host.h"
+#include "base/text.h"
+#include "cli/commands.h"
+#include "core/console.h"
+#include "core/log.h"
+#include "report/report.h"
+
+namespace {
+
+using Words = std::vector<std::string>;
+
+constexpr std::size_t kMostWords = 255, kLongestName = 255;
+constexpr std::size_t kLargestFile = 4094, kMostWordsInFile = 254, kLongestWordInFile = 255;
+
+// "/" may stand for the dashes of every switch and command word.
+bool is_switch(std::string_view word, std::string_view name) {
+    if (base::same_word(word, name)) return true;
+    return word.starts_with('/') && base::same_word(word.substr(1), name.substr(name.find_first_not_of('-')));
+}
+
+bool is_help(std::string_view word) { return is_switch(word, "-h"); }
+
+// Switches that only set a value.
+constexpr struct {
+    const char* name;
+    void (*set)(CommandLineState&);
+} kSettings[] = {
+    {"-fc", [](CommandLineState& line) { line.bOptionEnable = 1; }},
+    {"-orv", [](CommandLineState& line) { line.bEnableOrvell = true; }},
+    {"-r7v", [](CommandLineState& line) { line.bEnableR7V = true; }},
+    {"-j9", [](CommandLineState& line) { line.bEnableJ9 = true; }},
+    {"-brk", [](CommandLineState& line) { line.bEnableBreska = true; }},
+    {"-tmb", [](CommandLineState& line) { line.bEnableTamber = true; }},
+    {"-oxa", [](CommandLineState& line) { line.uOEMType = 3; }},
+    {"--ports", [](CommandLineState& line) { line.bAllPorts = true; }},
+    {"--prim", [](CommandLineState& line) { line.g_UpdateOnlyPrimaryRegion = 4; }},
+    {"--force", [](CommandLineState& line) { line.g_ForceUpdate = 1; }},
+    {"--65xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 4; }},
+    {"--66xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 5; }},
+    {"--92xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 1; }},
+    {"--93xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 2; }},
+    {"--94xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 3; }},
+    {"--67xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 3; }},
+    {"--675x", [](CommandLineState& line) { line.g_AdapterFamilyType = 8; }},
+    {"--68xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 7; }},
+};
+
+constexpr char kNoHelpInXml[] = "Online help is not available with XML output!";
+constexpr char kTooManyWords[] = "Maximum number of command line options exceeded!";
+
+Parsed ask_for_help() {
+    command.bHelp = true;
+    command.bOptionEnable = 1;
+    if (!command.xml()) return {};
+    command.bXmlOutPut = command.bXmlOutPut2 = false;
+    return refuse(136, kNoHelpInXml);
+}
+
+Parsed choose_xml(bool second_schema) {
+    if (command.bHelp) return refuse(136, kNoHelpInXml);
+    command.bXmlOutPut = true;
+    command.bXmlOutPut2 |= second_schema;
+    return {};
+}
+
+Parsed name_command_file(const std::string& name, bool from_file) {
+    if (from_file) return refuse(134, kUnrecognized);
+    command.bCmdFile = true;
+    if (name.empty()) return refuse(134, kMissingInput);
+    if (!is_help(name)) command.FileName = name.substr(0, kLongestName);
+    return {};
+}
+
+Parsed open_output(const std::string& target) {
+    if (target.empty()) return refuse(134, kMissingInput);
+    if (is_help(target)) return refuse(136, "Error: This option must be combined with other command!");
+    bool system_log = base::same_word(target, "system");
+    if (system_log && command.xml())
+        return refuse(136, "Error: Cannot generate xml output format to the system log file");
+    const std::string name = system_log ? base::host::path("/var/adm/messages") : target;
+    if (SetLogFileName(name) != name.size() || VTCXInitializeLogFile("a+") != 0)
+        return refuse(1, "Unable to open file '" + name + "' for writing!");
+    command.bSysLog |= system_log;
+    return {};
+}
+
+// Takes the switches out and keeps all other words as the command. Of several mistakes the last one is shown.
+Parsed FirstPassParseArg(const Words& words, bool from_file) {
+    Parsed outcome;
+    for (std::size_t i = 0; i < words.size(); i++) {
+        const std::string& word = words[i];
+        const std::string next = i + 1 < words.size() ? words[i + 1] : "";
+        auto setting = std::find_if(std::begin(kSettings), std::end(kSettings),
+                                    [&](const auto& row) { return is_switch(word, row.name); });
+        Parsed read;
+        if (word.empty()) {
+            continue;
+        } else if (setting != std::end(kSettings)) {
+            setting->set(command);
+        } else if (is_help(word) || is_switch(word, "-?")) {
+            read = ask_for_help();
+        } else if (is_switch(word, "-s")) {
+            command.bSilent = true;
+        } else if (is_switch(word, "-x") || is_switch(word, "-x2")) {
+            read = choose_xml(word.back() == '2');
+        } else if (is_switch(word, "-f")) {
+            read = name_command_file(next, from_file);  // the name is looked at like any other word
+        } else if (is_switch(word, "-o")) {
+            read = open_output(next);
+            i++;
+        } else if (is_switch(word, "-pr")) {
+            i += base::same_word(next, "fc");
+        } else if (command.argumentList.size() == kMostWords) {
+            return refuse(135, kTooManyWords);
+        } else {
+            command.argumentList.push_back(word);
+        }
+        if (read.refusal) outcome = read;
+    }
+    return outcome;
+}
+
+// Words between blanks and line ends. There are no quotes and no comments, and a tab belongs to its word.
+Parsed read_command_file(Words& words) {
+    auto text = base::file::read_text(command.FileName);
+    if (!text) return refuse(1, "Unable to open file '" + command.FileName + "'!");
+    if (text->size() > kLargestFile) return refuse(15, "Maximum file size exceeded!");
+    for (std::string_view word : base::tokens(*text, " \n\r\xFF")) {
+        if (word.size() > kLongestWordInFile)
+            return refuse(15, "Command line options exceeded maximum length limit!");
+        words.emplace_back(word);
+    }
+    return words.size() > kMostWordsInFile ? refuse(135, kTooManyWords) : Parsed{};
+}
+
+const Command* find_command(const std::string& word) {
+    for (const Command& row : commands())
+        for (const char* name : row.words)
+            if (name && is_switch(word, name)) return &row;
+    return nullptr;
+}
+
+Parsed SecondPassParseArg() {
+    VTCXLogMessage(kDebug, "SecondPassParseArg: Enter...");
+    const Command* row = find_command(command.word(1));
+    if (!row) return refuse(137, kUnrecognized);
+
+    const Verdict verdict = ask_gate(row->gate);
+    command.*row->flag = verdict.flagged;
+    command.bOptionEnable = verdict.runs;
+    if (!verdict.runs && row->gate.refusal) return refuse(verdict.status, row->gate.refusal);
+    if (verdict.stops || (command.bHelp && !row->checked_for_help)) return {verdict.status, {}};
+
+    Parsed parsed = row->parse();
+    if (!verdict.runs && !parsed.refusal) parsed.status = verdict.status;
+    return parsed;
+}
+
+}  // namespace
+
+int ParseArg(const Words& words) {
+    VTCXLogMessage(kDebug, "ParseArg: enter...");
+    if (words.empty() || base::same_word(words[0], "int")) {
+        command.bMenu = true;
+        return 0;
+    }
+    Parsed parsed = FirstPassParseArg(words, false);
+    bool from_file = false;
+    if (!parsed.refusal && command.bCmdFile) {
+        command.argumentList.clear();
+        Words file_words;
+        if (!command.FileName.empty()) parsed = read_command_file(file_words);
+        from_file = parsed.refusal.has_value();
+        if (!parsed.refusal) parsed = FirstPassParseArg(file_words, true);
+    }
+    if (!parsed.refusal && !command.argumentList.empty()) parsed = SecondPassParseArg();
+    command.argumentList.clear();
+
+    if (parsed.refusal) {
+        command.bParseErr = true;
+        command.g_statusMsg = *parsed.refusal;
+        if (from_file)  // what is wrong with the file itself was always said as text
+            dkmoPrint(command.g_statusMsg);
+        else
+            report(1, command.g_statusMsg);
+    }
+    VTCXLogMessage(kDebug, "ParseArg: exit %d", parsed.status);
+    return parsed.status;
+}

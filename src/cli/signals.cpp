@@ -1,0 +1,98 @@
+#include "cli/signals.h"
+
+#include <semaphore.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <mutex>
+#include <thread>
+
+#include "base/host.h"
+#include "core/command.h"
+#include "core/log.h"
+#include "core/model.h"
+#include "core/terminal.h"
+
+namespace {
+
+constexpr int kEndingSignals[] = {SIGINT, SIGHUP, SIGTERM};
+
+sem_t caught;
+std::atomic<int> caught_signal = 0;
+std::atomic<bool> ending = false;
+std::mutex device_model_in_use;
+
+void termination_handler(int signal) {
+    int error = errno;
+    caught_signal = signal;
+    sem_post(&caught);
+    errno = error;
+}
+
+int next_signal() {
+    while (sem_wait(&caught) != 0) {
+    }
+    VTCXLogMessage(kInfo, "Signal (%d) caught...", caught_signal.load());
+    return caught_signal;
+}
+
+// Without the destructors of the libraries, which other threads still use.
+[[noreturn]] void end_process() {
+    for (int signal : kEndingSignals) std::signal(signal, SIG_DFL);
+    int status = restore_terminfo();
+    VTCXLogMessage(kDebug, "termination_handler: exit %d.", status);
+    std::fflush(nullptr);
+    _exit(status);
+}
+
+// A loopback or buffer test has switched its adapter over and must end by itself.
+void stop_running_test() {
+    int running = kTestRunning;
+    if (!command.bLoopBackTest && !command.bReadWriteBufferTest) return;
+    if (!g_DiagState.compare_exchange_strong(running, kTestStopped)) return;
+    while (g_DiagState != kTestFinished) base::host::wait(std::chrono::milliseconds(10));
+}
+
+void end_in_order() {
+    stop_running_test();
+    if (device_model_in_use.try_lock()) release_device_model();
+    end_process();
+}
+
+void watch() {
+    next_signal();
+    ending = true;
+    std::thread(end_in_order).detach();
+    next_signal();  // the user does not want to wait
+    end_process();
+}
+
+void start_watcher() {
+    sem_init(&caught, 0, 0);
+    sigset_t all, before;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, &before);  // inherited by the new thread
+    std::thread(watch).detach();
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
+}
+
+}  // namespace
+
+void install_signal_handlers() {
+    static std::once_flag started;
+    std::call_once(started, start_watcher);
+    for (int signal : kEndingSignals)
+        if (std::signal(signal, termination_handler) == SIG_IGN) std::signal(signal, SIG_IGN);
+    std::signal(SIGPIPE, SIG_IGN);
+}
+
+AtWork::AtWork() { device_model_in_use.lock(); }
+
+AtWork::~AtWork() {
+    while (ending) pause();
+    device_model_in_use.unlock();
+}
