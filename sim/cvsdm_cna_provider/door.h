@@ -29,4 +29,7 @@ u32 on_port(Call call, u32 handle, Action act) {
 // Fills a caller's buffer: the data, as much as fits, then zeros. Answers how much data that was.
 u32 fill(const sim::Session& session, void* buffer, std::size_t size, base::Bytes data);
 
+// "8.05.44" as the bytes 8, 5, 44; false for an empty text, which tells that the version is not known.
+bool store_version(base::MutableBytes bytes, std::string_view text);
+
 }  // namespace sdm

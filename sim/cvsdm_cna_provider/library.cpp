@@ -1,6 +1,7 @@
 // What concerns the library as a whole: status texts, and how data reaches a caller.
 #include <cstring>
 
+#include "base/text.h"
 #include "sim/cvsdm_cna_provider/door.h"
 
 namespace sdm {
@@ -19,6 +20,13 @@ u32 fill(const sim::Session& session, void* buffer, std::size_t size, base::Byte
     std::memset(buffer, 0, size);
     std::memcpy(buffer, data.data(), length);
     return static_cast<u32>(length);
+}
+
+bool store_version(base::MutableBytes bytes, std::string_view text) {
+    std::vector<std::string> parts = base::split(text, '.');
+    for (std::size_t i = 0; i < std::min(parts.size(), bytes.size()); ++i)
+        bytes[i] = static_cast<u8>(base::parse_number(parts[i]).value_or(0));
+    return !text.empty();
 }
 
 }  // namespace sdm

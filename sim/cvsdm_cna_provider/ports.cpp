@@ -29,14 +29,6 @@ void publish(sim::Session& session) {
     api_priv_data[0].Flags |= static_cast<u32>(session->description.only("host").number("fo_flags"));
 }
 
-// "8.05.44" as bytes; false for an empty text, which tells that the version is not known.
-bool store_version(u8 (&bytes)[4], std::string_view text) {
-    std::size_t place = 0;
-    for (const std::string& part : base::split(text, '.'))
-        if (place < 4) bytes[place++] = static_cast<u8>(base::parse_number(part).value_or(0));
-    return !text.empty();
-}
-
 constexpr std::size_t kCounters = 12;
 
 std::vector<u64> counters_of(const sim::Record& record) {

@@ -17,9 +17,11 @@ namespace sim {
 
 namespace {
 std::recursive_mutex g_threads;  // the lock of the folder does not hold threads of one process apart
-std::unique_ptr<Machine> g_machine;
+std::string g_directory;           // chosen by sim_use
+std::unique_ptr<Machine> g_machine;  // opened by the first call
 
-std::string default_directory() {
+std::string chosen_directory() {
+    if (!g_directory.empty()) return g_directory;
     if (const char* chosen = std::getenv("CVSIM_DIR")) return chosen;
     Dl_info here{};
     dladdr(reinterpret_cast<const void*>(&sim_use), &here);
@@ -92,7 +94,7 @@ Machine::~Machine() {
 
 Machine& Machine::in_use() {
     std::scoped_lock guard(g_threads);
-    if (!g_machine) g_machine = std::make_unique<Machine>(default_directory());
+    if (!g_machine) g_machine = std::make_unique<Machine>(chosen_directory());
     return *g_machine;
 }
 
@@ -198,5 +200,6 @@ u32 Session::serve(const Request& request, const std::function<u32()>& act) {
 
 void sim_use(const char* directory) {
     std::scoped_lock guard(sim::g_threads);
-    sim::g_machine = std::make_unique<sim::Machine>(directory);
+    sim::g_directory = directory;
+    sim::g_machine.reset();
 }

@@ -100,3 +100,67 @@ TEST(Ports, SettingsOutliveTheProcess) {
     SDGetNVRam(open(12), 0, 1, now.data(), 512);
     EXPECT_EQ(now, other);
 }
+
+TEST(Ports, AVirtualPortLivesFromItsCreationToItsEnd) {
+    Machine m;
+    u32 physical = open(11), id = 0;
+    const u8 name[8] = {0x21, 0xA2, 0xB4, 0xC0, 0x4A, 8, 0, 0};
+    ASSERT_EQ(SDCreateVport(physical, name, name, 0, &id), SDM_OK);
+    EXPECT_EQ(id, 2u) << "the first is taken";
+    EXPECT_EQ(SDCreateVport(physical, name, name, 0, &id), SDM_INVALID_PARAMETER) << "the name is in use";
+
+    u32 handle = open(27);
+    DEVICENODEPROPERTY node;
+    DEVICEPORTPROPERTY port;
+    ASSERT_EQ(SDGetHbaDeviceNodeProperty(handle, &node), SDM_OK);
+    ASSERT_EQ(SDGetHbaDevicePortProperty(handle, 0, &port), SDM_OK);
+    EXPECT_EQ(node.InterfaceType, 3);
+    EXPECT_EQ(node.NumberOfPorts, 2);
+    EXPECT_EQ(base::hex_pairs(port.PortID), "01-0C-02");
+
+    ASSERT_EQ(SDDeleteVport(physical, 2), SDM_OK);
+    EXPECT_EQ(SDGetHbaDeviceNodeProperty(handle, &node), SDM_MAILBOX_FAILED) << "its handle outlives it";
+    EXPECT_EQ(SDDeleteVport(physical, 2), SDM_NOT_FOUND);
+    EXPECT_EQ(SDOpenDevice(27, &handle), SDM_NOT_FOUND);
+}
+
+TEST(Ports, NewFirmwareRunsAfterTheReset) {
+    Machine m;
+    m.set("card8", "noreset_status", "1");
+    u32 handle = open(11);
+    constexpr u32 kFirmware = 1, kSize = 0x80000;
+    std::vector<u8> image(kSize);
+    ASSERT_EQ(SDGetOptionRomEx(handle, 0, image.data(), kSize, kFirmware), SDM_OK);
+    // Another version in the header; the segment's sum stays right.
+    u32 minor = base::load_be32(image, 5 * 4), spare = base::load_be32(image, 7 * 4);
+    base::store_be32(image, 5 * 4, minor + 1);
+    base::store_be32(image, 7 * 4, spare - 1);
+
+    auto versions = [&] {
+        DEVICENODEPROPERTY node;
+        SDGetHbaDeviceNodeProperty(handle, &node);
+        return base::field_text(node.FirmwareVersion) + " " + std::to_string(node.BIFwVersion[1]);
+    };
+    EXPECT_EQ(versions(), "8.05.44 5");
+    EXPECT_EQ(SDUpdateOptionRomEx(handle, 1, image.data(), kSize, kFirmware), SDM_WRITTEN_NOT_RESET);
+    EXPECT_EQ(versions(), "8.05.44 6");
+    sim_reboot("card8");
+    EXPECT_EQ(versions(), "8.06.44 6");
+
+    std::vector<u8> too_long(kSize + 1);
+    EXPECT_EQ(SDUpdateOptionRomEx(handle, 0, too_long.data(), kSize + 1, kFirmware), SDM_DATA_OVERRUN);
+    EXPECT_EQ(SDUpdateOptionRomEx(handle, 0, image.data(), kSize, 0x99), SDM_INVALID_PARAMETER);
+}
+
+TEST(Ports, TheLayoutIsAskedTwice) {
+    Machine m;
+    u32 handle = open(13);
+    SDM_OPT_ROM_LAYOUT head = {};
+    ASSERT_EQ(SDGetOptionRomLayout(handle, 0, &head), SDM_OK);
+    std::vector<u32> rows(2 + 2 * head.NoOfRegions);
+    rows[1] = head.NoOfRegions;
+    ASSERT_EQ(SDGetOptionRomLayout(handle, 0, reinterpret_cast<SDM_OPT_ROM_LAYOUT*>(rows.data())), SDM_OK);
+    EXPECT_EQ(rows[2], 7u);
+    EXPECT_EQ(rows[rows.size() - 2], 0xFFu);
+    EXPECT_EQ(rows.back(), 0x1000000u);
+}
