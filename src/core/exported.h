@@ -176,6 +176,8 @@ int PrefSetProperty(FILE* file, const char* key, const char* value);
 int CheckFile(FILE* file, const char* name, int fold);  // 0 when its last line is complete
 int Get_Capability_Mask_Config_Option(void);
 
+int PrintCommandLineOptionStatus(int rows);  // the gates, for developers
+
 // The installation directory in parts of SetAppPath(), which does all of it.
 void InitPath(void);
 int VTCXSetInstallationDir(const char* directory, int most);
@@ -208,6 +210,19 @@ int MergePropertiesFiles(void);  // adds the lines of agent.properties to those 
 int CoreFOSetParameters(int mode);
 int CoreFOStartStatistics(void);
 int CoreFOStopStatistics(void);
+
+// The host: texts of up to `size` bytes, each may be null. 0, or a status.
+int GetHostInfo(char* name, char* type, char* version, int size);
+int CoreIsOnlineFlashUpdateSupportedSDMAPI(void);  // asks the FC library's version
+
+// Hooks of the polling loop around the adapters; see core/os.h for those that do something.
+int OSSPostInitializeDevices(void);
+void OSSInitCorePollingLoop(void);
+int OSSInnerCorePollingLoop(void);
+int OSSOuterCorePollingLoop(void);
+int OSSPostCorePollingLoop(void);
+int OSSGenerateHostNotificationAlarm(void);
+int OSSRebootHost(void);  // not offered: -1
 
 // Straight to the FC library.
 u32 CoreGetElsEchoPath(u32 handle, u16 port, u32 a, u32 b, u32 c, u32 d, u32* response_size);

@@ -1,9 +1,39 @@
-// Adapter services for host programs.
+// The host and its adapters for host programs.
 #include "base/host.h"
 #include "base/outside/sdm.h"
 #include "base/text.h"
 #include "core/exported.h"
 #include "core/log.h"
+#include "core/os.h"
+
+int GetHostInfo(char* name, char* type, char* version, int size) {
+    const HostIdentity& host = OSSGetHostIdentity();
+    for (auto [out, text] : {std::pair(name, &host.name), {type, &host.type}, {version, &host.version}})
+        if (out && size > 0) std::snprintf(out, static_cast<std::size_t>(size), "%s", text->c_str());
+    return 0;
+}
+
+int CoreIsOnlineFlashUpdateSupportedSDMAPI() {
+    char version[128] = {};
+    u32 status = SDGetVersion(version, sizeof version - 1);
+    if (!*version) {
+        VTCXLogMessage(kDebug, "CoreIsOnlineFlashUpdateSupportedSDMAPI: SDGetVersion failed status = %x\n",
+                       status);
+        return 0;
+    }
+    // A letter, major and minor. Both must be high enough: 7.02 is not.
+    int major = 0, minor = 0;
+    std::sscanf(version + 1, "%d.%d", &major, &minor);
+    return major >= 6 && minor >= 4;
+}
+
+int OSSPostInitializeDevices() { return 0; }
+void OSSInitCorePollingLoop() {}
+int OSSInnerCorePollingLoop() { return 0; }
+int OSSOuterCorePollingLoop() { return 0; }
+int OSSPostCorePollingLoop() { return 0; }
+int OSSGenerateHostNotificationAlarm() { return 0; }
+int OSSRebootHost() { return -1; }
 
 u32 CoreGetElsEchoPath(u32 handle, u16 port, u32 a, u32 b, u32 c, u32 d, u32* response_size) {
     u32 status = SDSendElsEcho(handle, port, a, b, c, d, response_size);

@@ -1,9 +1,12 @@
 #include "core/gates.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "base/file.h"
 #include "base/text.h"
+#include "core/console.h"
+#include "core/exported.h"
 #include "core/log.h"
 
 std::array<CLParserConfig, 60> ParserConfig;
@@ -37,4 +40,15 @@ int BuildAndParseMenuConfigFile(const std::string& path) {
     }
     VTCXLogMessage(kDebug, "BuildAndParseMenuConfigFile: return line count=%zu", count);
     return static_cast<int>(count);
+}
+
+int PrintCommandLineOptionStatus(int rows) {
+    int row = 1;
+    for (; row < std::min(rows, static_cast<int>(ParserConfig.size())); row++) {
+        const CLParserConfig& gate = ParserConfig[static_cast<std::size_t>(row)];
+        debugPrint(4, "Index: %d", row);
+        debugPrint(4, "Names: %s", gate.CL_Name.c_str());
+        debugPrint(4, "User Value: %d", gate.CL_UserValue);
+    }
+    return row;
 }

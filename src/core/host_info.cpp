@@ -32,3 +32,12 @@ int getHostSystemType() {
 const std::string& OSSGetHostType() { return host_type; }
 const std::string& OSSGetHostVersion() { return host_version; }
 bool isHostSystemType(const std::string& part) { return host_type.find(part) != host_type.npos; }
+
+bool CoreIsHostSystemType(const std::string& part) {
+    const std::string& type = OSSGetHostIdentity().type;
+    return type.find(part) != type.npos;
+}
+bool CoreIsHostSystemEFISupportedType() {
+    return CoreIsHostSystemType("IA64") || CoreIsHostSystemType("ia64") ||
+           CoreIsHostSystemType("Mac OS X i386");
+}

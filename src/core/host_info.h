@@ -17,3 +17,6 @@ int getHostSystemType();  // keeps the host's type and version for the next thre
 const std::string& OSSGetHostType();
 const std::string& OSSGetHostVersion();
 bool isHostSystemType(const std::string& part);  // upper and lower case differ
+// The same at any time, from the host's record.
+bool CoreIsHostSystemType(const std::string& part);
+bool CoreIsHostSystemEFISupportedType();

@@ -1,8 +1,10 @@
 #include "core/os.h"
 
 #include <pthread.h>
+#include <signal.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
@@ -13,11 +15,15 @@
 #include "base/outside/hbaapi.h"
 #include "base/settings.h"
 #include "base/text.h"
+#include "core/device.h"
 #include "core/log.h"
 #include "core/settings.h"
 
+std::condition_variable g_mainWaitCondition;
+
 namespace {
 HostIdentity host;
+std::atomic<bool> continue_polling = true;
 
 // A mutex that knows its owner and refuses misuse.
 class CoreLock {
@@ -124,6 +130,36 @@ int OSSLeaveCriticalSection() {
     if (failed == EPERM)
         CoreLogMessage(kError, "OSSLeaveCriticalSection: The caller does not own the mutex!");
     return failed ? -1 : 0;
+}
+
+int OSSPreInitializeDevices() {
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (int signal : {SIGINT, SIGHUP, SIGTERM, SIGPIPE}) sigaddset(&signals, signal);
+    int failed = pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+    if (!failed) return 0;
+    CoreLogMessage(kError, "pthread_sigmask failed (%d) (%s)", failed,
+                   failed == EFAULT   ? "mask points to invalid address"
+                   : failed == EINVAL ? "invalid arguments"
+                                      : "unknown error");
+    return -1;
+}
+
+int OSSPreCorePollingLoop() {
+    continue_polling = true;
+    if (GetDeviceList().empty()) {
+        CoreLogMessage(kError, "**NO** compatible HBAs found during scan - Terminating...");
+        kill(host.process_id, SIGTERM);
+    }
+    VTCXLogMessage(kDebug, "Releasing hold on RPC thread...");
+    g_mainWaitCondition.notify_all();
+    VTCXLogMessage(kDebug, "Returning from OSSPreCorePollingLoop...");
+    return 0;
+}
+int OSSContinueCorePollingLoop() { return continue_polling; }
+int OSSStopCorePollingLoop() {
+    continue_polling = false;
+    return 0;
 }
 
 const HostIdentity& OSSGetHostIdentity() { return host; }

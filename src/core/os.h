@@ -1,5 +1,6 @@
 // The engine's layer over the operating system: its start and end, the core lock, the host's identity.
 #pragma once
+#include <condition_variable>
 #include <string>
 
 int OSSInitialize();  // ends the process when it does not run as root
@@ -26,6 +27,14 @@ class CoreLockGuard {
   private:
     bool held_;
 };
+
+// The loop that looks at the adapters from time to time. OSSPreCorePollingLoop() ends the process when there
+// are none, else it wakes the threads that wait for the first look.
+int OSSPreInitializeDevices();  // keeps signals away from this thread; 0, or -1
+int OSSPreCorePollingLoop();
+int OSSContinueCorePollingLoop();
+int OSSStopCorePollingLoop();
+extern std::condition_variable g_mainWaitCondition;
 
 // As OSSInitialize() found them.
 struct HostIdentity {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <charconv>
 #include <climits>
 #include <cstdio>
 #include <cstdlib>
@@ -134,7 +135,8 @@ int DKMO_GetDefaultMenuUserInputFloat(float& value, float unchanged, std::size_t
     value = answer == Answer::Empty ? unchanged : -1.0f;
     if (answer == Answer::Empty) return -3;
     if (answer == Answer::Refused || std::count(text.begin(), text.end(), '.') > 1) return -1;
-    value = std::strtof(text.c_str(), nullptr);
+    value = 0;  // for a point alone
+    std::from_chars(text.data(), text.data() + text.size(), value);
     return 0;
 }
 
