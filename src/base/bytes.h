@@ -110,6 +110,16 @@ inline std::optional<std::size_t> find(Bytes view, std::string_view text, u64 fr
     return static_cast<std::size_t>(at - view.begin());
 }
 
+// A record as it lies in a file or flash. Its numbers are little-endian, like the hosts that the system runs on.
+template <typename Record>
+Record load_record(Bytes view, u64 offset = 0) {
+    static_assert(std::is_trivially_copyable_v<Record>);
+    if (!holds(view, offset, sizeof(Record))) throw OutOfView();
+    Record record;
+    std::memcpy(&record, view.data() + offset, sizeof record);
+    return record;
+}
+
 // A record that a library or driver filled, as raw bytes and back.
 template <typename Record>
 Bytes bytes_of_record(const Record& record) {

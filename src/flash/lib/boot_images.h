@@ -1,0 +1,38 @@
+// Boot images that serve several chips: made fit for one adapter, and tested against it. Adapters are named
+// by texts: `chip` is the PCI device id in hexadecimal ("6430"; "6440S" for one board), `kxp` has "KXP" in
+// front.
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "base/bytes.h"
+
+namespace flash {
+
+// Results of checks and patches, apart from 0.
+enum : int {
+    kUnlistedChip = 1,    // EFI, FCode
+    kNoRomSignature = 7,  // EFI, FCode
+    kUnknownHba = 9,      // BIOS
+    kInvalidSsid = 10,    // BIOS for another adapter
+    kOtherChip = 11,      // EFI, FCode for another adapter
+    kBadChecksum = 12,    // BIOS
+};
+
+std::string chip_text(u16 device);
+
+// The last byte of a BIOS image makes the others sum to 0, but for the byte before it. False for an image
+// that is no longer than that or reaches outside.
+bool has_good_checksum(base::Bytes image);
+bool renew_checksum(base::MutableBytes image);
+
+int check_bios(base::Bytes image, std::string_view chip);
+int check_efi(base::Bytes image, std::string_view chip);
+int check_fcode(base::Bytes image, std::string_view chip);
+
+enum class BiosForm { Fc, Iscsi };
+int patch_bios(base::MutableBytes image, BiosForm form, u16 subsystem_vendor, std::string_view model,
+               std::string_view kxp);
+int patch_driver(base::MutableBytes image, std::string_view kxp);  // EFI, FCode
+
+}  // namespace flash

@@ -1,0 +1,162 @@
+#include "flash/lib/boot_versions.h"
+
+#include <span>
+
+#include "flash/lib/components.h"
+#include "flash/lib/host.h"
+#include "flash/lib/rom_chain.h"
+#include "flash/lib/variant.h"
+
+namespace flash {
+
+namespace {
+
+struct Row {
+    Protocol protocol;
+    CodeType kind;
+    std::size_t field;    // of the major version, in the versions record
+    const char* version;  // in the log: "... Version : 03.12"
+    const char* name;     // and the line behind it
+};
+#define NEW(component) VERSION_FIELD(New##component##VersionMajor)
+
+constexpr Row kRows[] = {
+    {Protocol::Nic, kBios, NEW(PxeBoot), "NIC PXE Boot", "NIC PXE Boot"},
+    {Protocol::Fcoe, kBios, NEW(FCoEBios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, kBios, NEW(iSCSIBios), "ISCSI Bios", "ISCSI Bios Boot"},
+    {Protocol::Fc, kBios, NEW(Bios), "FC Bios", "FC Bios Boot"},
+    {Protocol::Nic, kPxe, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
+    {Protocol::Fcoe, kPxe, NEW(FCoEBios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, kPxe, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
+    {Protocol::Fc, kPxe, NEW(Bios), "FC Bios", "FC Bios Boot"},
+    {Protocol::Nic, kFcode, NEW(NicFCode), "NIC Fcode", "NIC FCode Boot"},
+    {Protocol::Fcoe, kFcode, NEW(FCoEFCode), "FCoE Fcode", "FCoE Fcode Boot"},
+    {Protocol::Iscsi, kFcode, NEW(iSCSIFCode), "iSCSI Fcode", "iSCSI Fcode Boot"},
+    {Protocol::Fc, kFcode, NEW(FCode), "FC FCode", "FC FCode Boot"},
+    {Protocol::Nic, kEfi, NEW(NicEfi), "NIC EFI", "NIC EFI Boot"},
+    {Protocol::Fcoe, kEfi, NEW(FCoEEFI), "FCoE EFI", "FCoE EFI Boot"},
+    {Protocol::Iscsi, kEfi, NEW(iSCSIEfi), "iSCSI EFI", "iSCSI EFI Boot"},
+    {Protocol::Fc, kEfi, NEW(EFI), "FCoE EFI", "FCoE EFI Boot"},
+};
+
+// The engine's readers file FCoE versions as Fibre Channel ones: all of them, or (Orvell) those of the BIOS.
+constexpr Row kKallorRows[] = {
+    {Protocol::Nic, kBios, NEW(PxeBoot), "PxeBoot", "PXE NIC Boot"},
+    {Protocol::Fcoe, kBios, NEW(Bios), "Bios", "BIOS FC Boot"},
+    {Protocol::Nic, kFcode, NEW(NicFCode), "NIC Fcode", "FCode NIC Boot"},
+    {Protocol::Fcoe, kFcode, NEW(FCode), "FC Fcode", "FCode FC Boot"},
+    {Protocol::Nic, kEfi, NEW(NicEfi), "PxeBoot", "EFI NIC Boot"},
+    {Protocol::Fcoe, kEfi, NEW(EFI), "EFI", "EFI FC Boot"},
+};
+constexpr Row kR7vRows[] = {
+    {Protocol::Nic, kBios, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
+    {Protocol::Fcoe, kBios, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, kBios, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
+    {Protocol::Nic, kPxe, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
+    {Protocol::Fcoe, kPxe, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, kPxe, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
+    {Protocol::Nic, kFcode, NEW(NicFCode), "NIC Fcode", "NIC FCode Boot"},
+    {Protocol::Fcoe, kFcode, NEW(FCode), "Fcode FCoE", "FCoE FCode Boot"},
+    {Protocol::Iscsi, kFcode, NEW(iSCSIFCode), "iSCSI FCoE", "iSCSI FCoE Boot"},
+    {Protocol::Nic, kEfi, NEW(NicEfi), "PxeBoot", "NIC EFI Boot"},
+    {Protocol::Fcoe, kEfi, NEW(EFI), "EFI", "FCoE EFI Boot"},
+    {Protocol::Iscsi, kEfi, NEW(iSCSIEfi), "EFI", "FCoE EFI Boot"},
+};
+constexpr Row kOrvellRows[] = {
+    {Protocol::Fcoe, kBios, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Fcoe, kPxe, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
+};
+
+struct Reader {
+    const char* name;
+    Family family;  // of the device ids that it takes; none: it takes protocols
+    std::span<const Row> rows;
+    bool falls_back;  // on the common rows
+};
+constexpr Reader kCommonReader = {"cvfuGetImageBootVersions", Family::None, kRows, false};
+constexpr Reader kKallorReader = {"GetImageBootVersions", Family::Kallor, kKallorRows, false};
+constexpr Reader kR7vReader = {"GetR7VImageBootVersions", Family::R7V, kR7vRows, false};
+constexpr Reader kOrvellReader = {"GetOrvellImageBootVersions", Family::Orvell, kOrvellRows, true};
+
+const Row* find_row(std::span<const Row> rows, Protocol protocol, u8 kind) {
+    for (const Row& row : rows)
+        if (row.protocol == protocol && row.kind == kind) return &row;
+    return nullptr;
+}
+
+// What callers of a reader name: a number for each protocol, or a device id of its family.
+constexpr Protocol kTypes[] = {Protocol::Nic, Protocol::Fcoe, Protocol::Iscsi, Protocol::None, Protocol::Fc};
+
+Protocol protocol_of(const Reader& reader, u16 type) {
+    if (reader.family == Family::None) return type < std::size(kTypes) ? kTypes[type] : Protocol::None;
+    ConvergedFunction function = converged_function(type);
+    return function.family == reader.family ? function.protocol : Protocol::None;
+}
+
+int read(const Reader& reader, base::Bytes chain, u16 type, MultibootVersions& versions) {
+    auto failed = [&reader](int status, const char* reason) {
+        cvfuLogMessage(kDebug, "%s: %s", reader.name, reason);
+        return status;
+    };
+    cvfuLogMessage(kDebug, "%s: Enter", reader.name);
+    Protocol protocol = protocol_of(reader, type);
+    RomWalk walk(chain);
+    for (int index = 0; !walk.complete(); ++index) {
+        auto image = walk.next();
+        if (!image) return failed(kNoImage, "GetHeaderAndData failed!");
+        const Pci_Data_t& data = image->data;
+        // Kallor chips have no PXE images.
+        if (&reader == &kKallorReader && data.codetype == kPxe) return failed(kUnknownImage, "Unknown Image");
+        const Row* row = find_row(reader.rows, protocol, data.codetype);
+        if (!row && reader.falls_back) row = find_row(kRows, protocol, data.codetype);
+        if (!row) {
+            cvfuLogMessage(kDebug, "%s: Invalid BOOTCODE Type %04X", reader.name, type);
+            return kUnknownFunction;
+        }
+        const u8 version[] = {data.revisionlevel[1], data.revisionlevel[0]};
+        file_version(versions, row->field, version);
+        cvfuLogMessage(kDebug, "%s: %s Version : %02d.%02d", reader.name, row->version, version[0],
+                       version[1]);
+        cvfuLogMessage(kDebug, "%s: %s", reader.name, row->name);
+        cvfuPrintDataStructure(nullptr, &data, index);
+    }
+    cvfuLogMessage(kDebug, "%s: IsThisLastImage TRUE. LAST IMAGE.", reader.name);
+    cvfuLogMessage(kDebug, "%s: %s OK.", reader.name, reader.name);
+    return 0;
+}
+
+}  // namespace
+
+int read_boot_versions(base::Bytes chain, Family family, Protocol protocol, MultibootVersions& versions,
+                       const char** name) {
+    const Reader& reader = !variant::kReaderForEachFamily ? kCommonReader
+                           : family == Family::Kallor     ? kKallorReader
+                           : family == Family::R7V        ? kR7vReader
+                                                          : kOrvellReader;
+    u16 type = function_of(family, protocol);
+    if (!variant::kReaderForEachFamily)
+        type =
+            static_cast<u16>(std::find(std::begin(kTypes), std::end(kTypes), protocol) - std::begin(kTypes));
+    if (name) *name = reader.name;
+    return read(reader, chain, type, versions);
+}
+
+static int read_for_host(const Reader& reader, const u8* chain, u16 type, MultibootVersions* versions) {
+    return answer(int{kNoImage}, [&] { return read(reader, vouched(chain), type, *versions); });
+}
+
+}  // namespace flash
+
+using namespace flash;
+
+int cvfuGetImageBootVersions(const uint8_t* buf, MultibootVersions* versions, uint16_t type) {
+    return read_for_host(variant::kReaderForEachFamily ? kKallorReader : kCommonReader, buf, type, versions);
+}
+#if FLASH_ENGINE_VARIANT
+int cvfuGetR7VImageBootVersions(const uint8_t* buf, MultibootVersions* versions, uint16_t type) {
+    return read_for_host(kR7vReader, buf, type, versions);
+}
+int cvfuGetOrvellImageBootVersions(const uint8_t* buf, MultibootVersions* versions, uint16_t type) {
+    return read_for_host(kOrvellReader, buf, type, versions);
+}
+#endif

@@ -1,0 +1,299 @@
+#include "flash/lib/components.h"
+
+#include "base/checksum.h"
+#include "base/settings.h"
+#include "flash/lib/host.h"
+#include "flash/lib/layout_table.h"
+
+static_assert(sizeof(Fw_Header_t) == 120 && sizeof(EDC_Header_t) == 36 && sizeof(Mpi_Header_t) == 36);
+static_assert(sizeof(MpiCfg_Header_t) == 32 && sizeof(sFlashSectionHeader) == 32);
+static_assert(sizeof(MultibootVersions) == 112 && VERSION_FIELD(BuildDateByte1) == 108);
+
+using flash::kDebug;
+
+namespace flash {
+
+namespace {
+
+u32 big_endian(u32 word) { return cvfuHLPR_BEndian4(reinterpret_cast<const u8*>(&word)); }
+
+bool names_version(const ILT_Region_t& entry, u32 major, u32 minor, u32 sub) {
+    return entry.regionVerMajor == major && entry.regionVerMinor == minor && entry.regionVerUpdate == sub;
+}
+
+// Components of the NIC processor. All but the firmware have their header in the last 32 bytes and sum to 0
+// as a whole; the firmware begins with it and sums to 0 over the length that it names.
+struct Section {
+    u32 signature;
+    bool header_first;
+    std::size_t version;
+    const char *good, *bad, *refused;
+};
+constexpr u32 signature(u32 kind) { return NicChipVendorId * 0x10000u + kind; }
+
+constexpr Section kCrbInit = {signature(0),
+                              false,
+                              VERSION_FIELD(NewCRBinitVersionMajor),
+                              "ValidateCRBinit: [Debug] CRBinit Image version %d.%d.%d\n",
+                              "ValidateCRBinit: [ERROR] CRBinit Image validation failed.\n",
+                              "ValidateCRBinitImage: [ERROR] Unable to validate CRBinit image.\n"};
+constexpr Section kPegTune = {signature(1),
+                              false,
+                              VERSION_FIELD(NewPegtuneVersionMajor),
+                              "ValidatePegtune: [Debug] pegtune Image version %d.%d.%d\n",
+                              "ValidatePegtune: [ERROR] pegtune Image validation failed.\n",
+                              "ValidatePegtuneImage: [ERROR] Unable to validate Pegtune image.\n"};
+constexpr Section kBootLoader = {signature(2),
+                                 false,
+                                 VERSION_FIELD(NewBootlaoderVersionMajor),
+                                 "ValidateBootloader: [Debug] Bootloader Image version %d.%d.%d\n",
+                                 "ValidateBootloader: [ERROR] Bootloader Image validation failed.\n",
+                                 "ValidateBootloaderImage: [ERROR] Unable to validate Bootloader image.\n"};
+constexpr Section kNicFirmware = {signature(3),
+                                  true,
+                                  VERSION_FIELD(NewR7VFirmwareVersionMajor),
+                                  "ValidateR7VFirmware : [Debug] Firmware Image version %d.%d.%d\n",
+                                  "ValidateR7VFirmware: [ERROR] Firmware Image validation failed.\n",
+                                  "ValidateR7VFirmwareImage: [ERROR] Unable to validate Firmware image.\n"};
+
+bool is_good(const Section& section, base::Bytes bytes, MultibootVersions& versions) {
+    constexpr u64 kHeader = sizeof(sFlashSectionHeader);
+    auto header =
+        base::load_record<sFlashSectionHeader>(bytes, section.header_first ? 0 : bytes.size() - kHeader);
+    if (&section == &kCrbInit) cvfuLogMessage(kDebug, "ValidateCRBinit: Signature=0x%x", header.Signature);
+    auto summed = base::part(bytes, 0, (section.header_first ? header.Length : bytes.size()) / 4 * 4);
+    if (header.Signature != section.signature || !summed || summed->size() < kHeader ||
+        base::sum32(*summed) != 0) {
+        cvfuLogMessage(kDebug, "%s", section.bad);
+        return false;
+    }
+    const u8 version[] = {header.Version[0], header.Version[1], header.Version[2]};
+    cvfuLogMessage(kDebug, section.good, version[0], version[1], version[2]);
+    file_version(versions, section.version, version);
+    return true;
+}
+
+bool check_section(const Section& section, base::Bytes bytes, MultibootVersions& versions) {
+    if (is_good(section, bytes, versions)) return true;
+    cvfuLogMessage(kDebug, "%s", section.refused);
+    return false;
+}
+
+}  // namespace
+
+bool check_boot_loader(const Component& component, u16, MultibootVersions& versions) {
+    return check_section(kBootLoader, component.bytes, versions);
+}
+bool check_crbinit(const Component& component, u16, MultibootVersions& versions) {
+    return check_section(kCrbInit, component.bytes, versions);
+}
+bool check_pegtune(const Component& component, u16, MultibootVersions& versions) {
+    return check_section(kPegTune, component.bytes, versions);
+}
+bool check_nic_firmware(const Component& component, u16, MultibootVersions& versions) {
+    return check_section(kNicFirmware, component.bytes, versions);
+}
+
+bool check_risc_firmware(const Component& component, u16 supported, MultibootVersions& versions) {
+    auto header = base::load_record<Fw_Header_t>(component.bytes);
+    cvfuGetRiscVersion(header, &versions);
+    cvfuPrintFirmwareHeader(header);
+    bool good = cvfuValidateFirmware(header, &component.entry, supported);
+    cvfuLogMessage(kDebug, good ? "ValidateImages:  validate FC Firmware CVFU_STATUS_SUCCESSfully."
+                                : "ValidateImages:  Unable to validate FC Firmware.");
+    return good;
+}
+
+bool check_edc_firmware(const Component& component, u16, MultibootVersions& versions) {
+    auto header = base::load_record<EDC_Header_t>(component.bytes);
+    cvfuGetEdcFirmwareVersion(header, &versions);
+    cvfuPrintEdcFirmwareHeader(header);
+    if (cvfuValidateEdcFirmware(header, &component.entry)) return true;
+    cvfuLogMessage(kDebug, "ValidateEdcFirmwareImage: Unable to validate EDC Firmware.");
+    return false;
+}
+
+bool check_mpi_firmware(const Component& component, u16, MultibootVersions& versions) {
+    auto header = base::load_record<Mpi_Header_t>(component.bytes);
+    cvfuGetMpiFirmwareVersion(header, &versions);
+    cvfuPrintMpiFirmwareHeader(header);
+    if (cvfuValidateMpiFirmware(header, &component.entry)) return true;
+    cvfuLogMessage(kDebug, "ValidateMpiFirmwareImage: Unable to validate Mpi Firmware image.");
+    return false;
+}
+
+bool check_mpi_configuration(const Component& component, u16, MultibootVersions& versions) {
+    constexpr std::size_t kLargest = 65536;
+    auto failed = [](const char* reason) {
+        cvfuLogMessage(kDebug, "ValidateMpiConfigParamImage: %s", reason);
+        return false;
+    };
+    auto header = base::load_record<MpiCfg_Header_t>(component.bytes);
+    cvfuGetMpiCfgParamsVersion(header, &versions);
+    cvfuPrintMpiCfgParamsHeaderInfo(header);
+    if (!cvfuValidateMpiCfgParamsSignature(header, &component.entry))
+        return failed("Unable to validate Mpi config param image (Signature mismatched)");
+    if (component.bytes.size() > kLargest) return failed("Unable to get MPI Cfg data");
+    if (!cvfuVerifyMpiCfgParamsHeaderChkSum(header, component.bytes.data(),
+                                            static_cast<u32>(component.bytes.size())))
+        return failed("Unable to validate Mpi config param image (Invalid checksum)");
+    cvfuLogMessage(kDebug, "ValidateMpiConfigParamImage: Mpi config param image OK");
+    return true;
+}
+
+}  // namespace flash
+
+// ---- RISC firmware ----
+
+void cvfuGetFirmwareHeader(Fw_Header_t* fw, const uint8_t* buffer) {
+    cvfuLogMessage(kDebug, "GetFirmwareHeader:  Enter....");
+    std::memcpy(fw, buffer, sizeof *fw);
+    cvfuLogMessage(kDebug, "GetFirmwareHeader:  .....Exit.");
+}
+
+void cvfuGetRiscVersion(Fw_Header_t fw, MultibootVersions* pVersions) {
+    // The last byte of each big-endian word.
+    const u8 version[] = {cvfuHLPR_GetByte3(fw.revision[0]), cvfuHLPR_GetByte3(fw.revision[1]),
+                          cvfuHLPR_GetByte3(fw.revision[2])};
+    cvfuLogMessage(kDebug, "GetRiscVersion:  Enter....");
+    flash::file_version(*pVersions, VERSION_FIELD(NewRiscFwVersionMajor), version);
+    cvfuLogMessage(kDebug, "GetRiscVersion: %x.%x.%x", version[0], version[1], version[2]);
+    cvfuLogMessage(kDebug, "GetRiscVersion:  .....Exit");
+}
+
+void cvfuPrintFirmwareHeader(Fw_Header_t fw) {
+    cvfuLogMessage(kDebug, "PrintFirmwareHeader: Fw Version : %d.%d.%d", flash::big_endian(fw.revision[0]),
+                   flash::big_endian(fw.revision[1]), flash::big_endian(fw.revision[2]));
+}
+
+int cvfuValidateFirmware(Fw_Header_t fw, const ILT_Region_t* region, uint32_t supported_value) {
+    return flash::names_version(*region, flash::big_endian(fw.revision[0]), flash::big_endian(fw.revision[1]),
+                                flash::big_endian(fw.revision[2])) &&
+           flash::big_endian(fw.supported) == supported_value;
+}
+
+// ---- EDC firmware ----
+
+void cvfuGetEdcFirmwareHeader(EDC_Header_t* edc, const uint8_t* buffer) {
+    std::memcpy(edc, buffer, sizeof *edc);
+}
+
+void cvfuGetEdcFirmwareVersion(EDC_Header_t edc, MultibootVersions* pVersions) {
+    flash::file_version(*pVersions, VERSION_FIELD(NewEdcFwVersionMajor),
+                        {edc.revision[1], edc.revision[2], edc.revision[3]});
+}
+
+void cvfuPrintEdcFirmwareHeader(EDC_Header_t edc) {
+    cvfuLogMessage(kDebug, "PrintEdcFirmwareHeader: Cookie  : %lX", static_cast<unsigned long>(edc.cookie));
+    cvfuLogMessage(kDebug, "PrintEdcFirmwareHeader: EDC Version : %d.%d.%d", edc.revision[1], edc.revision[2],
+                   edc.revision[3]);
+}
+
+int cvfuValidateEdcFirmware(EDC_Header_t edc, const ILT_Region_t* region) {
+    return flash::names_version(*region, edc.revision[1], edc.revision[2], edc.revision[3]) &&
+           edc.cookie == 0x5555BBBB && flash::big_endian(edc.supported) == 0x20000008;
+}
+
+// ---- MPI firmware ----
+
+void cvfuGetMpiFirmwareHeader(Mpi_Header_t* mpi, const uint8_t* buffer) {
+    std::memcpy(mpi, buffer, sizeof *mpi);
+}
+
+void cvfuGetMpiFirmwareVersion(Mpi_Header_t mpi, MultibootVersions* pVersions) {
+    flash::file_version(*pVersions, VERSION_FIELD(NewMpiFwVersionMajor),
+                        {mpi.revision[1], mpi.revision[2], mpi.revision[3]});
+}
+
+void cvfuPrintMpiFirmwareHeader(Mpi_Header_t mpi) {
+    cvfuLogMessage(kDebug, "PrintMpiFirmwareHeader: MPI Version : %d.%d.%d", mpi.revision[1], mpi.revision[2],
+                   mpi.revision[3]);
+    cvfuLogMessage(kDebug, "PrintMpiFirmwareHeader: Supported   : %lX",
+                   static_cast<unsigned long>(flash::big_endian(mpi.supported)));
+}
+
+int cvfuValidateMpiFirmware(Mpi_Header_t mpi, const ILT_Region_t* region) {
+    return flash::names_version(*region, mpi.revision[1], mpi.revision[2], mpi.revision[3]) &&
+           flash::big_endian(mpi.supported) == 0x10000008;
+}
+
+// ---- MPI configuration ----
+
+void cvfuGetMpiCfgParamsHeader(MpiCfg_Header_t* mpiCfg, const uint8_t* buffer) {
+    cvfuLogMessage(kDebug, "GetMpiCfgParamsHeader: mpiCfg struct size=0x%zx", sizeof *mpiCfg);
+    std::memcpy(mpiCfg, buffer, sizeof *mpiCfg);
+}
+
+void cvfuGetMpiCfgParamsVersion(MpiCfg_Header_t mpiCfg, MultibootVersions* pVersions) {
+    flash::file_version(*pVersions, VERSION_FIELD(NewMpiCfgVersionMajor),
+                        {mpiCfg.revision[2], mpiCfg.revision[1], mpiCfg.revision[0]});
+}
+
+void cvfuPrintMpiCfgParamsHeaderInfo(MpiCfg_Header_t mpiCfg) {
+    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: Signature   : %x", mpiCfg.cookie);
+    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: Checksum    : %x", mpiCfg.checksum);
+    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: header size : %x", mpiCfg.start);
+    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: data size   : %x", mpiCfg.length);
+    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: Port 0 offset: %x", mpiCfg.port0_offset);
+    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: port 1 offset: %x", mpiCfg.port1_offset);
+    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: ssvid : %x", mpiCfg.vendor_id);
+    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: ssdid : %x", mpiCfg.device_id);
+    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: MPI Version : %d.%d.%d", mpiCfg.revision[2],
+                   mpiCfg.revision[1], mpiCfg.revision[0]);
+}
+
+int cvfuValidateMpiCfgParamsSignature(MpiCfg_Header_t mpiCfg, const ILT_Region_t* region) {
+    constexpr char kName[] = "ValidateMpiCfgParamsSignature";
+    cvfuLogMessage(kDebug, "%s: ILT region->regionVerMajor= %d", kName, region->regionVerMajor);
+    cvfuLogMessage(kDebug, "%s: ILT region->regionVerMinor= %d", kName, region->regionVerMinor);
+    cvfuLogMessage(kDebug, "%s: ILT region->regionVerSubMinor= %d", kName, region->regionVerUpdate);
+    cvfuLogMessage(kDebug, "%s: MPI Signature=%x", kName, mpiCfg.cookie);
+    cvfuLogMessage(kDebug, "%s: MPI VerMajor= %d", kName, mpiCfg.revision[2]);
+    cvfuLogMessage(kDebug, "%s: MPI VerMinor= %d", kName, mpiCfg.revision[1]);
+    cvfuLogMessage(kDebug, "%s: MPI VerSubMinor= %d", kName, mpiCfg.revision[0]);
+    return mpiCfg.cookie == 0x5555AAAA;
+}
+
+int cvfuVerifyMpiCfgParamsHeaderChkSum(MpiCfg_Header_t mpiCfg, const uint8_t* buffer, uint32_t bufsize) {
+    constexpr char kName[] = "VerifyMpiCfgParamsHeaderChkSum";
+    constexpr std::size_t kSummed = 1280, kChecksum = 4;
+    base::Bytes data(buffer, std::min<std::size_t>(bufsize, kSummed));  // what is missing counts as zeros
+    return flash::answer(0, [&] {
+        u32 stored = base::load_le32(data, kChecksum);
+        u32 computed = stored - base::sum32(data);  // the checksum itself counts as zero
+        cvfuLogMessage(kDebug, "%s: signature=0x%x", kName, base::load_le32(data, 0));
+        cvfuLogMessage(kDebug, "%s: Mpi buffer checksum=0x%x", kName, stored);
+        cvfuLogMessage(kDebug, "%s: Mpi Cfg header checksum=0x%x", kName, mpiCfg.checksum);
+        cvfuLogMessage(kDebug, "%s: MPI buffer (calculated) checksum =0x%x", kName, computed);
+        return int{computed == mpiCfg.checksum};
+    });
+}
+
+// ---- The NIC processor's components ----
+
+int cvfuValidateBootloader(const uint8_t* bootloader, const ILT_Region_t*, MultibootVersions* pVersions,
+                           uint32_t BootLoaderSize) {
+    return flash::answer(0, [&] {
+        return int{is_good(flash::kBootLoader, {bootloader, BootLoaderSize}, *pVersions)};
+    });
+}
+int cvfuValidateCRBinit(const uint8_t* crbinit, const ILT_Region_t*, MultibootVersions* pVersions,
+                        uint32_t CrbInitSize) {
+    return flash::answer(0, [&] {
+        return int{is_good(flash::kCrbInit, {crbinit, CrbInitSize}, *pVersions)};
+    });
+}
+int cvfuValidatePegtune(const uint8_t* pegtune, const ILT_Region_t*, MultibootVersions* pVersions,
+                        uint32_t pegTuneSize) {
+    return flash::answer(0, [&] {
+        return int{is_good(flash::kPegTune, {pegtune, pegTuneSize}, *pVersions)};
+    });
+}
+int cvfuValidateR7VFirmware(const uint8_t* firmware, const ILT_Region_t*, MultibootVersions* pVersions) {
+    return flash::answer(
+        0, [&] { return int{is_good(flash::kNicFirmware, flash::vouched(firmware), *pVersions)}; });
+}
+int cvfuValidateR7VFirmwareBuffer(const uint8_t* firmware) {
+    MultibootVersions scratch = {};
+    return cvfuValidateR7VFirmware(firmware, nullptr, &scratch);
+}

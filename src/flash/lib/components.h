@@ -1,0 +1,26 @@
+// Firmware components of image files: each kind has a header or trailer of its own, with a version, a mark
+// and mostly a sum. All checks file the version that they find, even that of some bad components.
+#pragma once
+#include "flash/lib/regions.h"
+
+namespace flash {
+
+bool check_risc_firmware(const Component&, u16 supported, MultibootVersions&);
+bool check_edc_firmware(const Component&, u16, MultibootVersions&);
+bool check_mpi_firmware(const Component&, u16, MultibootVersions&);
+bool check_mpi_configuration(const Component&, u16, MultibootVersions&);
+bool check_boot_loader(const Component&, u16, MultibootVersions&);
+bool check_crbinit(const Component&, u16, MultibootVersions&);
+bool check_pegtune(const Component&, u16, MultibootVersions&);
+bool check_nic_firmware(const Component&, u16, MultibootVersions&);
+inline bool accept(const Component&, u16, MultibootVersions&) { return true; }
+
+// Fields of the versions record, by the offset of the first of a group. A group holds major, minor and, where
+// there is one, subminor version.
+template <std::size_t N>
+void file_version(MultibootVersions& versions, std::size_t field, const u8 (&version)[N]) {
+    std::memcpy(reinterpret_cast<u8*>(&versions) + field, version, N);
+}
+#define VERSION_FIELD(name) offsetof(MultibootVersions, name)
+
+}  // namespace flash

@@ -1,0 +1,79 @@
+// The host's side of the library: its callbacks, the log, and an adapter's flash as the callbacks show it.
+#pragma once
+#include <new>
+#include <vector>
+
+#include "base/bytes.h"
+#include "flash_update.h"
+
+namespace flash {
+
+// Levels of cvfuLogMessage.
+enum : int { kDebug = 0, kInfo = 1, kWarning = 2, kError = 3 };
+
+// The row of a PCI device id; its logger becomes the library's.
+const DEVICE_UPDATE_FUNCTIONS* find_host(u32 device);
+const DEVICE_UPDATE_FUNCTIONS* host_at(u32 index);
+
+// Adds a host's row, unless its device id has one. Hosts call this before each use of the library.
+void register_host(const DEVICE_UPDATE_FUNCTIONS& row);
+
+using FlashRegion = _cvfu_flash_layout_table_region;
+
+// An adapter function, reached through its host.
+class Port {
+  public:
+    Port(void* id, const DEVICE_UPDATE_FUNCTIONS& host) : id_(id), host_(host) {}
+
+    // The regions of the flash, in the order of the host's table. Results here and below are those of the
+    // callbacks; a missing table is CVFU_FAILED.
+    CVFU_STATUS layout(std::vector<FlashRegion>& regions) const;
+    CVFU_STATUS size_of(u32 region, u32& size) const;  // CVFU_NO_REGION: not on this adapter
+
+    CVFU_STATUS read(u32 region, base::MutableBytes content) const;
+    CVFU_STATUS write(u32 region, base::MutableBytes content) const;
+
+    // A whole region; a failure is logged in the caller's name.
+    CVFU_STATUS read_whole(u32 region, std::vector<u8>& content, const char* caller, const char* name) const;
+
+    // Of the running firmware; without an answer of the host, of the firmware in flash.
+    struct Version {
+        u32 major = 0, minor = 0, sub = 0;
+    };
+    CVFU_STATUS firmware_version(u16 chip_revision, Version& version) const;
+
+  private:
+    void* id_;
+    const DEVICE_UPDATE_FUNCTIONS& host_;
+};
+
+// Bytes of a caller who gives no length, and so vouches for the lengths that the data itself names.
+inline base::Bytes vouched(const void* start) { return {static_cast<const u8*>(start), UINT32_MAX}; }
+inline base::MutableBytes vouched(void* start) { return {static_cast<u8*>(start), UINT32_MAX}; }
+// Bytes with a length that a caller counts in an int.
+inline base::Bytes given(const void* start, i64 length) {
+    return {static_cast<const u8*>(start), start && length > 0 ? static_cast<std::size_t>(length) : 0};
+}
+
+// No exception leaves an exported function: what reaches outside the data gives the function's own answer for
+// malformed data.
+template <typename Result, typename Work>
+Result answer(Result malformed, Work work) noexcept {
+    try {
+        return work();
+    } catch (...) {
+        return malformed;
+    }
+}
+template <typename Work>
+CVFU_STATUS status(CVFU_STATUS malformed, Work work) noexcept {
+    try {
+        return work();
+    } catch (const std::bad_alloc&) {
+        return CVFU_NO_MEMORY;
+    } catch (...) {
+        return malformed;
+    }
+}
+
+}  // namespace flash

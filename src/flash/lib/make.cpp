@@ -1,0 +1,42 @@
+#include "flash/lib/make.h"
+
+#include "flash/lib/boot_chains.h"
+#include "flash/lib/host.h"
+#include "flash/lib/rom_chain.h"
+
+namespace flash {
+
+bool make(const Maker& maker, base::MutableBytes copy, u16 function, const cvfuHbaIdentifiers& adapter) {
+    if (maker.work != Maker::Copies) {
+        BiosForm form = maker.work == Maker::PatchesIscsiBoot ? BiosForm::Iscsi : BiosForm::Fc;
+        if (rewrite_chain(copy, form, static_cast<u16>(adapter.vendorId), function,
+                          base::field_text(adapter.acHBAModel))) {
+            cvfuLogMessage(kDebug, "%s: UpdateAllPciHeaders failed!", maker.name);
+            return false;
+        }
+    }
+    if (maker.has_locator && !has_good_locator(copy)) {
+        cvfuLogMessage(kDebug, "%s: Unable to validate FLTDS.", maker.name);
+        return false;
+    }
+    cvfuLogMessage(kDebug, "%s: Finished!", maker.name);
+    return true;
+}
+
+u8 make_component(const FamilyRules& family, const ILT_Region_t& entry, base::Bytes file,
+                  const cvfuHbaIdentifiers& adapter, base::MutableBytes copy) {
+    cvfuLogMessage(kDebug, "%s: region type=0x%x", family.combine, entry.regionType);
+    const RegionRule* rule = find_rule(family, entry.regionType);
+    if (!rule || !rule->content.maker) {
+        cvfuLogMessage(kWarning, "%s: Unrecognized Image Region Type 0x%x", family.combine, entry.regionType);
+        return 0;
+    }
+    cvfuLogMessage(kDebug, "%s: Updating %s...", family.combine, rule->made);
+    base::store_bytes(copy, 0, bytes_of(file, entry));
+    if (!make(*rule->content.maker, copy, rule->made_for ? rule->made_for : rule->subject, adapter))
+        return rule->not_made;
+    cvfuLogMessage(kDebug, "%s: %s updated", family.combine, rule->made);
+    return 0;
+}
+
+}  // namespace flash
