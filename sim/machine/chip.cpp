@@ -6,9 +6,12 @@
 
 #include "base/checksum.h"
 #include "base/converged.h"
+#include "sim/machine/chip_areas.h"
 #include "sim/machine/chip_boot.h"
 #include "sim/machine/chip_firmware.h"
+#include "sim/machine/chip_iscsi.h"
 #include "sim/machine/chip_port.h"
+#include "sim/machine/chip_tables.h"
 
 namespace sim {
 namespace {
@@ -35,7 +38,7 @@ Family family_of(const ChipFacts& chip) {
 // for those that the card does not use.
 u16 boot_device(const ChipFacts& chip, u8 code) {
     const Family family = family_of(chip);
-    if (family == Family::None) return chip.fc.empty() ? 0 : chip.fc[0].device;
+    if (family == Family::None) return chip.fc.empty() ? chip.iscsi.at(0).device : chip.fc[0].device;
     const Protocol protocol = code == 0x07 && family == Family::Orvell ? Protocol::Fc
                               : code == 0x07 || code == 0xA2           ? Protocol::Fcoe
                               : code == 0x4F                           ? Protocol::Iscsi
@@ -83,23 +86,97 @@ Content layout_table(const ChipFacts& chip, const Region&) {
     return whole(std::move(table));
 }
 
+template <Area (*make)(const ChipFacts&)>
+Content area(const ChipFacts& chip, const Region&) {
+    return whole(make(chip).image);
+}
+Content serdes_table(const ChipFacts& chip, const Region&) { return whole(new_serdes_table(chip).image); }
+
+Content r7_start(const ChipFacts&, const Region&) {
+    std::vector<u8> start(16);  // a table of registers without entries
+    return whole(std::move(start));
+}
+Content r7_board_configuration(const ChipFacts&, const Region&) {
+    std::vector<u8> configuration(16);
+    configuration[8] = 1;  // board type
+    return whole(std::move(configuration));
+}
+
 struct Holds {
     u8 first, last;  // region codes
     Content (*make)(const ChipFacts&, const Region&);
 };
-bool has_region_codes(const ChipFacts& chip) { return chip.family != "i7610" && chip.family != "i7620"; }
 constexpr Holds kContents[] = {
-    {0x01, 0x02, &new_fc_firmware}, {0x07, 0x07, &boot_code},        {0x09, 0x09, &boot_code},
-    {0x14, 0x14, &product_data},    {0x15, 0x15, &port_settings},    {0x16, 0x16, &product_data},
-    {0x17, 0x17, &port_settings},   {0x1C, 0x1C, &layout_table},     {0x2C, 0x2D, &product_data},
-    {0x2E, 0x2E, &boot_code},       {0x40, 0x40, &new_mpi_firmware}, {0x45, 0x45, &new_phy_firmware},
-    {0x4F, 0x4F, &boot_code},       {0x50, 0x50, &product_data},     {0x52, 0x52, &product_data},
-    {0x70, 0x70, &new_section},     {0x72, 0x73, &new_section},      {0x74, 0x74, &new_nic_firmware},
-    {0x78, 0x7F, &boot_code},       {0x81, 0x81, &product_data},     {0x97, 0x97, &new_nic_firmware},
-    {0xA2, 0xA2, &boot_code},       {0xA4, 0xA4, &new_fc_firmware},  {0xAA, 0xAA, &port_settings},
-    {0xAC, 0xAC, &port_settings},   {0xD4, 0xD4, &product_data},     {0xD6, 0xD6, &product_data},
-    {0xD8, 0xD8, &product_data},    {0xDA, 0xDA, &product_data},
+    {0x01, 0x02, &new_fc_firmware},
+    {0x07, 0x07, &boot_code},
+    {0x09, 0x09, &boot_code},
+    {0x12, 0x12, &new_edc_firmware},
+    {0x13, 0x13, &area<new_preload_table>},
+    {0x14, 0x14, &product_data},
+    {0x15, 0x15, &port_settings},
+    {0x16, 0x16, &product_data},
+    {0x17, 0x17, &port_settings},
+    {0x18, 0x18, &new_global_nvram},
+    {0x1C, 0x1C, &layout_table},
+    {0x2B, 0x2B, &serdes_table},
+    {0x2C, 0x2D, &product_data},
+    {0x2E, 0x2E, &boot_code},
+    {0x40, 0x40, &new_mpi_firmware},
+    {0x41, 0x41, &area<new_mpi_configuration>},
+    {0x45, 0x45, &new_phy_firmware},
+    {0x46, 0x47, &new_mac_entry},
+    {0x4F, 0x4F, &boot_code},
+    {0x50, 0x50, &product_data},
+    {0x52, 0x52, &product_data},
+    {0x63, 0x63, &new_chap_table},
+    {0x65, 0x65, &new_iscsi_parameters},
+    {0x69, 0x69, &new_init_blocks},
+    {0x6A, 0x6A, &new_target_slots},
+    {0x6F, 0x6F, &new_iscsi_defaults},
+    {0x70, 0x70, &new_section},
+    {0x71, 0x71, &area<new_board_configuration>},
+    {0x72, 0x73, &new_section},
+    {0x74, 0x74, &new_nic_firmware},
+    {0x76, 0x76, &new_bridging_settings},
+    {0x78, 0x7F, &boot_code},
+    {0x80, 0x80, &new_user_settings},
+    {0x81, 0x81, &product_data},
+    {0x82, 0x82, &new_feature_mask},
+    {0x85, 0x85, &new_bridging_settings},
+    {0x91, 0x91, &new_partitions},
+    {0x93, 0x93, &new_partitions},
+    {0x95, 0x96, &new_image_status},
+    {0x97, 0x97, &new_nic_firmware},
+    {0xA2, 0xA2, &boot_code},
+    {0xA4, 0xA4, &new_fc_firmware},
+    {0xA5, 0xA5, &area<new_jump_table>},
+    {0xA6, 0xA6, &area<new_feature_configuration>},
+    {0xA7, 0xA8, &new_bridging_settings},
+    {0xAA, 0xAA, &port_settings},
+    {0xAC, 0xAC, &port_settings},
+    {0xBA, 0xBA, &area<new_fc_configuration>},
+    {0xCE, 0xCE, &area<new_jump_table>},
+    {0xCF, 0xCF, &area<new_xtb_configuration>},
+    {0xD4, 0xD4, &product_data},
+    {0xD6, 0xD6, &product_data},
+    {0xD8, 0xD8, &product_data},
+    {0xDA, 0xDA, &product_data},
 };
+constexpr Holds kR7Contents[] = {
+    {0x00, 0x00, &r7_start},
+    {0x71, 0x71, &r7_board_configuration},
+    {0x80, 0x80, &new_r7_board_data},
+    {0x81, 0x81, &product_data},
+};
+constexpr Holds kIscsiContents[] = {
+    {0x01, 0x01, &new_iscsi_firmware}, {0x04, 0x04, &new_init_blocks}, {0x06, 0x06, &new_chap_table},
+    {0x07, 0x07, &new_iscsi_firmware}, {0x0D, 0x0D, &boot_code},       {0x8A, 0x8A, &new_target_slots},
+};
+std::span<const Holds> contents_of(const ChipFacts& chip) {
+    if (chip.family == "r7") return kR7Contents;
+    if (chip.family == "i7610" || chip.family == "i7620") return kIscsiContents;
+    return kContents;
+}
 
 // Places that hold something without being rows of the layout.
 constexpr struct {
@@ -110,6 +187,7 @@ constexpr struct {
     {"old", 0, 0x20000, 0x07},
     {"kallor", kKallorLayout, 0x1000, 0x1C},
     {"r7v", kR7vLayoutCopy, 0x1000, 0x1C},
+    {"r7", 0, 0x4000, 0x00},
 };
 
 // Where the firmware and the boot code of the card's FC functions lie. Converged chips of the later lines
@@ -134,8 +212,8 @@ std::vector<Piece> new_chip(const ChipFacts& chip) {
 
     std::vector<Piece> pieces;
     for (const Region& region : regions)
-        for (const Holds& row : kContents)
-            if (has_region_codes(chip) && region.code >= row.first && region.code <= row.last)
+        for (const Holds& row : contents_of(chip))
+            if (region.code >= row.first && region.code <= row.last)
                 for (Piece& piece : row.make(chip, region))
                     pieces.push_back({region.offset + piece.offset, std::move(piece.data)});
 

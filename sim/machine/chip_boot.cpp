@@ -45,6 +45,7 @@ void store_bios_header(const ChipFacts& chip, u16 device, base::Bytes nvram, bas
         base::store_text(image, 64, "MODL");
         base::store_text(image, 68, chip.model.substr(0, 18));
     }
+    base::store_text(image, 0x80, "$$CVVER$$ " + chip.bios);
     if (!nvram.empty()) {
         base::store_text(image, 0x200, "ME");
         base::store_bytes(image, 0x202, nvram);
@@ -55,7 +56,7 @@ void store_bios_header(const ChipFacts& chip, u16 device, base::Bytes nvram, bas
 std::vector<u8> new_image(const ChipFacts& chip, u16 device, const Kind& kind, bool last, base::Bytes nvram) {
     const bool is_bios = kind.code_type == 0;
     const u8 units = is_bios ? 8 : 2;
-    const u32 data = is_bios ? 0x60 : 0x1C;  // the PCI data structure
+    const u32 data = is_bios ? 0x58 : 0x1C;  // the PCI data structure
     std::vector<u8> image(units * kUnit);
     base::store_le16(image, 0, 0xAA55);
     image[2] = units;

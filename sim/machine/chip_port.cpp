@@ -31,7 +31,7 @@ std::vector<u8> new_port_nvram(const ChipFacts& chip, const FcFunction* port) {
     return image;
 }
 
-std::vector<u8> new_vpd(const ChipFacts& chip) {
+std::vector<u8> new_vpd(const ChipFacts& chip, Vpd form) {
     auto version = [](const std::string& text, const char* pattern) {
         auto [major, minor, sub, build] = version_numbers(text);
         return base::format(pattern, major, minor, sub);
@@ -42,10 +42,10 @@ std::vector<u8> new_vpd(const ChipFacts& chip) {
         {"PN", base::format("P%04X-01", chip.subdevice)},
         {"EC", date},
         {"SN", chip.serial},
+        {"MN", base::format("%04X", MakerPciVendorId)},
         {"V0", "PW=15W"},
         {"V1", version(chip.efi, "%02u.%02u")},
         {"V2", date},
-        {"MN", base::format("%04X", MakerPciVendorId)},
         {"V3", version(chip.firmware, "%02u.%02u.%02u")},
         {"V4", version(chip.bios, "%02u.%02u")},
         {"V5", version(chip.fcode, "%02u.%02u")},
@@ -55,6 +55,8 @@ std::vector<u8> new_vpd(const ChipFacts& chip) {
     };
     if (chip.subvendor == VornVendorId)
         keywords.push_back({"VV", version(chip.multiboot, "FFV%02u.%02u.%02u")});
+
+    if (form == Vpd::Short) keywords.resize(4);
 
     std::string text = "\x82\x2C";
     text += '\0';

@@ -7,8 +7,9 @@ namespace sim {
 // An FC port's NVRAM image; without a port the defaults, which hold no more of the card than its ids.
 std::vector<u8> new_port_nvram(const ChipFacts& chip, const FcFunction* port);
 
-// Vital product data of the card.
-std::vector<u8> new_vpd(const ChipFacts& chip);
+// Vital product data of the card. The short form names the card but no versions.
+enum class Vpd : u8 { Long, Short };
+std::vector<u8> new_vpd(const ChipFacts& chip, Vpd form = Vpd::Long);
 
 // Both pages of a transceiver's memory (SFF-8472).
 std::vector<u8> new_transceiver(const ChipFacts& chip, const FcFunction& port);

@@ -14,7 +14,7 @@ namespace {
 
 // One card of each kind of chip, with two ports of each protocol that it speaks.
 ChipFacts card(std::string family, u16 fc_device, u16 nic_device = 0, u16 iscsi_device = 0,
-               u16 subdevice = 0x0140) {
+               u16 subdevice = 0x0140, u8 ports = 2) {
     ChipFacts chip;
     chip.family = std::move(family);
     chip.revision = 0x58;
@@ -28,7 +28,7 @@ ChipFacts card(std::string family, u16 fc_device, u16 nic_device = 0, u16 iscsi_
     chip.bios = "3.43", chip.efi = "6.37", chip.fcode = "4.11";
     chip.multiboot = "2.14.6";
     chip.mpi = "1.40.00";
-    for (u8 port = 0; port < 2; ++port) {
+    for (u8 port = 0; port < ports; ++port) {
         const base::Mac mac({0xB4, 0xC0, 0x4A, 0x0B, 0, port});
         if (nic_device) chip.nic.push_back({port, port, nic_device, mac});
         if (iscsi_device) {
@@ -64,8 +64,8 @@ const ChipFacts kCards[] = {
     card("breska", 0x9150, 0x9145, 0x9155),
     card("tamber", 0x6120),
     card("r7", 0, 0x0100),
-    card("i7610", 0, 0, 0x7610),
-    card("i7620", 0, 0, 0x7630),
+    card("i7610", 0, 0, 0x7610, 0x7610, 1),
+    card("i7620", 0, 0, 0x7630, 0x7630),
 };
 
 std::vector<u8> image_of(const ChipFacts& chip) {
@@ -157,6 +157,54 @@ TEST(Chip, NewContentPassesTheChecksOfItsReaders) {
                 EXPECT_TRUE(!rule.codes.count(region.code) ||
                             rule.holds(base::Bytes(image).subspan(region.offset, region.size)))
                     << chip.family << " region " << std::hex << int(region.code);
+    }
+}
+
+// Areas with a signature whose words sum to zero, as far as they are described.
+constexpr struct {
+    std::string_view family;
+    u8 code;
+    u32 from, to, signature;
+} kSummedAreas[] = {
+    {"fc8", 0x13, 0, 1024, 0xCABA3821},
+    {"kallor", 0x13, 0, 1024, 0xCABA4821},
+    {"orvell", 0x13, 0, 10752, 0xCABA9130},
+    {"tamber", 0x13, 0, 1024, 0x4B4F5256},
+    {"fc8", 0x2B, 0, 288, 0x53434656},
+    {"fc8", 0x18, 0, 512, 0x2050584B},
+    {"kallor", 0x41, 0, 1280, 0x5555AAAA},
+    {"kallor", 0x41, 1280, 2816, 0x5555AAAA},
+    {"kallor", 0x41, 2816, 4352, 0x5555AAAA},
+    {"orvell", 0xBA, 0, 2048, 0x42434647},
+    {"orvell", 0xBA, 2048, 12288, 0x53434656},
+    {"tamber", 0xBA, 0, 4608, 0x27464243},
+    {"tamber", 0xBA, 4608, 60928, 0x27534C55},
+    {"tamber", 0xCF, 0, 131072, 0x5F4C545F},
+    {"tamber", 0x95, 0, 16, 2 << 8 | 1},
+    {"tamber", 0x96, 0, 16, 1 << 8},
+    {"orvell", 0xA5, 0, 256, 0x464A5400},
+    {"tamber", 0xCE, 0, 256, 0x504B474E},
+    {"orvell", 0xA6, 0, 256, 0x47434647},
+    {"breska", 0xA6, 0, 256, 0x47434647},
+    {"r7v", 0x71, 0, 4096, 0},
+    {"orvell", 0x71, 0, 20480, 0},
+    {"breska", 0x71, 0, 20480, 0},
+    {"r7v", 0x6F, 0, 6176, 0x5555AAAA},
+    {"orvell", 0x80, 0, 3072, 0x5A5A5A5A},
+};
+
+TEST(Chip, ParameterAreasSumToZero) {
+    for (const ChipFacts& chip : kCards) {
+        const auto image = image_of(chip);
+        for (const auto& area : kSummedAreas) {
+            if (area.family != chip.family) continue;
+            const u64 start = region_of(chip, area.code)->offset;
+            const auto words = base::Bytes(image).subspan(start + area.from, area.to - area.from);
+            EXPECT_EQ(base::sum32(words), 0u)
+                << chip.family << " " << std::hex << int(area.code) << " " << area.from;
+            EXPECT_TRUE(area.signature == 0 || base::load_le32(words, 0) == area.signature)
+                << chip.family << " " << std::hex << int(area.code);
+        }
     }
 }
 
