@@ -1,12 +1,12 @@
 #include "core/board.h"
 
 #include <algorithm>
-#include <cctype>
 
 #include "base/bytes.h"
 #include "base/text.h"
 #include "core/board_lists.h"
 #include "core/log.h"
+#include "core/text.h"
 
 namespace {
 
@@ -258,10 +258,7 @@ std::string GetAdapterType(const SDMDevice* port) {
 }
 
 std::string model_text(const SDMDevice& port) {
-    std::string text = base::field_text(port.DeviceNodeProperty.Model);
-    std::erase_if(text, [](unsigned char c) { return !std::isgraph(c); });
-    auto has = [&](const char* part) { return text.find(part) != text.npos; };
-    if ((has("OXA") || has("OX4420") || has("OX4421")) && !has("-6430")) text += "-6430";
-    if (isRAVONHBA(&port) && !has("-S")) text += "-S";
+    std::string text = StripEndWhiteSpace(base::field_text(port.DeviceNodeProperty.Model));
+    if (isRAVONHBA(&port) && text.find("-S") == text.npos) text += "-S";
     return text;
 }

@@ -23,8 +23,8 @@ struct SDMLun {
     bool LunIsCurrentPath = false;  // this port carries the LUN's current failover path
     u8 WWULN[32] = {};              // world-wide LUN name
     u8 LunWWULNSize = 0;
-    u64 LunMaxLogicalBlockAddress = 0;
-    u32 LunBytesPerBlock = 0;
+    u64 LunMaxLogicalBlockAddress = UnknownMarker;
+    u32 LunBytesPerBlock = UnknownMarker;
     u32 LunOSSDeviceNumber = UnknownMarker;
     std::string LunOSSDeviceName;  // empty when unknown
     u32 LunOSSRaidType = UnknownMarker, LunOSSNumberOfPartitions = UnknownMarker;
@@ -53,6 +53,7 @@ struct SDMTarget {
     u32 TargetWWULNOffset = 0;
     u16 lunNumberForInquiry = 0;
     std::vector<SDMLun> LunList;  // in the order found
+    u16 LunsNamedForID = 0xFFFF;  // the target id under which their device names were looked up
     u32 TargetType = 999;         // SCSI device type; 999 unknown
     u32 BeaconControlFlags = 0;   // 1: beacon on
     u32 TargetSerialOffset = 0;
@@ -106,9 +107,11 @@ SDMTarget* FindTargetInTargetListPrim(const base::Wwn* node_name, const base::Ww
 SDMTarget* FindTargetByWWNNAndWWPNOrPortIdInTargetList(const SDMDevice& port, const base::Wwn& node_name,
                                                        const base::Wwn& port_name, const base::PortId& id);
 
-// Whether the port's driver binds targets by port name (1) or by port id (0). Returns the library's status;
-// after a failure callers take 1.
+// Whether the port's driver binds targets by port name (1) or by port id (0), and the library's status; a
+// driver that does not tell binds by port name. The driver's settings are read each time: ask once for a
+// walk.
 u32 isBindByPortName(const SDMDevice* port, u32& by_port_name);
+bool binds_by_port_name(const SDMDevice& port);
 
 struct AdapterPCIProperty {
     u16 DeviceID, ChipType;  // ChipType: chip revision

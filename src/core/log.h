@@ -14,6 +14,10 @@ enum MessageLevel : int { kPlain = 0, kInfo = 1, kWarning = 2, kError = 3, kDebu
 void VTCXLogMessage(int level, const char* pattern, ...) __attribute__((format(printf, 2, 3)));
 int CoreLogMessage(int level, const char* pattern, ...) __attribute__((format(printf, 2, 3)));
 
+// The bytes of a world wide name, for a pattern of eight "%02x".
+#define NAME_BYTES(name) \
+    (name)[0], (name)[1], (name)[2], (name)[3], (name)[4], (name)[5], (name)[6], (name)[7]
+
 // Switches: developers' lines, and the silence of the core log.
 extern "C" __attribute__((visibility("default"))) int SetCoreEnableDebugMessage(int value);  // the value
 int GetCoreEnableDebugMessage();

@@ -1,0 +1,9 @@
+// Builds the list of core/device.h: a record for each port that the FC library opens, with its properties,
+// NVRAM images, targets and LUNs.
+#pragma once
+
+int CoreInitializeDevices();  // adds to the list, which the caller has emptied. 0
+void RemoveAllDevicesFromDeviceList();
+
+// Builds it anew after a change and tells management hosts of it. Each port keeps its link-down state. 0
+int CoreReinitializeDevices(int event);

@@ -1,0 +1,62 @@
+#include "core/device.h"
+
+#include "core/driver_features.h"
+#include "core/log.h"
+
+NamedList<SDMDevice>& GetDeviceList() {
+    static NamedList<SDMDevice> list;
+    return list;
+}
+
+SDMDevice* FindDeviceInDeviceList(const SDMDevice& port) {
+    return GetDeviceList().find(port.node(), port.port(), port.port_id());
+}
+
+SDMDevice* FindSDMAPIAdapterByWWPN(const base::Wwn& port_name) { return GetDeviceList().find(port_name); }
+
+SDMTarget* FindTargetInTargetListPrim(const base::Wwn* node_name, const base::Wwn& port_name) {
+    for (const auto& port : GetDeviceList()) {
+        SDMTarget* target =
+            node_name ? port->Targets->find(*node_name, port_name) : port->Targets->find(port_name);
+        if (target) return target;
+    }
+    return nullptr;
+}
+
+SDMTarget* FindTargetByWWNNAndWWPNOrPortIdInTargetList(const SDMDevice& port, const base::Wwn& node_name,
+                                                       const base::Wwn& port_name, const base::PortId& id) {
+    return binds_by_port_name(port) ? port.Targets->find(node_name, port_name) : port.Targets->find(id);
+}
+
+u32 isBindByPortName(const SDMDevice* port, u32& by_port_name) {
+    constexpr u32 kBindByPortName = 4;
+    if (!port) {
+        CoreLogMessage(kError, "GetFeatures: Adapter not found.\n");
+        return SDM_INVALID_PARAMETER;
+    }
+    FEATURE_GET_ENTRY feature{};
+    u32 status = SDGetHbaFeature(port->DeviceHandle, kBindByPortName, &feature);
+    if (status == SDM_OK)
+        by_port_name = feature.Current;
+    else
+        VTCXLogMessage(kDebug, "GetFeatures: SDGetHbaSupportedFeatureList failed with error:  %d.\n", status);
+    return status;
+}
+
+bool binds_by_port_name(const SDMDevice& port) {
+    u32 by_port_name = 0;
+    return isBindByPortName(&port, by_port_name) != SDM_OK || by_port_name == 1;
+}
+
+int CoreGetAdapterPCIProperty(const SDMDevice* port, AdapterPCIProperty& property) {
+    if (!port) return -1;
+    const CHIPPROPERTY& chip = port->DeviceChipProperty;
+    u8 function = port->pci_function();
+    bool first = function == 0 || function == 2 || function == 6;
+    property = {chip.DeviceID,      chip.ChipType,     static_cast<u16>(first ? 1 : 2),
+                port->pci_device(), chip.PciBusNumber, function};
+    VTCXLogMessage(kDebug, "PCI device 0x%x, chip type 0x%x, device %d, bus %d, function %d",
+                   property.DeviceID, property.ChipType, property.DeviceNumber, property.BusNumber,
+                   property.FunctionNumber);
+    return 0;
+}
