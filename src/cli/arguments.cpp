@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command.h"
+#include "core/exported.h"
 
 namespace {
 
@@ -10,7 +11,7 @@ constexpr int kLastInstance = 128;
 bool has_length_of_name(const std::string& word) { return word.size() == 16 || word.size() == 23; }
 
 Parsed RetrieveAdapterWWN(const std::string& word) {
-    if (WWNatoi(word, command.deviceWWPortName) != 0)
+    if (WWNatoi(word.c_str(), command.deviceWWPortName.bytes.data()) != 0)
         return refuse(
             130, "Unable to find the specified HBA (WWPN " + base::to_text(command.deviceWWPortName) + ")!");
     command.bSearchByDevWWPN = true;
@@ -44,16 +45,4 @@ Parsed ParseHBAId(const std::string& word) {
 Parsed parse_one_hba(const std::string& word) {
     if (base::same_word(word, "all")) return refuse(130, "Please specify the HBA instance or WWPN number!");
     return ParseHBAId(word);
-}
-
-int WWNatoi(const std::string& text, base::Wwn& name) {
-    bool joined = text.size() == 23;
-    if (!joined && text.size() != 16) return 130;
-    for (std::size_t i = 0; i < name.bytes.size(); i++) {
-        std::size_t at = i * (joined ? 3 : 2);
-        auto byte = base::parse_number(std::string_view(text).substr(at, 2), 16);
-        if (!byte || (joined && at > 0 && text[at - 1] != '-')) return 130;
-        name.bytes[i] = static_cast<u8>(*byte);
-    }
-    return 0;
 }

@@ -3,8 +3,6 @@
 #include <optional>
 #include <string>
 
-#include "base/names.h"
-
 // What a parser says of its words: fine, or why the command line is refused. The status stays inside; a
 // refused line always ends with 134.
 struct Parsed {
@@ -18,6 +16,3 @@ constexpr char kMissingInput[] = "Option requires additional input(s)!";
 
 Parsed ParseHBAId(const std::string& word);     // "all", a port name or an instance number
 Parsed parse_one_hba(const std::string& word);  // the same without "all"
-
-// 16 hexadecimal digits, or eight pairs joined by "-". 0, or 130 with the bytes up to the fault.
-int WWNatoi(const std::string& text, base::Wwn& name);

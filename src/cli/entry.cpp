@@ -15,6 +15,7 @@
 #include "core/prefs.h"
 #include "core/settings.h"
 #include "core/terminal.h"
+#include "core/trace_file.h"
 #include "hbacli.h"
 #include "report/report.h"
 #include "report/version.h"
@@ -26,7 +27,8 @@ void InitializeParameters() {
     command = {};
     forget_preferences();
     CoreSetQuietMode(VTCXPreferenceGetKeyValue("node.app.core.messages.disable"));
-    SetCoreEnableDebugMessage(VTCXPreferenceGetKeyValue("node.app.messages.trace.enable"));
+    if (SetCoreEnableDebugMessage(VTCXPreferenceGetKeyValue("node.app.messages.trace.enable")))
+        SetAppTraceFileName();
 }
 
 // The model must not be released here: the parse has filled lists and opened the output file by now.

@@ -29,6 +29,7 @@ std::mutex device_model_in_use;
 void termination_handler(int signal) {
     int error = errno;
     caught_signal = signal;
+    ending = true;
     sem_post(&caught);
     errno = error;
 }
@@ -65,7 +66,6 @@ void end_in_order() {
 
 void watch() {
     next_signal();
-    ending = true;
     std::thread(end_in_order).detach();
     next_signal();  // the user does not want to wait
     end_process();

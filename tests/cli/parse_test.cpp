@@ -1,0 +1,173 @@
+// What the parser makes of command lines.
+#include "cli/parse.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "base/file.h"
+#include "base/text.h"
+#include "cli/gates.h"
+#include "core/command.h"
+#include "core/gates.h"
+
+namespace {
+
+// All gates open, or those of the test.
+struct CommandLine : testing::Test {
+    CommandLine() { gates({"ENABLE_GENERAL_INFO=1", "ENABLE_HBA_INFORMATION=1", "ENABLE_BEACON=1"}); }
+    ~CommandLine() {
+        ParserConfig = {};
+        command = {};
+        std::filesystem::remove(file);
+    }
+
+    static void gates(const std::vector<std::string>& lines) {
+        ParserConfig = {};
+        for (std::size_t i = 0; i < lines.size(); i++) {
+            auto parts = base::split(lines[i], '=');
+            ParserConfig[i + 1] = {parts[0], std::stoi(parts[1])};
+        }
+    }
+
+    // Reads a line; the result is what was shown.
+    std::string parse(const std::string& line) {
+        std::vector<std::string> words;
+        for (std::string_view word : base::tokens(line, " ")) words.emplace_back(word);
+        command = {};
+        testing::internal::CaptureStdout();
+        status = ParseArg(words);
+        return testing::internal::GetCapturedStdout();
+    }
+
+    int status = 0;
+    const std::string file = testing::TempDir() + "arguments." + std::to_string(getpid());
+};
+
+TEST_F(CommandLine, RefusalsShowOneMessage) {
+    const struct {
+        const char* line;
+        int status;
+        std::string message;
+    } cases[] = {
+        {"-nothing", 137, "Unrecognized command line option!"},
+        {"g", 137, "Unrecognized command line option!"},
+        {"--g", 137, "Unrecognized command line option!"},
+        {"-g 1", 135, "Unrecognized command line option!"},
+        {"-i 129", 135, "Unrecognized command line option '129'!"},
+        {"-i 1 vfc", 135, "Unrecognized command line option 'vfc'!"},
+        {"-ei 1 2", 137, "Unrecognized command line option!"},
+        {"-a", 135, "Unrecognized command line option!"},
+        {"-a all", 130, "Please specify the HBA instance or WWPN number!"},
+        {"-a 1 on", 135, "Unrecognized command line option 'on'!"},
+        {"-a 1 view it", 135, "Unrecognized command line option!"},
+        {"-ha 1", 137, "Unrecognized command line option!"},
+        {"-ha 129 x", 111, "HBA instance number must be from 0 to 128!"},
+        {"-pa 1a x", 111, "Invalid HBA number!"},
+        {"-pa 2100B4C04A0100zz x", 130, "Unable to find the specified HBA (WWPN 00-00-00-00-00-00-00-00)!"},
+        {"-pa 21:00:B4:C0:4A:01:00:00 x", 130,
+         "Unable to find the specified HBA (WWPN 00-00-00-00-00-00-00-00)!"},
+        {"-o", 134, "Option requires additional input(s)!"},
+        {"-o -h -g", 136, "Error: This option must be combined with other command!"},
+        {"-o /nowhere/file -g", 1, "Unable to open file '/nowhere/file' for writing!"},
+        {"-f", 134, "Option requires additional input(s)!"},
+        {"-f /nowhere/file", 1, "Unable to open file '/nowhere/file'!"},
+        {"-h -x", 136, "Online help is not available with XML output!"},
+        {"-x -h", 136, "Online help is not available with XML output!"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(parse(c.line), c.message + "\n") << c.line;
+        EXPECT_EQ(status, c.status) << c.line;
+        EXPECT_TRUE(command.bParseErr) << c.line;
+    }
+    const std::string alias(100, 'a');
+    EXPECT_EQ(parse("-ha 1 " + alias), "");
+    EXPECT_EQ(parse("-ha 1 " + alias + "a"), "HBA/Port alias name exceeds max length (100 characters)!\n");
+}
+
+TEST_F(CommandLine, SelectsAdaptersAndOperations) {
+    const base::Wwn name = base::parse_name<base::Wwn>("2100B4C04A010000").value();
+    EXPECT_EQ(parse("/I"), "");
+    EXPECT_TRUE(command.bHBAGenInfo && command.bAllHBA && command.g_CmdOperation == 110);
+    EXPECT_EQ(parse("-i --PCI 3"), "");
+    EXPECT_TRUE(command.bAllHBA && command.g_CmdOperation == 112);
+    EXPECT_EQ(parse("-i 21-00-b4-c0-4a-01-00-00 vpd"), "");
+    EXPECT_TRUE(command.bSearchByDevWWPN && command.deviceWWPortName == name &&
+                command.g_CmdOperation == 111);
+    EXPECT_EQ(parse("-a 128 View"), "");
+    EXPECT_TRUE(command.bSearchByDevNumber && command.deviceNumber == 128 && command.bGetAdapterLEDState);
+    EXPECT_EQ(parse("-pa 0 DELETE"), "");
+    EXPECT_EQ(command.FileName, " ");
+}
+
+TEST_F(CommandLine, SwitchesMayStandAnywhere) {
+    EXPECT_EQ(parse("-pr fc --ports /x2 -i --94xx 4 -S"), "");
+    EXPECT_TRUE(command.bXmlOutPut && command.bXmlOutPut2 && command.bSilent && command.bAllPorts);
+    EXPECT_EQ(command.g_AdapterFamilyType, 3);
+    EXPECT_EQ(command.deviceNumber, 4);
+    EXPECT_EQ(parse("-pr -g"), "");
+    EXPECT_TRUE(command.bHostInfo);
+}
+
+// A closed gate ends the command, a missing one only where that was always so.
+TEST_F(CommandLine, GatesOpenAndCloseCommands) {
+    const struct {
+        const char* line;
+        const char* gate;
+        int closed, absent;  // statuses; -1: the command may run
+    } cases[] = {
+        {"-fc -g", "ENABLE_GENERAL_INFO", 0, -1},
+        {"-fc -i", "ENABLE_HBA_INFORMATION", 0, -1},
+        {"-fc -a 1", "ENABLE_BEACON", 0, 136},
+    };
+    for (const auto& c : cases) {
+        auto result = [&](const std::vector<std::string>& lines) {
+            gates(lines);
+            EXPECT_EQ(parse(c.line), "");
+            return command.bOptionEnable ? -1 : status;
+        };
+        EXPECT_EQ(result({c.gate + std::string("=1")}), -1) << c.line;
+        EXPECT_EQ(result({c.gate + std::string("=0")}), c.closed) << c.line;
+        EXPECT_EQ(result({c.gate + std::string("=2")}), c.absent) << c.line;
+        EXPECT_EQ(result({}), c.absent) << c.line;
+    }
+}
+
+TEST_F(CommandLine, MistakesCountBehindAClosedGate) {
+    gates({"ENABLE_BEACON=0"});
+    EXPECT_EQ(parse("-a all"), "Please specify the HBA instance or WWPN number!\n");
+    gates({});
+    EXPECT_EQ(parse("-a all"), "");
+}
+
+std::string words(int count) {
+    std::string text = "-g";
+    while (--count > 0) text += " 1";
+    return text;
+}
+
+TEST_F(CommandLine, TakesUpTo255Words) {
+    EXPECT_EQ(parse(words(255)), "Unrecognized command line option!\n");
+    EXPECT_EQ(parse(words(256)), "Maximum number of command line options exceeded!\n");
+}
+
+TEST_F(CommandLine, ArgumentFileHasLimits) {
+    auto from_file = [&](const std::string& text) {
+        base::file::replace(file, base::bytes_of(text));
+        return parse("-f " + file);
+    };
+    const std::string unknown = "Unrecognized command line option!\n";
+
+    EXPECT_EQ(from_file("\r\n  -i\n4"), "");
+    EXPECT_EQ(command.deviceNumber, 4);
+    EXPECT_EQ(from_file("-i\t4"), unknown);
+    EXPECT_EQ(from_file("-g -f x"), unknown);
+    EXPECT_EQ(from_file("-g" + std::string(4092, ' ')), "");
+    EXPECT_EQ(from_file("-g" + std::string(4093, ' ')), "Maximum file size exceeded!\n");
+    EXPECT_EQ(from_file(std::string(255, 'x')), unknown);
+    EXPECT_EQ(from_file(std::string(256, 'x')), "Command line options exceeded maximum length limit!\n");
+    EXPECT_EQ(from_file(words(254)), unknown);
+    EXPECT_EQ(from_file(words(255)), "Maximum number of command line options exceeded!\n");
+}
+
+}  // namespace
