@@ -94,13 +94,12 @@ ChipFacts facts_of(Description& description, const Record& card, u32 chip) {
 }
 
 Chip& find_chip(Session& session, const Record& card, u32 number) {
-    std::string file = base::format("flash/%s.%u.bin", card.name().c_str(), number);
-    auto known = session->chips.find(file);
-    if (known == session->chips.end())
-        known = session->chips
-                    .try_emplace(file, session->place(file), facts_of(session->description, card, number))
-                    .first;
-    return known->second;
+    auto& chips = session->chips;
+    auto known = chips.find({card.name(), number});
+    if (known != chips.end()) return known->second;
+    std::string file = session->place(base::format("flash/%s.%u.bin", card.name().c_str(), number));
+    return chips.try_emplace({card.name(), number}, file, facts_of(session->description, card, number))
+        .first->second;
 }
 
 std::vector<const Port*> ports_of(Session& session, const PortChip& chip) {
@@ -119,7 +118,7 @@ PortChip chip_of(Session& session, const Record& function) {
     u64 place = function.number("port");
     u32 number = chip_number(*card, place);
     Chip& chip = find_chip(session, *card, number);
-    return {*card, number, chip, places_of(chip.facts, static_cast<u8>(place - 2 * number))};
+    return {*card, number, chip, chip.places(static_cast<u8>(place - 2 * number))};
 }
 
 void write_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes data) {

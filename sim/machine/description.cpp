@@ -142,11 +142,13 @@ void give_up(const std::string& message) {
     std::_Exit(70);
 }
 
-Record::Record(std::string_view kind, std::string_view name) : name_(name) {
-    auto row = row_named(kKinds, kind);
-    if (row == kKinds.end()) give_up("unknown kind of record: " + std::string(kind));
-    kind_ = &*row;
+const Kind* kind_named(std::string_view name) {
+    auto row = row_named(kKinds, name);
+    if (row == kKinds.end()) give_up("unknown kind of record: " + std::string(name));
+    return &*row;
 }
+
+Record::Record(std::string_view kind, std::string_view name) : kind_(kind_named(kind)), name_(name) {}
 
 std::string_view Record::kind() const { return kind_->name; }
 
@@ -186,8 +188,12 @@ std::vector<u64> Record::numbers(std::string_view key) const {
 }
 
 bool Record::lists(std::string_view key, std::string_view word) const {
-    std::vector<std::string> items = list(key);
-    return std::find(items.begin(), items.end(), word) != items.end();
+    for (std::string_view rest = text(key); !rest.empty();) {
+        std::size_t comma = std::min(rest.find(','), rest.size());
+        if (base::trim(rest.substr(0, comma)) == word) return true;
+        rest.remove_prefix(std::min(comma + 1, rest.size()));
+    }
+    return false;
 }
 
 void Record::set(std::string_view key, std::string_view value) {
@@ -202,7 +208,7 @@ void Record::set(std::string_view key, std::string_view value) {
 
 void Record::set(std::string_view key, const std::vector<u64>& numbers) {
     std::string joined;
-    for (u64 number : numbers) joined += (joined.empty() ? "" : ",") + std::to_string(number);
+    for (u64 number : numbers) joined.append(joined.empty() ? "" : ",").append(std::to_string(number));
     set(key, joined);
 }
 
@@ -246,14 +252,16 @@ std::string Description::to_text() const {
 
 std::vector<Record*> Description::all(std::string_view kind) {
     std::vector<Record*> found;
+    const Kind* wanted = kind_named(kind);
     for (Record& record : records)
-        if (record.kind() == kind) found.push_back(&record);
+        if (record.kind_ == wanted) found.push_back(&record);
     return found;
 }
 
 Record* Description::find(std::string_view kind, std::string_view name) {
+    const Kind* wanted = kind_named(kind);
     for (Record& record : records)
-        if (record.name() == name && record.kind() == kind) return &record;
+        if (record.kind_ == wanted && record.name() == name) return &record;
     return nullptr;
 }
 

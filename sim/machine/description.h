@@ -40,6 +40,7 @@ class Record {
     const std::vector<std::pair<std::string, std::string>>& values() const { return values_; }
 
   private:
+    friend class Description;
     u64 number_in(std::string_view text) const;
 
     const Kind* kind_;

@@ -59,6 +59,11 @@ std::vector<u8> Chip::read(Place place) {
     return data;
 }
 
+const PortPlaces& Chip::places(u8 port) {
+    auto known = places_.find(port);
+    return known != places_.end() ? known->second : places_[port] = places_of(facts, port);
+}
+
 void Chip::write(u64 offset, base::Bytes data) { base::store_bytes(bytes(), offset, data); }
 
 }  // namespace sim

@@ -1,6 +1,8 @@
 // Flash chips as files. A chip that nobody has written to needs no file: its content follows from the
 // description.
 #pragma once
+#include <map>
+
 #include "sim/machine/chip.h"
 
 namespace sim {
@@ -17,6 +19,8 @@ class Chip {
     // The whole file, shared with all processes; made now when there was none.
     base::MutableBytes bytes();
 
+    const PortPlaces& places(u8 port);  // where in the file a port's own data lie
+
     const ChipFacts facts;
 
   private:
@@ -25,6 +29,7 @@ class Chip {
     std::string file_;
     std::vector<Piece> new_content_;  // filled when it is needed
     base::MutableBytes mapped_;
+    std::map<u8, PortPlaces> places_;
 };
 
 }  // namespace sim

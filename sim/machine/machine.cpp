@@ -16,8 +16,8 @@
 namespace sim {
 
 namespace {
-std::recursive_mutex g_threads;  // the lock of the folder does not hold threads of one process apart
-std::string g_directory;           // chosen by sim_use
+std::recursive_mutex g_threads;      // the lock of the folder does not hold threads of one process apart
+std::string g_directory;             // chosen by sim_use
 std::unique_ptr<Machine> g_machine;  // opened by the first call
 
 std::string chosen_directory() {
@@ -182,14 +182,13 @@ u32 Session::serve(const Request& request, const std::function<u32()>& act) {
     if (!fault || !fault->answer || fault->after) result = act();
     if (fault && fault->answer) result = *fault->answer;
 
-    auto field = [](const std::optional<u64>& number) { return number ? std::to_string(*number) : "-"; };
-    auto word = [](std::string_view text) { return text.empty() ? std::string("-") : std::string(text); };
-    std::string line = std::to_string(++machine_.marks->calls);
-    for (const std::string& part :
-         {std::to_string(getpid()), word(request.call), word(request.on), word(request.item),
-          field(request.size), field(request.option), hex(result), remark_})
-        if (!part.empty()) line.append(" ").append(part);
-    line += "\n";
+    auto number = [](const std::optional<u64>& field) { return field ? std::to_string(*field) : "-"; };
+    auto word = [](const std::string& field) { return field.empty() ? "-" : field.c_str(); };
+    std::string line = base::format(
+        "%llu %d %.*s %s %s %s %s 0x%x%s%s\n", static_cast<unsigned long long>(++machine_.marks->calls),
+        getpid(), static_cast<int>(request.call.size()), request.call.data(), word(request.on),
+        word(request.item), number(request.size).c_str(), number(request.option).c_str(), result,
+        remark_.empty() ? "" : " ", remark_.c_str());
     if (::write(machine_.log_, line.data(), line.size()) < 0) give_up("cannot write the call log");
     remark_.clear();
     limit_ = ~u64{0};

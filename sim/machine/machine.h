@@ -55,7 +55,7 @@ class Machine {
     std::vector<Port> ports;  // by instance
     void renumber() { ports = number_ports(description); }
 
-    std::map<std::string, Chip> chips;  // by file name, as they are asked for
+    std::map<std::pair<std::string, u32>, Chip> chips;  // by card and number, as they are asked for
     Handles fc, hba;
     std::map<std::string, std::vector<u8>> echo_buffers;  // of targets
     std::map<std::string, u32> flash_sessions;            // by card

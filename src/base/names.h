@@ -39,7 +39,7 @@ std::optional<N> parse_name(std::string_view text) {
     N name;
     auto raw = parse_pairs(text, name.bytes.size());
     if (!raw) return std::nullopt;
-    std::copy(raw->begin(), raw->end(), name.bytes.begin());
+    std::copy_n(raw->begin(), name.bytes.size(), name.bytes.begin());
     return name;
 }
 
