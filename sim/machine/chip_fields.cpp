@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/text.h"
+
 namespace sim {
 
 std::vector<Field> without_gaps(std::vector<Field> fields, u32 size, u8 widest) {
@@ -27,6 +29,17 @@ std::vector<Field> without_gaps(std::vector<Field> fields, u32 size, u8 widest) 
     }
     fill_to(u64{size} * 8);
     return all;
+}
+
+std::string template_text(base::Bytes image, const std::vector<Field>& fields, Radix radix) {
+    const char* pattern = radix == Radix::Decimal ? "%s [0-%u] = %u\n" : "%s [0-%Xh] = %X\n";
+    std::string text;
+    for (const Field& field : fields) {
+        const u32 highest = static_cast<u32>((u64{1} << field.bits) - 1);
+        text += base::format(pattern, field.name.c_str(), highest,
+                             load_field(image, field.byte, field.bit, field.bits));
+    }
+    return text;
 }
 
 }  // namespace sim

@@ -34,4 +34,8 @@ inline void store_field(base::MutableBytes image, u32 byte, u8 bit, u8 bits, u32
 // between them. Whole bytes are kept together.
 std::vector<Field> without_gaps(std::vector<Field> fields, u32 size, u8 widest);
 
+// The text template of an image, a line for each field: "Name [0-highest value] = value".
+enum class Radix : u8 { Decimal, Hexadecimal };
+std::string template_text(base::Bytes image, const std::vector<Field>& fields, Radix radix);
+
 }  // namespace sim

@@ -4,10 +4,13 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <set>
 
 #include "base/checksum.h"
 #include "base/text.h"
+#include "sim/machine/chip_areas.h"
+#include "sim/machine/chip_nvram.h"
 
 namespace sim {
 namespace {
@@ -268,6 +271,57 @@ TEST(NvramMap, NoTwoVariablesShareABit) {
             for (u32 other = 0; other < 160; ++other)
                 EXPECT_TRUE(other == id || variable(image, other) == 0)
                     << size << ": " << id << ", " << other;
+        }
+    }
+}
+
+// The image that a template describes: fields without gaps, lowest bit first, as wide as their highest value.
+std::vector<u8> load_template(std::string_view text, int radix) {
+    std::vector<u8> image;
+    u32 bit = 0;
+    for (const std::string& line : base::split(text, '\n')) {
+        if (line.empty()) continue;
+        EXPECT_TRUE(line.size() >= 11 && line.size() < 99) << line;
+        const auto high = line.find('-') + 1, end = line.find(']'), value = line.find('=') + 2;
+        EXPECT_LT(line.find('['), high) << line;
+        const u32 highest = std::stoul(line.substr(high, end - high), nullptr, radix);
+        const u32 bits = std::bit_width(highest);
+        EXPECT_TRUE(bits % 8 != 0 || bit % 8 == 0) << "whole bytes begin inside a byte: " << line;
+        const u64 number = std::stoul(line.substr(value), nullptr, radix);
+        for (u32 i = 0; i < bits; ++i, ++bit) {
+            if (bit % 8 == 0) image.push_back(0);
+            image.back() |= (number >> i & 1) << (bit % 8);
+        }
+    }
+    return image;
+}
+
+std::size_t count(const std::string& text, std::string_view key) {
+    std::size_t found = 0;
+    for (auto at = text.find(key); at != std::string::npos; at = text.find(key, at + 1)) ++found;
+    return found;
+}
+
+TEST(Templates, ADefinitionFileYieldsTheStockImage) {
+    for (u32 size : {kSmallNvram, kLargeNvram}) {
+        const auto image = new_nvram(size);
+        const std::string text = template_text(image, nvram_fields(size), Radix::Decimal);
+        EXPECT_EQ(load_template(text, 10), image);
+        EXPECT_EQ(count(text, "serial number"), 3u);  // bytes: a loader programs them together
+        EXPECT_EQ(count(text, "subsystem vendor ID") + count(text, "subsystem device ID"), 2u);
+        EXPECT_EQ(count(text, "checksum"), 1u);
+        EXPECT_GT(text.size(), size);
+    }
+}
+
+TEST(Templates, AFlashAreaAndItsTemplateAgree) {
+    for (const ChipFacts& chip : kCards) {
+        std::vector<Area> areas = {new_preload_table(chip), new_serdes_table(chip),
+                                   new_fc_configuration(chip), new_board_configuration(chip),
+                                   new_mpi_configuration(chip)};
+        for (const Area& area : areas) {
+            const auto fields = without_gaps(area.fields, area.image.size(), 32);
+            EXPECT_EQ(load_template(template_text(area.image, fields, Radix::Hexadecimal), 16), area.image);
         }
     }
 }
