@@ -17,28 +17,35 @@ std::optional<std::size_t> settings_place(Bytes rom) {
 bool has_vendor_id(Bytes rom) { return holds(rom, kVendorId, 2) && text_at(rom, kVendorMark, 4) == "SVID"; }
 }  // namespace
 
-std::optional<std::vector<RomImage>> rom_chain(Bytes rom) {
-    std::vector<RomImage> images;
-    for (std::size_t offset = 0; holds(rom, offset, 26);) {
-        Bytes rest = rom.subspan(offset);
-        auto facts = part(rest, load_le16(rest, 24), 22);
-        if (!facts) return std::nullopt;
-        std::size_t length = load_le16(*facts, 16) * kBlock;
-        images.push_back({offset, length, (*facts)[20]});
-        if ((*facts)[21] & 0x80) return images;
-        if (length == 0) return std::nullopt;
-        offset += length;
-    }
-    return std::nullopt;
+std::optional<RomImage> rom_image(Bytes chain, std::size_t offset) {
+    constexpr u8 kLast = 0x80;
+    if (!holds(chain, offset, 26) || load_le16(chain, offset) != 0xAA55) return std::nullopt;
+    auto data = part(chain, offset + load_le16(chain, offset + 24), 32);
+    if (!data || find(*data, "PCIR") != 0) return std::nullopt;
+    u16 device = load_le16(*data, 6);
+    bool is_driver = device < 1 || device > 3;  // the others hold product data and firmware
+    u8 code = (*data)[20];
+    auto bytes = part(chain, offset, load_le16(*data, 16) * kBlock);
+    if (!is_driver || code > kRomEfi || !bytes || bytes->empty()) return std::nullopt;
+    return RomImage{offset, *bytes,      *data,       device,
+                    code,   (*data)[19], (*data)[18], ((*data)[21] & kLast) != 0};
+}
+
+std::optional<RomImage> RomWalk::next() {
+    if (complete_) return std::nullopt;
+    auto image = rom_image(chain_, position_);
+    if (!image) return std::nullopt;
+    position_ += image->bytes.size();
+    complete_ = image->last;
+    return image;
 }
 
 bool keep_bios_defaults(Bytes current, MutableBytes fresh) {
-    auto images = rom_chain(fresh);
-    if (!images) return false;
     auto settings = settings_place(current);
-    for (const RomImage& place : *images) {
-        if (place.code_type != 0) continue;
-        auto image = part(fresh, place.offset, fresh[place.offset + 2] * kBlock);
+    RomWalk walk(fresh);
+    while (auto place = walk.next()) {
+        if (place->code != kRomBios) continue;
+        auto image = part(fresh, place->offset, place->bytes[2] * kBlock);
         if (!image || image->empty()) return false;
         if (has_vendor_id(current) && has_vendor_id(*image))
             store_bytes(*image, kVendorId, current.subspan(kVendorId, 2));
@@ -48,7 +55,7 @@ bool keep_bios_defaults(Bytes current, MutableBytes fresh) {
         // The byte before the last takes no part.
         image->back() = static_cast<u8>(-sum8(image->first(image->size() - 2)));
     }
-    return true;
+    return walk.complete();
 }
 
 }  // namespace base

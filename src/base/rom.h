@@ -1,20 +1,43 @@
-// PCI expansion ROMs: boot code regions and files hold a chain of images, one for each kind of system
-// firmware.
+// PCI expansion ROMs: boot code regions and files hold a chain of images, back to back, one for each kind of
+// system firmware.
 #pragma once
 #include <optional>
-#include <vector>
 
 #include "base/bytes.h"
 
 namespace base {
 
+enum RomCode : u8 { kRomBios = 0, kRomFcode = 1, kRomPxe = 2, kRomEfi = 3 };
+
 struct RomImage {
-    std::size_t offset, length;
-    u8 code_type;  // 0 x86 BIOS
+    std::size_t offset;  // in the chain
+    Bytes bytes;
+    Bytes data;  // the PCI data structure in it, with 32 bytes
+    u16 device;
+    u8 code;  // RomCode
+    u8 major, minor;
+    bool last;
 };
 
-// Nothing when an image has no length or its headers lie outside.
-std::optional<std::vector<RomImage>> rom_chain(Bytes rom);
+// The driver image at an offset; nothing when what stands there is of another kind or leaves the chain.
+std::optional<RomImage> rom_image(Bytes chain, std::size_t offset = 0);
+
+// Goes through a chain:
+//     RomWalk walk(chain);
+//     while (auto image = walk.next()) ...
+//     if (!walk.complete()) ...   // something else stands where an image was due
+class RomWalk {
+  public:
+    explicit RomWalk(Bytes chain) : chain_(chain) {}
+    std::optional<RomImage> next();
+    bool complete() const { return complete_; }         // the last image was reached
+    std::size_t position() const { return position_; }  // behind the images seen
+
+  private:
+    Bytes chain_;
+    std::size_t position_ = 0;
+    bool complete_ = false;
+};
 
 // Carries what belongs to the adapter from its current boot code into the BIOS images of a new one: the
 // subsystem vendor id and the BIOS settings that its user has made. Without them the new ones stay. False for

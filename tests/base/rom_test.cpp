@@ -10,8 +10,10 @@ namespace {
 // An image of 1 KB with its settings area, which begins inside the marker.
 std::vector<u8> image(u8 code_type, bool last, u8 fill) {
     std::vector<u8> rom(1024);
+    store_le16(rom, 0, 0xAA55);
     rom[2] = 2;
     store_le16(rom, 24, 64);
+    store_text(rom, 64, "PCIR");
     store_le16(rom, 64 + 16, 2);
     rom[64 + 20] = code_type;
     rom[64 + 21] = last ? 0x80 : 0;

@@ -25,17 +25,17 @@ constexpr ChainNames kNames[] = {
 };
 
 // False ends the check of the chain.
-bool check_image(const RomImage& image, ChainKind kind, u16 device, const ChainNames& names) {
-    bool is_nic = kind == ChainKind::Nic, same_device = image.data.did == device;
+bool check_image(const base::RomImage& image, ChainKind kind, u16 device, const ChainNames& names) {
+    bool is_nic = kind == ChainKind::Nic, same_device = image.device == device;
     const char* good = nullptr;
-    switch (image.data.codetype) {
-        case kBios:
+    switch (image.code) {
+        case base::kRomBios:
             if (!is_nic || same_device) good = names.bios;
             break;
-        case kPxe:
+        case base::kRomPxe:
             if (is_nic && same_device) good = "ValidateNICPciHeaders: NIC/PXE Image OK";
             break;
-        case kEfi: {
+        case base::kRomEfi: {
             int status = check_efi(image.bytes, chip_text(device));
             if (is_nic && status == kOtherChip) {
                 cvfuLogMessage(kDebug, "ValidateNICPciHeaders: Invalid SSID");
@@ -44,7 +44,7 @@ bool check_image(const RomImage& image, ChainKind kind, u16 device, const ChainN
             if (status == 0) good = names.efi;
             break;
         }
-        case kFcode:
+        case base::kRomFcode:
             if (is_nic ? same_device : check_fcode(image.bytes, chip_text(device)) == 0) good = names.fcode;
             break;
     }
@@ -57,7 +57,7 @@ bool check_image(const RomImage& image, ChainKind kind, u16 device, const ChainN
 bool check_chain(base::Bytes chain, ChainKind kind, u16 device) {
     const ChainNames& names = kNames[static_cast<int>(kind)];
     cvfuLogMessage(kDebug, "%s: Entry for %s!", names.check, chip_text(device).c_str());
-    RomWalk walk(chain);
+    base::RomWalk walk(chain);
     bool suits = true;
     while (auto image = suits ? walk.next() : std::nullopt)
         suits = kind == ChainKind::NicPartition || check_image(*image, kind, device, names);
@@ -78,11 +78,11 @@ int rewrite_chain(base::MutableBytes chain, BiosForm form, u16 subsystem_vendor,
 
     // An iSCSI chain without an image to rewrite is refused; one that breaks off behind such an image is not.
     int result = is_iscsi ? kBrokenChain : 0;
-    RomWalk walk(chain);
+    base::RomWalk walk(chain);
     while (auto place = walk.next()) {
         base::MutableBytes image = chain.subspan(place->offset, place->bytes.size());
-        switch (place->data.codetype) {
-            case kBios:
+        switch (place->code) {
+            case base::kRomBios:
                 if (int status = patch_bios(image, form, subsystem_vendor, model, kxp))
                     return failed(status, "Unable to update BIOS boot code");
                 renew_checksum(image);
@@ -93,10 +93,10 @@ int rewrite_chain(base::MutableBytes chain, BiosForm form, u16 subsystem_vendor,
                 cvfuLogMessage(kDebug, "%s: BIOS image header/data updated successfully.", name);
                 result = 0;
                 break;
-            case kPxe:
+            case base::kRomPxe:
                 if (!is_iscsi) cvfuLogMessage(kDebug, "UpdateAllPciHeaders: Not Updating PXE Image");
                 break;
-            case kEfi:
+            case base::kRomEfi:
                 if (int status = patch_driver(image, kxp))
                     return failed(status, "Unable to update EFI boot code");
                 cvfuLogMessage(kDebug, is_iscsi
@@ -104,7 +104,7 @@ int rewrite_chain(base::MutableBytes chain, BiosForm form, u16 subsystem_vendor,
                                            : "UpdateAllPciHeaders: EFI image header updated successfully.");
                 result = 0;
                 break;
-            case kFcode:
+            case base::kRomFcode:
                 if (int status = patch_driver(image, kxp))
                     return failed(status, "Unable to update FCode boot code");
                 cvfuLogMessage(kDebug, is_iscsi

@@ -13,7 +13,7 @@ namespace {
 
 struct Row {
     Protocol protocol;
-    CodeType kind;
+    base::RomCode kind;
     std::size_t field;    // of the major version, in the versions record
     const char* version;  // in the log: "... Version : 03.12"
     const char* name;     // and the line behind it
@@ -21,50 +21,50 @@ struct Row {
 #define NEW(component) VERSION_FIELD(New##component##VersionMajor)
 
 constexpr Row kRows[] = {
-    {Protocol::Nic, kBios, NEW(PxeBoot), "NIC PXE Boot", "NIC PXE Boot"},
-    {Protocol::Fcoe, kBios, NEW(FCoEBios), "FCoE Bios", "FCoE Bios Boot"},
-    {Protocol::Iscsi, kBios, NEW(iSCSIBios), "ISCSI Bios", "ISCSI Bios Boot"},
-    {Protocol::Fc, kBios, NEW(Bios), "FC Bios", "FC Bios Boot"},
-    {Protocol::Nic, kPxe, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
-    {Protocol::Fcoe, kPxe, NEW(FCoEBios), "FCoE Bios", "FCoE Bios Boot"},
-    {Protocol::Iscsi, kPxe, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
-    {Protocol::Fc, kPxe, NEW(Bios), "FC Bios", "FC Bios Boot"},
-    {Protocol::Nic, kFcode, NEW(NicFCode), "NIC Fcode", "NIC FCode Boot"},
-    {Protocol::Fcoe, kFcode, NEW(FCoEFCode), "FCoE Fcode", "FCoE Fcode Boot"},
-    {Protocol::Iscsi, kFcode, NEW(iSCSIFCode), "iSCSI Fcode", "iSCSI Fcode Boot"},
-    {Protocol::Fc, kFcode, NEW(FCode), "FC FCode", "FC FCode Boot"},
-    {Protocol::Nic, kEfi, NEW(NicEfi), "NIC EFI", "NIC EFI Boot"},
-    {Protocol::Fcoe, kEfi, NEW(FCoEEFI), "FCoE EFI", "FCoE EFI Boot"},
-    {Protocol::Iscsi, kEfi, NEW(iSCSIEfi), "iSCSI EFI", "iSCSI EFI Boot"},
-    {Protocol::Fc, kEfi, NEW(EFI), "FCoE EFI", "FCoE EFI Boot"},
+    {Protocol::Nic, base::kRomBios, NEW(PxeBoot), "NIC PXE Boot", "NIC PXE Boot"},
+    {Protocol::Fcoe, base::kRomBios, NEW(FCoEBios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, base::kRomBios, NEW(iSCSIBios), "ISCSI Bios", "ISCSI Bios Boot"},
+    {Protocol::Fc, base::kRomBios, NEW(Bios), "FC Bios", "FC Bios Boot"},
+    {Protocol::Nic, base::kRomPxe, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
+    {Protocol::Fcoe, base::kRomPxe, NEW(FCoEBios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, base::kRomPxe, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
+    {Protocol::Fc, base::kRomPxe, NEW(Bios), "FC Bios", "FC Bios Boot"},
+    {Protocol::Nic, base::kRomFcode, NEW(NicFCode), "NIC Fcode", "NIC FCode Boot"},
+    {Protocol::Fcoe, base::kRomFcode, NEW(FCoEFCode), "FCoE Fcode", "FCoE Fcode Boot"},
+    {Protocol::Iscsi, base::kRomFcode, NEW(iSCSIFCode), "iSCSI Fcode", "iSCSI Fcode Boot"},
+    {Protocol::Fc, base::kRomFcode, NEW(FCode), "FC FCode", "FC FCode Boot"},
+    {Protocol::Nic, base::kRomEfi, NEW(NicEfi), "NIC EFI", "NIC EFI Boot"},
+    {Protocol::Fcoe, base::kRomEfi, NEW(FCoEEFI), "FCoE EFI", "FCoE EFI Boot"},
+    {Protocol::Iscsi, base::kRomEfi, NEW(iSCSIEfi), "iSCSI EFI", "iSCSI EFI Boot"},
+    {Protocol::Fc, base::kRomEfi, NEW(EFI), "FCoE EFI", "FCoE EFI Boot"},
 };
 
 // The engine's readers file FCoE versions as Fibre Channel ones: all of them, or (Orvell) those of the BIOS.
 constexpr Row kKallorRows[] = {
-    {Protocol::Nic, kBios, NEW(PxeBoot), "PxeBoot", "PXE NIC Boot"},
-    {Protocol::Fcoe, kBios, NEW(Bios), "Bios", "BIOS FC Boot"},
-    {Protocol::Nic, kFcode, NEW(NicFCode), "NIC Fcode", "FCode NIC Boot"},
-    {Protocol::Fcoe, kFcode, NEW(FCode), "FC Fcode", "FCode FC Boot"},
-    {Protocol::Nic, kEfi, NEW(NicEfi), "PxeBoot", "EFI NIC Boot"},
-    {Protocol::Fcoe, kEfi, NEW(EFI), "EFI", "EFI FC Boot"},
+    {Protocol::Nic, base::kRomBios, NEW(PxeBoot), "PxeBoot", "PXE NIC Boot"},
+    {Protocol::Fcoe, base::kRomBios, NEW(Bios), "Bios", "BIOS FC Boot"},
+    {Protocol::Nic, base::kRomFcode, NEW(NicFCode), "NIC Fcode", "FCode NIC Boot"},
+    {Protocol::Fcoe, base::kRomFcode, NEW(FCode), "FC Fcode", "FCode FC Boot"},
+    {Protocol::Nic, base::kRomEfi, NEW(NicEfi), "PxeBoot", "EFI NIC Boot"},
+    {Protocol::Fcoe, base::kRomEfi, NEW(EFI), "EFI", "EFI FC Boot"},
 };
 constexpr Row kR7vRows[] = {
-    {Protocol::Nic, kBios, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
-    {Protocol::Fcoe, kBios, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
-    {Protocol::Iscsi, kBios, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
-    {Protocol::Nic, kPxe, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
-    {Protocol::Fcoe, kPxe, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
-    {Protocol::Iscsi, kPxe, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
-    {Protocol::Nic, kFcode, NEW(NicFCode), "NIC Fcode", "NIC FCode Boot"},
-    {Protocol::Fcoe, kFcode, NEW(FCode), "Fcode FCoE", "FCoE FCode Boot"},
-    {Protocol::Iscsi, kFcode, NEW(iSCSIFCode), "iSCSI FCoE", "iSCSI FCoE Boot"},
-    {Protocol::Nic, kEfi, NEW(NicEfi), "PxeBoot", "NIC EFI Boot"},
-    {Protocol::Fcoe, kEfi, NEW(EFI), "EFI", "FCoE EFI Boot"},
-    {Protocol::Iscsi, kEfi, NEW(iSCSIEfi), "EFI", "FCoE EFI Boot"},
+    {Protocol::Nic, base::kRomBios, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
+    {Protocol::Fcoe, base::kRomBios, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, base::kRomBios, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
+    {Protocol::Nic, base::kRomPxe, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
+    {Protocol::Fcoe, base::kRomPxe, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, base::kRomPxe, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
+    {Protocol::Nic, base::kRomFcode, NEW(NicFCode), "NIC Fcode", "NIC FCode Boot"},
+    {Protocol::Fcoe, base::kRomFcode, NEW(FCode), "Fcode FCoE", "FCoE FCode Boot"},
+    {Protocol::Iscsi, base::kRomFcode, NEW(iSCSIFCode), "iSCSI FCoE", "iSCSI FCoE Boot"},
+    {Protocol::Nic, base::kRomEfi, NEW(NicEfi), "PxeBoot", "NIC EFI Boot"},
+    {Protocol::Fcoe, base::kRomEfi, NEW(EFI), "EFI", "FCoE EFI Boot"},
+    {Protocol::Iscsi, base::kRomEfi, NEW(iSCSIEfi), "EFI", "FCoE EFI Boot"},
 };
 constexpr Row kOrvellRows[] = {
-    {Protocol::Fcoe, kBios, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
-    {Protocol::Fcoe, kPxe, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Fcoe, base::kRomBios, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Fcoe, base::kRomPxe, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
 };
 
 struct Reader {
@@ -100,25 +100,25 @@ int read(const Reader& reader, base::Bytes chain, u16 type, MultibootVersions& v
     };
     cvfuLogMessage(kDebug, "%s: Enter", reader.name);
     Protocol protocol = protocol_of(reader, type);
-    RomWalk walk(chain);
+    base::RomWalk walk(chain);
     for (int index = 0; !walk.complete(); ++index) {
         auto image = walk.next();
         if (!image) return failed(kNoImage, "GetHeaderAndData failed!");
-        const Pci_Data_t& data = image->data;
         // Kallor chips have no PXE images.
-        if (&reader == &kKallorReader && data.codetype == kPxe) return failed(kUnknownImage, "Unknown Image");
-        const Row* row = find_row(reader.rows, protocol, data.codetype);
-        if (!row && reader.falls_back) row = find_row(kRows, protocol, data.codetype);
+        if (&reader == &kKallorReader && image->code == base::kRomPxe)
+            return failed(kUnknownImage, "Unknown Image");
+        const Row* row = find_row(reader.rows, protocol, image->code);
+        if (!row && reader.falls_back) row = find_row(kRows, protocol, image->code);
         if (!row) {
             cvfuLogMessage(kDebug, "%s: Invalid BOOTCODE Type %04X", reader.name, type);
             return kUnknownFunction;
         }
-        const u8 version[] = {data.revisionlevel[1], data.revisionlevel[0]};
+        const u8 version[] = {image->major, image->minor};
         file_version(versions, row->field, version);
         cvfuLogMessage(kDebug, "%s: %s Version : %02d.%02d", reader.name, row->version, version[0],
                        version[1]);
         cvfuLogMessage(kDebug, "%s: %s", reader.name, row->name);
-        cvfuPrintDataStructure(nullptr, &data, index);
+        log_image(*image, index);
     }
     cvfuLogMessage(kDebug, "%s: IsThisLastImage TRUE. LAST IMAGE.", reader.name);
     cvfuLogMessage(kDebug, "%s: %s OK.", reader.name, reader.name);

@@ -101,6 +101,31 @@ CVFU_STATUS Port::read_whole(u32 region, std::vector<u8>& content, const char* c
     return status;
 }
 
+CVFU_STATUS Port::read_listed(u32 region, base::MutableBytes content) const {
+    constexpr char kName[] = "getHBAOptionROMInfos";
+    std::vector<FlashRegion> regions;
+    if (layout(regions)) {
+        cvfuLogMessage(kDebug, "%s: cvfuGetFlashLayoutTable() failed", kName);
+        return CVFU_FAILED;
+    }
+    if (regions.empty()) {
+        cvfuLogMessage(kDebug, "%s: No OptionROM Regions!", kName);
+        return CVFU_FLASH_READ;
+    }
+    cvfuLogMessage(kDebug, "%s: Number of Region Count: %zu.", kName, regions.size());
+    for (const FlashRegion& row : regions) {
+        if (row.Region != region) continue;
+        cvfuLogMessage(kDebug, "%s: Found Region=0x%x Size=0x%x (%d)", kName, region, row.Size, row.Size);
+        auto part = base::part(content, 0, row.Size);
+        if (!part || read(region, *part)) {
+            cvfuLogMessage(kDebug, "%s: Unable to get Region Data!", kName);
+            return CVFU_FAILED;
+        }
+        cvfuLogMessage(kDebug, "%s: Retrieve data completed successfully.", kName);
+    }
+    return CVFU_SUCCESS;
+}
+
 CVFU_STATUS Port::firmware_version(u16 chip_revision, Version& version) const {
     if (host_.cvfuGetRunningFirmwareVersion &&
         host_.cvfuGetRunningFirmwareVersion(id_, &version.major, &version.minor, &version.sub) ==

@@ -36,6 +36,10 @@ class Port {
     // A whole region; a failure is logged in the caller's name.
     CVFU_STATUS read_whole(u32 region, std::vector<u8>& content, const char* caller, const char* name) const;
 
+    // Every flash region of a code, one after the other, into one place; without any, the content stays as it
+    // is.
+    CVFU_STATUS read_listed(u32 region, base::MutableBytes content) const;
+
     // Of the running firmware; without an answer of the host, of the firmware in flash.
     struct Version {
         u32 major = 0, minor = 0, sub = 0;

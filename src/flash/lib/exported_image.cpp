@@ -1,0 +1,425 @@
+// Steps that hosts may call: the layout table of an image file, its components one by one, sums and words.
+#include "base/checksum.h"
+#include "base/settings.h"
+#include "flash/lib/boot_chains.h"
+#include "flash/lib/components.h"
+#include "flash/lib/layout_table.h"
+#include "flash/lib/make.h"
+#include "flash/lib/rom_chain.h"
+#include "flash/lib/validate.h"
+
+using namespace flash;
+
+static_assert(sizeof(ILT_Header_t) == 32 && sizeof(ILT_Region_t) == 32 && sizeof(ILT_Timestamp_t) == 32);
+static_assert(sizeof(ILT_CardType_Header_t) == 8 && sizeof(ILT_CardTypeList_t) == 8);
+static_assert(sizeof(ILT_CardTypeList_Entry_t) == 8 && sizeof(MBI_Version_t) == 66);
+static_assert(sizeof(cvfuHbaIdentifiers) == 1308);
+
+// ---- Layout table ----
+
+static ILT_Header_t header_of(const uint8_t* buffer) {
+    return base::load_record<ILT_Header_t>(vouched(buffer));
+}
+static std::optional<LayoutTable> table_of(const uint8_t* buffer) {
+    return read_layout_table(vouched(buffer));
+}
+// The callers' buffers, which they may write to.
+template <typename Record>
+static Record* record_at(const uint8_t* buffer, std::size_t offset) {
+    return reinterpret_cast<Record*>(const_cast<uint8_t*>(buffer) + offset);
+}
+
+int cvfuILT_ValidateILTHeader(const uint8_t* buffer, uint32_t buflen) {
+    return answer(0, [&] { return int{buffer && read_layout_table({buffer, buflen})}; });
+}
+uint32_t cvfuILT_Header_GetImageHeaderSize(const uint8_t*) { return sizeof(ILT_Header_t); }
+int cvfuILT_Header_CompareSignature(const uint8_t* buffer) { return has_layout_signature(vouched(buffer)); }
+uint16_t cvfuILT_Header_GetTableVersion(const uint8_t* buffer) { return header_of(buffer).tableVersion; }
+uint16_t cvfuILT_Header_GetTableLength(const uint8_t* buffer) { return header_of(buffer).tableLength; }
+uint16_t cvfuILT_Header_GetTableCheckSum(const uint8_t* buffer) { return header_of(buffer).tableChecksum; }
+uint16_t cvfuILT_Header_GetNumOfRegionEntries(const uint8_t* buffer) {
+    return header_of(buffer).numOfEntries;
+}
+char* cvfuILT_Header_GetImageVersion(const uint8_t* buffer, char* pImageVer) {
+    return answer(pImageVer,
+                  [&] { return std::strcpy(pImageVer, package_version(header_of(buffer)).c_str()); });
+}
+int cvfuILT_Header_GetImageVersionNoSeparator(const uint8_t* buffer, char* pImageVer) {
+    return answer(0, [&] {
+        std::strcpy(pImageVer, package_version(header_of(buffer), "%02d%02d%02d").c_str());
+        return 0;
+    });
+}
+ILT_Timestamp_t* cvfuILT_Region_GetTimeStampEntry(const uint8_t* buffer) {
+    return record_at<ILT_Timestamp_t>(buffer, sizeof(ILT_Region_t) * header_of(buffer).numOfEntries);
+}
+ILT_Region_t* cvfuILT_Region_GetRegionByIndex(const uint8_t* buffer, uint16_t index) {
+    if (index <= header_of(buffer).numOfEntries - 2)
+        return record_at<ILT_Region_t>(buffer, sizeof(ILT_Header_t) + sizeof(ILT_Region_t) * index);
+    cvfuLogMessage(kDebug, "cvfuILT_Region_GetRegionByIndex: invalid index %d", index);
+    return nullptr;
+}
+
+CVFU_STATUS cvfuValidateILTImageHeader(uint32_t deviceID, uint32_t subsysDeviceId, uint32_t subsysVendorId,
+                                       const uint8_t* buffer, uint32_t bufsize) {
+    return status(CVFU_INVALID_LAYOUT, [&] {
+        std::optional<LayoutTable> table;
+        return check_layout_table(given(buffer, bufsize), adapter(deviceID, subsysDeviceId, subsysVendorId),
+                                  table);
+    });
+}
+CVFU_STATUS cvfuValidateILTChipVersion(uint32_t chipVersion, const uint8_t* buffer, uint32_t bufsize) {
+    return status(CVFU_INVALID_LAYOUT,
+                  [&] { return check_chip_revision(given(buffer, bufsize), static_cast<u16>(chipVersion)); });
+}
+int cvfuGetSpecificImageComponentInBuffer(uint8_t* outBuffer, const uint8_t* inBuffer,
+                                          const ILT_Region_t* region) {
+    constexpr char kName[] = "cvfuGetSpecificImageComponentInBuffer";
+    if (!region) return -1;
+    cvfuLogMessage(kDebug, "%s: region 0x%x", kName, region->regionType);
+    cvfuLogMessage(kDebug, "%s: iOffset=0x%x", kName, offset_of(*region));
+    cvfuLogMessage(kDebug, "%s: regionLen=0x%x", kName, size_of(*region));
+    std::memcpy(outBuffer, inBuffer + offset_of(*region), size_of(*region));
+    return 0;
+}
+int cvfuUdpateTimeStamp(uint8_t* updatedbuffer, const uint8_t* buffer) {
+    return answer(1, [&] {
+        if (auto table = table_of(buffer)) stamp_layout_table(*table, vouched(updatedbuffer));
+        return 1;
+    });
+}
+
+// ---- Card types ----
+
+static std::size_t card_section(const uint8_t* buffer) {
+    return sizeof(ILT_Region_t) * header_of(buffer).numOfEntries + sizeof(ILT_Timestamp_t);
+}
+ILT_CardType_Header_t* cvfuILT_CardType_Header_GetCardListHeader(const uint8_t* buffer) {
+    return record_at<ILT_CardType_Header_t>(buffer, card_section(buffer));
+}
+uint16_t cvfuILT_CardType_Header_GetNumOfCardTypeList(const uint8_t* buffer) {
+    return cvfuILT_CardType_Header_GetCardListHeader(buffer)->noCardTypeList;
+}
+ILT_CardTypeList_t* cvfuILT_CardTypeList_GetCardTypeListByIndex(const uint8_t* buffer, uint16_t index) {
+    if (index && index >= cvfuILT_CardType_Header_GetNumOfCardTypeList(buffer)) return nullptr;
+    std::size_t offset = card_section(buffer) + sizeof(ILT_CardType_Header_t);
+    for (u16 i = 0; i < index; ++i)
+        offset +=
+            sizeof(ILT_CardTypeList_t) +
+            sizeof(ILT_CardTypeList_Entry_t) * record_at<ILT_CardTypeList_t>(buffer, offset)->noEntriesInList;
+    return record_at<ILT_CardTypeList_t>(buffer, offset);
+}
+
+int cvfuILT_CardTypeList_CompareSignature(const ILT_CardTypeList_Entry_t* entry, uint32_t deviceID,
+                                          uint32_t subsysDeviceId, uint32_t subsysVendorId) {
+    constexpr char kName[] = "ILT_CardTypeList_CompareSignature";
+    constexpr u16 kAny = 0xFFFF;
+    constexpr const char* kFamilies[] = {"", "Kallor", "R7V", "Orvell", "Breska"};
+    cvfuLogMessage(kDebug, "%s: Enter...", kName);
+    cvfuLogMessage(kDebug, "%s: Adapter did=0x%04x ssdid=0x%04x ssvid=0x%04x", kName, deviceID,
+                   subsysDeviceId, subsysVendorId);
+    bool matches = false;
+    if (entry) {
+        cvfuLogMessage(kDebug, "%s: Image KXP deviceID=0x%x vendorID=0x%x", kName, entry->deviceID,
+                       entry->vendorID);
+        cvfuLogMessage(kDebug, "%s: Image ssdid=0x%x ssvid=0x%x", kName, entry->subSystemDID,
+                       entry->subSystemVID);
+        auto agree = [](u16 listed, u32 own) {
+            return listed == kAny || static_cast<u16>(own) == kAny || listed == static_cast<u16>(own);
+        };
+        Family family = converged_function(deviceID).family;
+        matches = family != Family::None && family == converged_function(entry->deviceID).family &&
+                  entry->vendorID == MakerPciVendorId && agree(entry->subSystemDID, subsysDeviceId) &&
+                  agree(entry->subSystemVID, subsysVendorId);
+        if (matches)
+            cvfuLogMessage(kDebug, "%s: Matched %s card type", kName, kFamilies[static_cast<int>(family)]);
+    }
+    cvfuLogMessage(kDebug, "%s: return %d", kName, matches);
+    return matches;
+}
+int cvfuILT_CardTypeList_SearchSignatureInDefaultCardList(const uint8_t* buffer, uint32_t deviceID,
+                                                          uint32_t subsysDeviceId, uint32_t subsysVendorId) {
+    return answer(0, [&] {
+        auto table = table_of(buffer);
+        return int{table && is_in_default_list(*table, adapter(deviceID, subsysDeviceId, subsysVendorId))};
+    });
+}
+static int card_type_for_host(const uint8_t* buffer, const cvfuHbaIdentifiers& ids, bool all_lists) {
+    return answer(-1, [&] {
+        auto table = table_of(buffer);
+        return table ? card_type_of(*table, ids, all_lists) : -1;
+    });
+}
+int cvfuILT_CardTypeList_GetMyCardTypeFromCardList(const uint8_t* buffer, uint32_t deviceID,
+                                                   uint32_t subsysDeviceId, uint32_t subsysVendorId) {
+    return card_type_for_host(buffer, adapter(deviceID, subsysDeviceId, subsysVendorId), false);
+}
+int cvfuILT_R7VCardTypeList_GetMyCardTypeFromCardList(const uint8_t* buffer, uint32_t deviceID,
+                                                      uint32_t subsysDeviceId, uint32_t subsysVendorId) {
+    return card_type_for_host(buffer, adapter(deviceID, subsysDeviceId, subsysVendorId), true);
+}
+
+void cvfuResetSwapBit(uint16_t* cardType) { *cardType &= 0x7FFF; }
+int cvfuCardTypeCompare(uint16_t cardType_1, uint16_t cardType_2) {
+    cvfuResetSwapBit(&cardType_1);
+    cvfuResetSwapBit(&cardType_2);
+    if (cardType_1 == 0) return 1;
+    bool common = cardType_1 & cardType_2;
+    cvfuLogMessage(kDebug, "CardTypeCompare: %d vs %d %s", cardType_1, cardType_2,
+                   common ? "passed" : "failed");
+    return common;
+}
+
+// ---- Sums and words ----
+
+static base::Bytes words(const void* start, u64 count, std::size_t width) {
+    return {static_cast<const u8*>(start), count * width};
+}
+uint16_t cvfuHLPR_Sum16(const void* buf, uint32_t size) {
+    u16 sum = base::sum16(words(buf, size, 2)), result = static_cast<u16>(-sum);
+    cvfuLogMessage(kDebug, "HLPR_Sum16: size=%u (short) words", size);
+    cvfuLogMessage(kDebug, "HLPR_Sum16: raw sum=%x", sum);
+    cvfuLogMessage(kDebug, "HLPR_Sum16: result = two's complement of sum=%x", result);
+    return result;
+}
+uint16_t cvfuCalculateChksum(const void* buf, uint32_t bytes) {
+    return static_cast<u16>(-cvfuHLPR_Sum16(buf, bytes));
+}
+uint32_t cvfuHLPR_Sum32(const void* buf, uint32_t size) {
+    u32 sum = base::sum32(words(buf, size, 4));
+    cvfuLogMessage(kDebug, "cvfuHLPR_Sum32: size=%u (4byte) words", size);
+    cvfuLogMessage(kDebug, "cvfuHLPR_Sum32: raw sum=%x", sum);
+    cvfuLogMessage(kDebug, "cvfuHLPR_Sum32: result = two's complement of sum=%x", 0 - sum);
+    return 0 - sum;
+}
+uint32_t cvfuHLPR_GetDoubleWord(uint16_t lo, uint16_t hi) { return hi * 0x10000u + lo; }
+uint8_t cvfuHLPR_GetByte0(uint32_t input) { return static_cast<u8>(input); }
+uint8_t cvfuHLPR_GetByte1(uint32_t input) { return static_cast<u8>(input >> 8); }
+uint8_t cvfuHLPR_GetByte2(uint32_t input) { return static_cast<u8>(input >> 16); }
+uint8_t cvfuHLPR_GetByte3(uint32_t input) { return static_cast<u8>(input >> 24); }
+uint32_t cvfuHLPR_BEndian4(const uint8_t* p) { return base::load_be32(vouched(p), 0); }
+
+int cvfuValidateFLTLocator(const uint8_t* buffer) {
+    auto refused = [](const char* reason) {
+        cvfuLogMessage(kDebug, "ValidateFLTLocator: %s", reason);
+        return 0;
+    };
+    cvfuLogMessage(kDebug, "ValidateFLTLocator: Enter..");
+    cvfuLogMessage(kDebug, "ValidateFLTLocator: fltds->signature=%.4s",
+                   reinterpret_cast<const char*>(buffer));
+    if (!cvfuCompareSignature(buffer, "VFLT")) return refused("Signature Match Failed!");
+    if (cvfuCalculateChksum(buffer, sizeof(FLT_Locator) / 2)) return refused("Checksum Failed!");
+    cvfuLogMessage(kDebug, "ValidateFLTLocator: FLTDS OK!");
+    return 1;
+}
+int cvfuValidateR7VFLTLocator(const uint8_t* buffer) {
+    constexpr u32 kOtherTable = 0x3F1000;
+    auto refused = [](const char* reason) {
+        cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: %s", reason);
+        return 0;
+    };
+    auto locator = base::load_record<FLT_Locator>(vouched(buffer));
+    // Compared as a text that ends behind the signature.
+    std::string signature = base::text_at(vouched(buffer), 0, 5);
+    cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: Enter..");
+    cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: fltds->signature=%x",
+                   static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(buffer)));
+    if (cvfustriscmp(signature.c_str(), "VFLT")) return refused("Signature Match Failed!");
+    if (cvfuCalculateChksum(buffer, sizeof locator / 2)) return refused("Checksum Failed!");
+    if (cvfuHLPR_GetDoubleWord(locator.addr_l, locator.addr_h) == kOtherTable)
+        return refused("Invalid FLT offset!");
+    cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: FLTDS OK!");
+    return 1;
+}
+
+// ---- Whole files and single components: checks ----
+
+CVFU_STATUS cvfuValidateFlash(uint32_t deviceID, uint32_t ssDeviceID, uint32_t ssVendorID,
+                              uint16_t chipVersion, uint32_t imageBufSize, const uint8_t* imageBuf,
+                              MultibootVersions* pVersions, uint16_t* pCardType,
+                              const CVFU_FLASH_LAYOUT_TABLE* pFLT) {
+    return status(CVFU_INVALID_IMAGE, [&] {
+        std::vector<FlashRegion> flash;
+        if (pFLT) flash.assign(pFLT->Region, pFLT->Region + pFLT->NoOfRegions);
+        std::optional<FittingImage> image;
+        CVFU_STATUS result =
+            validate(given(imageBuf, imageBufSize), adapter(deviceID, ssDeviceID, ssVendorID, chipVersion),
+                     pFLT ? &flash : nullptr, image);
+        if (result) return result;
+        if (pCardType) *pCardType = static_cast<u16>(image->card_type);
+        // Callers may have the record without the build date.
+        if (pVersions) std::memcpy(pVersions, &image->versions, VERSION_FIELD(BuildDateByte1));
+        return result;
+    });
+}
+
+CVFU_STATUS cvfuValidateFirmwareImage(uint32_t deviceID, uint32_t ssDeviceID, uint32_t ssVendorID,
+                                      uint32_t chipVersion, int imageBufSize, const uint8_t* imageBuf) {
+    if (!imageBuf) return CVFU_FAILED;
+    find_host(deviceID);  // for its log alone
+    if (!rules_of(deviceID)) return CVFU_UNKNOWN_DEVICE;
+    return cvfuValidateFlash(deviceID, ssDeviceID, ssVendorID, static_cast<u16>(chipVersion),
+                             static_cast<u32>(std::max(imageBufSize, 0)), imageBuf, nullptr, nullptr,
+                             nullptr);
+}
+
+int8_t cvfuHowManyImagesForCardType(const uint8_t* buffer, int16_t cardType, uint16_t chipVersion) {
+    return answer(i8{0}, [&] {
+        auto table = table_of(buffer);
+        return static_cast<i8>(table ? std::min(count_components(*table, cardType, chipVersion), INT8_MAX)
+                                     : 0);
+    });
+}
+int8_t cvfuValidateImageComponents(uint32_t deviceID, uint16_t chipVersion, const uint8_t* buffer, uint16_t,
+                                   int16_t cardType, MultibootVersions* pVersions) {
+    return answer(i8{-1}, [&] {
+        auto table = table_of(buffer);
+        int count =
+            table ? check_components(rules_of(deviceID), *table, cardType, chipVersion, *pVersions) : -1;
+        return static_cast<i8>(std::min(count, INT8_MAX));
+    });
+}
+
+#define FAMILY_CHECK(name, family)                                                                 \
+    int8_t name(const ILT_Region_t* region, const uint8_t* buffer, MultibootVersions* pVersions) { \
+        return answer(i8{-1}, [&] {                                                                \
+            return check_component(*rules_of(family), *region, vouched(buffer), *pVersions);       \
+        });                                                                                        \
+    }
+FAMILY_CHECK(cvfuValidateImages, Family::Kallor)
+FAMILY_CHECK(cvfuValidateR7VImages, Family::R7V)
+FAMILY_CHECK(cvfuValidateOrvellImages, Family::Orvell)
+FAMILY_CHECK(cvfuValidateBreskaImages, Family::Breska)
+
+static int check_for_host(Check check, const uint8_t* buffer, const ILT_Region_t* region, u16 subject,
+                          MultibootVersions* versions) {
+    return answer(0, [&] {
+        return int{check({*region, bytes_of(vouched(buffer), *region)}, subject, *versions)};
+    });
+}
+int cvfuValidateRiscFirmwareImage(const uint8_t* buffer, const ILT_Region_t* region,
+                                  MultibootVersions* pVersions, uint32_t supported_value) {
+    return check_for_host(check_risc_firmware, buffer, region, static_cast<u16>(supported_value), pVersions);
+}
+#define COMPONENT_CHECK(name, check)                                                            \
+    int name(const uint8_t* buffer, const ILT_Region_t* region, MultibootVersions* pVersions) { \
+        return check_for_host(check, buffer, region, 0, pVersions);                             \
+    }
+COMPONENT_CHECK(cvfuValidateEdcFirmwareImage, check_edc_firmware)
+COMPONENT_CHECK(cvfuValidateMpiFirmwareImage, check_mpi_firmware)
+COMPONENT_CHECK(cvfuValidateMpiConfigParamImage, check_mpi_configuration)
+COMPONENT_CHECK(cvfuValidateBootloaderImage, check_boot_loader)
+COMPONENT_CHECK(cvfuValidateCRBinitImage, check_crbinit)
+COMPONENT_CHECK(cvfuValidatePegtuneImage, check_pegtune)
+COMPONENT_CHECK(cvfuValidateR7VFirmwareImage, check_nic_firmware)
+
+#define BOOT_CHECK(name, check)                                                        \
+    int name(const uint8_t* buffer, const ILT_Region_t* region, uint16_t deviceID,     \
+             MultibootVersions* pVersions) {                                           \
+        return check_for_host(check_boot<check>, buffer, region, deviceID, pVersions); \
+    }
+BOOT_CHECK(cvfuValidateNICBootCode, kKallorNic)
+BOOT_CHECK(cvfuValidateFCoEBootCode, kKallorFcoe)
+BOOT_CHECK(cvfuValidateR7VNICBootCode, kR7vNic)
+BOOT_CHECK(cvfuValidateR7VFCoEBootCode, kR7vFcoe)
+BOOT_CHECK(cvfuValidateR7ViSCSIBootCode, kR7vIscsi)
+BOOT_CHECK(cvfuValidateOrvellNICBootCode, kOrvellNic)
+BOOT_CHECK(cvfuValidateOrvellFCBootCode, kOrvellFc)
+BOOT_CHECK(cvfuValidateOrvellFCoEBootCode, kOrvellFcoe)
+BOOT_CHECK(cvfuValidateOrvelliSCSIBootCode, kOrvellIscsi)
+
+// ---- Components as an adapter gets them ----
+
+static u8 make_for_host(Family family, u8* combined, const ILT_Region_t* region, const u8* file,
+                        const cvfuHbaIdentifiers& ids) {
+    constexpr u8 kNotMade = 241;
+    return answer(kNotMade, [&] {
+        base::MutableBytes place = {combined + offset_of(*region), size_of(*region)};
+        return make_component(*rules_of(family), *region, vouched(file), ids, place);
+    });
+}
+// The number of components, or the failure value of the first that could not be made.
+static i16 combine_for_host(Family family, u8* combined, const u8* file, i16 card_type,
+                            const cvfuHbaIdentifiers& ids) {
+    return answer(i16{0}, [&]() -> i16 {
+        cvfuLogMessage(kDebug, "CombineR7VImageComponentsInBuffer: cardtype %d", card_type);
+        auto table = table_of(file);
+        if (!table) return 0;
+        i16 count = 0;
+        for (const ILT_Region_t& region : table->regions) {
+            if (!is_for(region, static_cast<u16>(card_type), ids.chipRev)) continue;
+            if (u8 failed = make_for_host(family, combined, &region, file, ids)) {
+                cvfuLogMessage(kDebug, "CombineR7VImageComponentsInBuffer: CombineR7VImage failed!");
+                return failed;
+            }
+            ++count;
+        }
+        stamp_layout_table(*table, vouched(combined));
+        cvfuLogMessage(kDebug,
+                       "CombineR7VImageComponentsInBuffer: combined/updated %d images for cardtype %d", count,
+                       card_type);
+        return count;
+    });
+}
+#define FAMILY_COMBINE(all, one, family)                                                              \
+    int16_t all(uint8_t* pUpdatedFlashImageBuffer, const uint8_t* buffer, uint16_t, int16_t cardType, \
+                cvfuHbaIdentifiers subSystemInfo) {                                                   \
+        return combine_for_host(family, pUpdatedFlashImageBuffer, buffer, cardType, subSystemInfo);   \
+    }                                                                                                 \
+    uint8_t one(uint8_t* updateBuffer, const ILT_Region_t* region, const uint8_t* buffer,             \
+                cvfuHbaIdentifiers subSystemInfo) {                                                   \
+        return make_for_host(family, updateBuffer, region, buffer, subSystemInfo);                    \
+    }
+FAMILY_COMBINE(cvfuCombineR7VImageComponentsInBuffer, cvfuCombineR7VImage, Family::R7V)
+FAMILY_COMBINE(cvfuCombineOrvellImageComponentsInBuffer, cvfuCombineOrvellImage, Family::Orvell)
+FAMILY_COMBINE(cvfuCombineBreskaImageComponentsInBuffer, cvfuCombineBreskaImage, Family::Breska)
+
+static int make_for_host(const Maker& maker, u8* combined, const u8* file, const ILT_Region_t* region,
+                         const cvfuHbaIdentifiers& ids, u16 function) {
+    return answer(0, [&] {
+        base::MutableBytes place = {combined + offset_of(*region), size_of(*region)};
+        base::store_bytes(place, 0, bytes_of(vouched(file), *region));
+        return int{make(maker, place, function, ids)};
+    });
+}
+#define DATA_UPDATE(name, maker)                                                                     \
+    int name(uint8_t* pUpdatedFlashImageBuffer, const uint8_t* buffer, const ILT_Region_t* region) { \
+        return make_for_host(maker, pUpdatedFlashImageBuffer, buffer, region, {}, 0);                \
+    }
+DATA_UPDATE(cvfuUpdateR7VFirmware, kAnyData)
+DATA_UPDATE(cvfuUpdateGeneric, kAnyData)
+DATA_UPDATE(cvfuUpdateR7VCRBInitRegion, kCrbInit)
+DATA_UPDATE(cvfuUpdateR7VPegTuneRegion, kPegTune)
+DATA_UPDATE(cvfuUpdateR7VBoardConfigRegion, kBoardConfig)
+DATA_UPDATE(cvfuUpdateR7VBootLoaderRegion, kBootLoader)
+DATA_UPDATE(cvfuUpdateOrvellNICBootCode, kNicBoot)
+DATA_UPDATE(cvfuUpdateR7VNICPartition, kNicPartition)
+DATA_UPDATE(cvfuUpdateR7VNICBootCode, kNicBootR7v)
+
+#define BOOT_UPDATE(name, maker)                                                                        \
+    int name(uint8_t* pUpdatedFlashImageBuffer, const uint8_t* buffer, const ILT_Region_t* region,      \
+             cvfuHbaIdentifiers subSystemInfo, uint16_t deviceID) {                                     \
+        return make_for_host(maker, pUpdatedFlashImageBuffer, buffer, region, subSystemInfo, deviceID); \
+    }
+BOOT_UPDATE(cvfuUpdateR7VFCoEBootCode, kFcoeBootR7v)
+BOOT_UPDATE(cvfuUpdateOrvellFCoEBootCode, kFcoeBoot)
+BOOT_UPDATE(cvfuUpdateR7ViSCSIBootCode, kIscsiBootR7v)
+BOOT_UPDATE(cvfuUpdateOrvelliSCSIBootCode, kIscsiBoot)
+
+#if FLASH_ENGINE_VARIANT
+// Its versions are asked for an id that the reader does not know, so that it refuses every chain of boot
+// code.
+int cvfuValidateR7VNICPartition(const uint8_t* buffer, const ILT_Region_t* region, uint16_t deviceID,
+                                MultibootVersions* pVersions) {
+    constexpr BootCheck kPartition = {"ValidateR7VNICPartition",
+                                      ChainKind::NicPartition,
+                                      "ValidateAllPciHeaders",
+                                      Family::R7V,
+                                      Protocol::Rdma,
+                                      false};
+    return answer(0, [&] {
+        Component component = {*region, bytes_of(vouched(buffer), *region)};
+        return int{check_boot_code(kPartition, component, deviceID, *pVersions)};
+    });
+}
+#endif

@@ -1,0 +1,102 @@
+// Comparing an adapter with the file that it was updated from. Not in the engine's build.
+#if !FLASH_ENGINE_VARIANT
+#include "base/rom.h"
+#include "flash/lib/layout_table.h"
+#include "flash/lib/plan.h"
+
+namespace flash {
+
+namespace {
+constexpr char kName[] = "cvfuPostValidateFlash";
+
+bool is_filler(base::Bytes bytes) {
+    return std::all_of(bytes.begin(), bytes.end(), [](u8 byte) { return byte == 0xFF; });
+}
+
+// The layout table behind boot code is passed over: each update puts its own time into it.
+bool is_as_written(base::Bytes content, base::Bytes component, std::size_t table) {
+    return std::equal(component.begin(), component.end(), content.begin()) &&
+           is_filler(content.subspan(component.size() + table));
+}
+
+CVFU_STATUS compare(const Port& port, const Write& write, Plan& plan) {
+    u32 code = write.rule->code;
+    std::vector<u8> content(write.size);
+    std::vector<u8>& component = plan.components[write.component];
+    if (CVFU_STATUS failed = port.read(code, content)) {
+        cvfuLogMessage(kDebug, "%s: Region 0x%x read failed with error %u", kName, code, failed);
+        return CVFU_FLASH_READ;
+    }
+    // As the update did before it wrote.
+    CVFU_STATUS result = CVFU_SUCCESS;
+    if (write.rule->writing & kSettings && !base::keep_bios_defaults(content, component)) {
+        cvfuLogMessage(kDebug, "%s: Region No=0x%02x cvfuPreserveKXPDefaults() failed", kName, code);
+        result = -1;
+    }
+    bool same = is_as_written(content, component, write.rule->writing & kTable ? plan.table.size() : 0);
+    cvfuLogMessage(kDebug, "%s: Region 0x%x validation %s.", kName, code, same ? "success" : "failed");
+    return same ? result : CVFU_FLASH_DIFFERS;
+}
+
+// Of several writes to one region, the last one stays in flash.
+bool is_overwritten(const Plan& plan, const Write& write) {
+    for (const Write* later = &write + 1; later < plan.writes.data() + plan.writes.size(); ++later)
+        if (later->rule == write.rule) return true;
+    return false;
+}
+
+CVFU_STATUS read_back(const Port& port, const cvfuHbaIdentifiers& adapter, base::Bytes file) {
+    cvfuLogMessage(kDebug, "%s: Enter...", kName);
+    const FamilyRules* family = rules_of(adapter.deviceKXP);
+    if (!family || family->family == Family::Kallor) return CVFU_UNKNOWN_DEVICE;
+    std::vector<FlashRegion> flash;
+    if (port.layout(flash) || flash.empty()) {
+        cvfuLogMessage(kError, "%s: FAIL - cvfuGetFlashLayoutTable() failed", kName);
+        return CVFU_FAILED;
+    }
+    Plan plan;
+    if (CVFU_STATUS status = make_plan(*family, adapter, file, flash, kName, plan)) return status;
+    for (const Write& write : plan.writes) {
+        if (is_overwritten(plan, write) || is_refused(write, port, adapter, kName)) continue;
+        if (CVFU_STATUS status = compare(port, write, plan)) return status;
+    }
+    return CVFU_SUCCESS;
+}
+
+}  // namespace
+
+}  // namespace flash
+
+using namespace flash;
+
+CVFU_STATUS cvfuPostValidateFlash(void* portID, uint32_t dufIndex, uint32_t deviceID, uint32_t ssDeviceID,
+                                  uint32_t ssVendorID, uint16_t chipVersion, const char* acAdapterModel,
+                                  uint32_t imageBufSize, const uint8_t* imageBuf) {
+    const DEVICE_UPDATE_FUNCTIONS* host = host_at(dufIndex);
+    if (!host) return CVFU_UNKNOWN_DEVICE;
+    CVFU_STATUS result = status(CVFU_INVALID_IMAGE, [&] {
+        return read_back(Port(portID, *host),
+                         adapter(deviceID, ssDeviceID, ssVendorID, chipVersion, acAdapterModel),
+                         given(imageBuf, imageBufSize));
+    });
+    cvfuLogMessage(kDebug, "%s: exit response=%d", kName, result);
+    return result;
+}
+
+CVFU_STATUS cvfuPostValidateFirmwareImage(void* portID, uint32_t deviceID, uint32_t ssDeviceID,
+                                          uint32_t ssVendorID, uint32_t chipVersion,
+                                          const char* acAdapterModel, int imageBufSize,
+                                          const uint8_t* imageBuf) {
+    if (!imageBuf) return CVFU_FAILED;
+    const DEVICE_UPDATE_FUNCTIONS* host = find_host(deviceID);
+    if (!host) return CVFU_UNKNOWN_DEVICE;
+    return cvfuPostValidateFlash(portID, static_cast<u32>(host - gDeviceUpdateFunctions), deviceID,
+                                 ssDeviceID, ssVendorID, static_cast<u16>(chipVersion), acAdapterModel,
+                                 static_cast<u32>(std::max(imageBufSize, 0)), imageBuf);
+}
+
+CVFU_STATUS cvfuCompareILTWithFLT(uint32_t, uint16_t, uint32_t, const uint8_t*,
+                                  const CVFU_FLASH_LAYOUT_TABLE*) {
+    return CVFU_SUCCESS;
+}
+#endif
