@@ -111,13 +111,14 @@ void LogInfo(const char* file, int line, const char* pattern, ...) __attribute__
 void LogDebug(const char* file, int line, const char* pattern, ...) __attribute__((format(printf, 3, 4)));
 int LogMessage(int level, const char* pattern, ...) __attribute__((format(printf, 2, 3)));
 const char* TranslateMessageTypeToString(int level);
-void InitializeLogMessageFile(
-    void);                        // names the log and its previous generation; until then nothing is written
-void OpenCoreMessagesFile(void);  // starts an empty log
+char* vexilGetTimeStamp(char* buffer, int size);                       // HH:MM:SS.mmm
+char* vexilReFormat(const char* file, int line, const char* pattern);  // with time and place; for free()
+
+// The log's files. Nothing is written until the first of these has named them; the second starts an empty
+// log.
+void InitializeLogMessageFile(void);
+void OpenCoreMessagesFile(void);
 int RenameLogFile(const char* current, const char* previous);  // 0, or -1
-char* vexilGetTimeStamp(char* buffer, int size);               // HH:MM:SS.mmm
-char* vexilReFormat(const char* file, int line,
-                    const char* pattern);  // the pattern with time and place; free()
 int IsFileSizeWithinLimit(const char* path, long limit);
 int VTCXInitializeTraceFile(const char* mode);  // opens the trace file that the preferences name; 0, or 1
 void VTCXUnInitializeTraceFile(void);
@@ -178,13 +179,13 @@ int Get_Capability_Mask_Config_Option(void);
 
 int PrintCommandLineOptionStatus(int rows);  // the gates, for developers
 
-// The installation directory in parts of SetAppPath(), which does all of it.
+// The installation directory in parts of SetAppPath(), which does all of it. The last one takes the working
+// directory when it holds the preferences.
 void InitPath(void);
 int VTCXSetInstallationDir(const char* directory, int most);
 int SetApplicationPath(char* buffer, int size);  // the default directory
 const char* VTCXSetReferenceFile(void);          // the directory ends with its slash
-int GetAppInstallationDirectory(char* buffer,
-                                int size);  // the working directory when it holds the preferences
+int GetAppInstallationDirectory(char* buffer, int size);
 
 // The core's preference store, /etc/agent.properties. It opens nothing in this system, so all but the last
 // three fail with -1 and settings keep their defaults.

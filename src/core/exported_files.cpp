@@ -35,26 +35,27 @@ long GetBinaryFileSize(const char* path) {
     return getFileSize(path, &size) == 0 ? static_cast<long>(size) : 0;
 }
 
-int CoreReadFileToBuffer(u8** buffer, const char* path, u32* length) {
+int CoreReadFileToBuffer(u8** buffer, const char* path, u32* length) try {
     std::optional<std::vector<u8>> content = base::file::read(path);
     if (!content) {
         VTCXLogMessage(kError, "Failed to read the %s file!", path);
         return -1;
     }
     *buffer = static_cast<u8*>(std::calloc(std::max<std::size_t>(content->size(), 1), 1));
-    if (!*buffer) {
-        VTCXLogMessage(kDebug, "CoreReadFileToBuffer: Out of Memory.");
-        return -17;
-    }
+    if (!*buffer) throw std::bad_alloc();
     std::copy(content->begin(), content->end(), *buffer);
     *length = static_cast<u32>(content->size());
-    VTCXLogMessage(kDebug, "CoreReadFileToBuffer: totalBytes %u bytes \n", *length);
     return 0;
+} catch (const std::bad_alloc&) {
+    VTCXLogMessage(kDebug, "CoreReadFileToBuffer: Out of Memory.");
+    return -17;
 }
 
-int CoreCopyFile(const char* source, const char* destination) {
+int CoreCopyFile(const char* source, const char* destination) try {
     std::optional<std::vector<u8>> content = base::file::read(source);
     return content && base::file::replace(destination, *content) ? 0 : -1;
+} catch (const std::bad_alloc&) {
+    return -1;
 }
 
 int saveBufferToFile(const void* buffer, u32 count, const char* path) {

@@ -1,7 +1,8 @@
 #include "core/host_info.h"
 
 #include "base/outside/sdm.h"
-#include "base/text.h"
+#include "core/device.h"
+#include "core/failover.h"
 #include "core/os.h"
 
 namespace {
@@ -18,7 +19,16 @@ int GetHostInformation(HostInformation& record) {
     SDGetVersion(text, sizeof text);
     text[sizeof text - 1] = '\0';
     record.SdmApiVersion = text;
-    record.FoApiVersion = "3.0.1 build9";
+    char version[64] = {};
+    ISDFoGetApiVersion(version, sizeof version);
+    record.FoApiVersion = version;
+    if (!GetDeviceList().empty()) {
+        u32 handle = GetDeviceList()[0]->DeviceHandle;
+        FODRIVERVERSION driver{};
+        ISDFoGetFoCapability(handle, &record.FoApiCapabilities);
+        ISDFoGetFoDriverVersion(handle, &driver);
+        record.FoDriverVersion = base::field_text(driver.VersionStr);
+    }
     record.bViewVyPortName = true;
     return 0;
 }

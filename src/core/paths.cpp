@@ -1,5 +1,7 @@
 #include "core/paths.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
@@ -24,7 +26,7 @@ constexpr char kAliasFile[] = "agent_cna_provider.properties";
 
 std::string default_directory() { return base::host::path("/opt/Corvane_Corporation/TessarocCLI"); }
 
-bool readable(const std::string& path) { return base::file::read(path).has_value(); }
+bool readable(const std::string& path) { return ::access(path.c_str(), R_OK) == 0; }
 
 // The directory must hold the list of supported adapters, else it is looked for elsewhere. There, anybody may
 // have put it: only a file of our own counts. 270: nowhere, the default is taken.

@@ -12,7 +12,7 @@
 
 namespace {
 enum TtyState { kCooked, kRaw, kCbreak } ttystate = kCooked;
-termios save_termattr{};
+std::optional<termios> save_termattr;
 bool ended = false;
 
 std::optional<termios> attributes() {
@@ -26,20 +26,22 @@ int apply_key_mode(termios mode, int when) {
     mode.c_cc[VTIME] = 0;
     return tcsetattr(STDIN_FILENO, when, &mode);
 }
+
+int restore(int when) { return save_termattr ? tcsetattr(STDIN_FILENO, when, &*save_termattr) : -1; }
 }  // namespace
 
 int get_terminfo() {
     auto found = attributes();
     if (!found) return -1;
-    save_termattr = *found;
+    save_termattr = found;
     return 0;
 }
 
-int restore_terminfo() { return tcsetattr(STDIN_FILENO, TCSANOW, &save_termattr); }
+int restore_terminfo() { return restore(TCSANOW); }
 
 int set_tty_raw() {
     if (get_terminfo() != 0) return -1;
-    termios mode = save_termattr;
+    termios mode = *save_termattr;
     mode.c_lflag &= ~static_cast<tcflag_t>(ECHO | ICANON | IEXTEN | ISIG);
     mode.c_iflag &= ~static_cast<tcflag_t>(BRKINT | ICRNL | INPCK | ISTRIP | IXON);
     mode.c_cflag &= ~static_cast<tcflag_t>(CSIZE | PARENB);
@@ -61,7 +63,7 @@ int set_tty_cbreak() {
 
 int set_tty_cooked() {
     if (ttystate == kCooked) return 0;
-    if (tcsetattr(STDIN_FILENO, TCSAFLUSH, &save_termattr) != 0) return -1;
+    if (restore(TCSAFLUSH) != 0) return -1;
     ttystate = kCooked;
     return 0;
 }
@@ -101,15 +103,14 @@ int OSD_ClearScreen() { return std::fputs("\033[H\033[2J", stdout) < 0 || std::f
 
 SingleKeys::SingleKeys() : active_(get_terminfo() == 0) {
     if (!active_) return;
-    termios mode = save_termattr;
+    termios mode = *save_termattr;
     mode.c_lflag &= ~static_cast<tcflag_t>(ECHO | ICANON | ISIG);
     active_ = apply_key_mode(mode, TCSAFLUSH) == 0;
     if (!active_) std::perror("getkey: can't change original settings");
 }
 
 SingleKeys::~SingleKeys() {
-    if (active_ && tcsetattr(STDIN_FILENO, TCSAFLUSH, &save_termattr) != 0)
-        std::perror("getkey: can't reset original settings");
+    if (active_ && restore(TCSAFLUSH) != 0) std::perror("getkey: can't reset original settings");
 }
 
 std::optional<char> SingleKeys::next() {

@@ -28,7 +28,7 @@ sim::Record& find(sim::Description& description, std::string_view name) {
 }
 
 // Takes a record away, and its name from the lists of others; who is left without any goes as well.
-void take_away(sim::Description& description, const std::string& name) {
+void take_away(sim::Description& description, std::string name) {  // a copy: the record goes first
     std::erase_if(description.records, [&](const sim::Record& record) { return record.name() == name; });
     std::vector<std::string> alone;
     for (sim::Record& record : description.records)

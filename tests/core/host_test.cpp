@@ -1,0 +1,70 @@
+// The host as the engine sees it, on the simulated machine.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "base/file.h"
+#include "base/host.h"
+#include "core/firmware_dump.h"
+#include "core/host_info.h"
+#include "core/os.h"
+#include "tests/support/machine.h"
+
+TEST(Host, ItsTypeNamesDistributionAndMachine) {
+    Machine m;
+    m.set("host", "machine", "i686");
+    std::string release = base::host::path("/etc/redhat-release");
+    struct {
+        const char *line, *type;
+    } cases[] = {
+        {"Red Hat Enterprise Linux Server release 5.3 (Tikanga)\nmore\n",
+         "Linux - Red Hat Enterprise Linux Server release 5.3  i686"},
+        {"Some Linux 12\n", "Linux - Some Linux 12 i686"},
+        {"", "Linux i686"},
+    };
+    for (const auto& c : cases) {
+        base::file::replace(release, base::bytes_of(c.line));
+        OSSInitialize();
+        getHostSystemType();
+        EXPECT_EQ(OSSGetHostType(), c.type);
+        EXPECT_TRUE(isHostSystemType("i686"));
+        EXPECT_FALSE(isHostSystemType("linux"));
+        EXPECT_EQ(OSSUninitialize(), 0);
+    }
+    EXPECT_EQ(OSSEnterCriticalSection(), -1);  // the lock ends with the layer
+}
+
+TEST(Host, OnlyRootMayStart) {
+    Machine m;
+    m.set("host", "uid", "1000");
+    EXPECT_EXIT(OSSInitialize(), testing::ExitedWithCode(1),
+                "^Error: You must be root to use this program.\n$");
+}
+
+TEST(FirmwareDump, AFileOfTheLibraryIsCopiedForUsAlone) {
+    Machine m;
+    m.set("fc11", "dump", "file");
+    SDMDevice port;
+    ASSERT_EQ(SDOpenDevice(11, &port.DeviceHandle), SDM_OK);
+    std::string copy = base::host::path("/tmp/dumpFile.fc11"), victim = m.directory + "/victim";
+    std::filesystem::create_directories(std::filesystem::path(copy).parent_path());
+    base::file::replace(victim, base::bytes_of("precious"));
+    std::filesystem::create_symlink(victim, copy);
+
+    std::string file;
+    u32 size = 0;
+    EXPECT_EQ(CoreGetDumpDataSize(&port, file, size), SDM_DUMP_IN_FILE);
+    EXPECT_EQ(file, copy);
+    EXPECT_TRUE(base::file::is_ours(file, true));
+    EXPECT_GT(base::file::read(file)->size(), 8u);
+    EXPECT_EQ(base::file::read_text(victim), "precious");
+
+    m.set("fc11", "dump", "memory");
+    EXPECT_EQ(CoreGetDumpDataSize(&port, file, size), SDM_BUFFER_TOO_SMALL);
+    std::vector<u8> dump(size);
+    EXPECT_EQ(CoreGetFirmwareDumpData(&port, dump), SDM_OK);
+    m.set("fc11", "dump", "none");
+    EXPECT_EQ(CoreGetDumpDataSize(&port, file, size), SDM_NO_DUMP);
+    m.set("fc11", "dump", "big");
+    EXPECT_EQ(CoreGetDumpDataSize(&port, file, size), ~0u);
+}
