@@ -222,6 +222,11 @@ int DKMO_GetEnterKeystroke() {
     return 0;
 }
 
+void press_enter_to_continue() {
+    dkmoDiagnosticsPrint("\n\t\tPress <Enter> to continue: ");
+    DKMO_GetEnterKeystroke();
+}
+
 std::optional<std::string> getUserName(std::size_t size) {
     std::optional<std::string> name = read_masked(size);
     if (!name) return std::nullopt;

@@ -30,6 +30,7 @@ int DKMO_GetPasswordString(std::string& text, std::size_t size, const std::strin
 int DKMO_GetBinaryString(std::string& text, std::size_t size);
 
 int DKMO_GetEnterKeystroke();
+void press_enter_to_continue();  // asks for it
 
 // Shown as stars. Enter alone gives "admin" and the installation's password; nothing at end of input.
 std::optional<std::string> getUserName(std::size_t size);

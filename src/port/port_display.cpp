@@ -54,10 +54,7 @@ int display_all_ports(const PortDisplay& display) {
         if (isFCOeHBA(port.get())) continue;
         status = display.show(*port);
         if (status) failure = failure_text(display, *port);
-        if (command.bMenu) {
-            dkmoDiagnosticsPrint("\n\t\tPress <Enter> to continue: ");
-            DKMO_GetEnterKeystroke();
-        }
+        if (command.bMenu) press_enter_to_continue();
     }
     finish(failure);
     return status;

@@ -12,6 +12,7 @@
 #include "core/console.h"
 #include "core/log.h"
 #include "core/paths.h"
+#include "core/prompt.h"
 #include "hbacli.h"
 #include "report/xml.h"
 
@@ -106,8 +107,12 @@ int DisplayAppExitCodes() {
         dkmoPrint("Unable to open file '" + path + "'!");
         return 1;
     }
-    for (const ExitCode& row : *codes)
+    int shown = 0;
+    for (const ExitCode& row : *codes) {
+        if (command.bMenu && shown > 0 && shown % 25 == 0) press_enter_to_continue();
         dkmoPrint(base::format("%d\t%-39s %s", row.code, row.name.c_str(), row.description.c_str()));
+        shown++;
+    }
     return 0;
 }
 

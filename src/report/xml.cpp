@@ -10,6 +10,7 @@
 #include "core/board.h"
 #include "core/command.h"
 #include "core/console.h"
+#include "core/port_state.h"
 #include "core/ports.h"
 #include "report/version.h"
 
@@ -150,8 +151,7 @@ void xml_port_line(const char* indent, const SDMDevice& port, bool block_form) {
     bool is_virtual = block_form && isVirtualPortHBA(&port);
     xml_line("%s<HBA Instance=\"%d\" HBAModel=\"%s\" %s=\"%d\" WWNN=\"%s\" WWPN=\"%s\" />", indent,
              port.DeviceNumber, model_text(port).c_str(), is_virtual ? "VirtualPort" : "HBAPort",
-             is_virtual ? port.DeviceNodeProperty.NumberOfPorts : GetPortIndex(&port), node.c_str(),
-             name.c_str());
+             is_virtual ? GetVirtualPortID(port) : GetPortIndex(&port), node.c_str(), name.c_str());
 }
 
 void XML_EmitHBAHeader(const SDMDevice* port) {
