@@ -14,8 +14,7 @@
 #include "core/driver_store_module.h"
 #include "core/driver_store_options.h"
 #include "core/driver_store_text.h"
-
-int cvapi_drvr_support_new_cfg_store(const char* name, int* found);
+#include "core/failover.h"
 
 namespace {
 constexpr const char* supported_modules[] = {"cva6310", "cva6410", "cva6xxx"};
@@ -75,7 +74,8 @@ class Store {
     // The module counts. While the options line still carries the older store, a file beside it is out of
     // date.
     std::optional<std::string> new_text(bool to_change) const {
-        if (auto text = cvapi_get_opt_vals(driver_)) return text;
+        auto text = cvapi_get_opt_vals(driver_);
+        if (text && !text->empty()) return text;  // a module that came with a new driver is empty
         if (to_change && cvapi_read_old_conf_file(driver_)) return std::nullopt;
         return base::file::read_text(conf_file(driver_), kStoreTextLimit);
     }

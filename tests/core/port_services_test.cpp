@@ -1,0 +1,85 @@
+// What the lists ask each port when they are built, on the simulated machine.
+#include <gtest/gtest.h>
+
+#include "core/database.h"
+#include "core/driver_store.h"
+#include "core/driver_store_save.h"
+#include "core/failover.h"
+#include "core/virtual_ports.h"
+#include "core/vpd.h"
+#include "tests/support/machine.h"
+
+namespace {
+class PortServices : public testing::Test {
+  protected:
+    PortServices() { CoreInitializeDevices(); }
+    ~PortServices() override { RemoveAllDevicesFromDeviceList(); }
+
+    Machine m;
+};
+}  // namespace
+
+TEST_F(PortServices, VpdKeywords) {
+    const SDMDevice& port = *GetDeviceList()[4];
+    std::string text;
+    EXPECT_EQ(retrieveSpecificVpdField(port, "SN", text), 0);
+    EXPECT_EQ(text, m.get("card4", "serial"));
+    EXPECT_EQ(retrieveSpecificVpdField(port, "ZZ", text), 164);
+    m.fault("SDGetVpd", "fc4", SDM_MAILBOX_FAILED);
+    EXPECT_EQ(retrieveSpecificVpdField(port, "SN", text), 164);
+
+    std::vector<u8> image(512);
+    u32 size = 512;
+    ASSERT_EQ(SDGetVpd(port.DeviceHandle, 0, image.data(), &size), SDM_OK);
+    EXPECT_EQ(verifyVpdChecksum(image), 0);
+    ++image[5];
+    EXPECT_EQ(verifyVpdChecksum(image), 162);
+}
+
+TEST_F(PortServices, VirtualPortsAreReadOnce) {
+    m.forget_calls();
+    std::vector<VPORT_INFO> ports = read_virtual_ports(*GetDeviceList()[4]);
+    ASSERT_EQ(ports.size(), 2u);
+    EXPECT_EQ(base::to_text(base::Wwn(ports[1].wwpn)), m.get("fc25", "wwpn"));
+    EXPECT_EQ(m.calls("SDVportGetinfo").size(), 3u);
+}
+
+TEST_F(PortServices, TargetsAreSavedAsMarked) {
+    SDMDevice& port = *GetDeviceList()[4];
+    ASSERT_EQ(port.Targets->size(), 4u);
+    SDMTarget& edited = *(*port.Targets)[0];
+    edited.TargetAgentFlags |= kTargetLunsEdited;
+    edited.DiscTargetProperty.TargetID = 77;
+    for (SDMLun& lun : edited.LunList) lun.LunNewData = lun.LunID == 300 ? 0 : 0x80;
+    (*port.Targets)[1]->TargetBindFlags = 1;
+    (*port.Targets)[2]->TargetNewMultipathControl = 0x40;
+    ASSERT_EQ(SaveLinuxDeviceConfiguration(port), 0);
+
+    FOHBADATA adapter{};
+    port.port().store(adapter.PortName);
+    auto targets = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
+    auto luns = std::make_unique<FOLUNDATALIST>();
+    ASSERT_EQ(FoGetDataFromPersistentStorage(4, luns.get(), targets.get(), &adapter), SDM_OK);
+    ASSERT_EQ(targets->EntryCount, 2);
+    EXPECT_EQ(targets->Entry[0].TargetId, 77);
+    EXPECT_EQ(luns->DataEntry[0].Data[0], 0x80);
+    EXPECT_EQ(luns->DataEntry[0].Data[300], 0);
+    EXPECT_EQ(base::Wwn(targets->Entry[1].PortName), (*port.Targets)[3]->port());
+}
+
+TEST_F(PortServices, MarksReachTheRunningDriver) {
+    SDMDevice& port = *GetDeviceList()[4];
+    (*port.Targets)[1]->TargetBindFlags = 1;
+    ASSERT_EQ(UpdateDeviceConfiguration(port, 0), 0);
+    FOHBADATA adapter{};
+    auto targets = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
+    ASSERT_EQ(ISDFoGetTargetData(port.DeviceHandle, 4, &adapter, targets.get(), 0), SDM_OK);
+    EXPECT_EQ(targets->Entry[0].MultipathControl, 0);
+    EXPECT_EQ(targets->Entry[1].MultipathControl, 0x40);
+
+    // Exchanged targets have each other's ids in the new device list.
+    base::Wwn first = (*port.Targets)[0]->port();
+    u16 id = (*port.Targets)[3]->DiscTargetProperty.TargetID;
+    ASSERT_EQ(CoreTargetDeviceReplacement(port, *(*port.Targets)[0], *(*port.Targets)[3]), 0);
+    EXPECT_EQ(GetDeviceList()[4]->Targets->find(first)->DiscTargetProperty.TargetID, id);
+}

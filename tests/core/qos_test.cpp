@@ -1,0 +1,72 @@
+#include "core/qos.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+// An 8 Gb port with virtual ports that have these shares of its bandwidth.
+class Qos : public testing::Test {
+  protected:
+    void list(std::initializer_list<i16> shares, std::size_t locked = 0) {
+        RemoveAllAdaptersFromAdapterList();
+        port.DeviceChipProperty.DeviceID = 0x6620;
+        port.DevicePortProperty.WWN[0] = 0x21;
+        AdapterEntry physical;
+        physical.DeviceID = 0x6620;
+        physical.InterfaceType = 1;
+        physical.PortNumber = 2;
+        physical.WWPN = port.port();
+        physical.WindowsVPortArray.resize(kVirtualPortSlots);
+        for (i16 share : shares) {
+            AdapterEntry entry;
+            entry.DeviceID = 0x6620;
+            entry.InterfaceType = 3;
+            entry.vPortId = static_cast<u16>(names.size() + 1);
+            entry.WWPN = physical.WWPN;
+            entry.WWPN.bytes[1] = static_cast<u8>(entry.vPortId);
+            entry.QoSType = QOS_BY_BANDWIDTH;
+            entry.QoSSettingEnable = 1;
+            entry.QoSSettingLock = names.size() < locked;
+            entry.QoSVal = share;
+            physical.WindowsVPortArray[entry.vPortId] = entry.WWPN;
+            names.push_back(entry.WWPN);
+            AddNewAdapterToAdapterList(entry);
+        }
+        AddNewAdapterToAdapterList(physical);
+    }
+    std::vector<int> shares() const {
+        std::vector<int> found;
+        for (const base::Wwn& name : names) found.push_back(FindAdapterInAdapterListByWWN(name)->QoSVal);
+        return found;
+    }
+
+    SDMDevice port;
+    std::vector<base::Wwn> names;
+};
+}  // namespace
+
+TEST_F(Qos, SharesAboveTheWholeAreWorkedOutAnew) {
+    list({60, 30, 20});
+    EXPECT_EQ(AddjustVirtualPortsQoS(&port), 0);
+    EXPECT_EQ(shares(), (std::vector{53, 27, 20}));
+    EXPECT_EQ(FindAdapterInAdapterListByWWN(names[0])->PortNumber, 2u);
+}
+
+TEST_F(Qos, LockedSharesStay) {
+    list({60, 30, 20}, 2);
+    AddjustVirtualPortsQoS(&port);
+    EXPECT_EQ(shares(), (std::vector{60, 30, 0}));
+}
+
+TEST_F(Qos, ARefusedRequestChangesNothing) {
+    list({10, 50, 40}, 0);
+    FindAdapterInAdapterListByWWN(names[2])->QoSSettingLock = 1;
+    bool changed = false;
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 70, changed), 378);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_PRIORITY, 2, changed), 375);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, -1, changed), 376);
+    EXPECT_EQ(shares(), (std::vector{10, 50, 40}));
+    EXPECT_FALSE(changed);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 40, changed), 0);
+    EXPECT_EQ(shares(), (std::vector{40, 10, 40}));
+    EXPECT_TRUE(changed);
+}
