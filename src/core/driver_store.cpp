@@ -37,10 +37,12 @@ class Store {
             });
     }
 
-    // 0; 0x20000078 when there is nothing to read or an item is damaged; 0x20000076 for a form that is too
-    // old.
+    // 0; 0x20000078 when there is nothing to read or an item is damaged; 0x20000076 when there is something
+    // that must not be replaced: a very old form, or, before a change, a file that cannot be read.
     u32 load(bool to_change = false) {
         auto text = older_ ? old_text() : new_text(to_change);
+        if (!text && to_change && !older_ && !outdated_ && ::access(conf_file(driver_).c_str(), F_OK) == 0)
+            return SDM_NOTHING_STORED;
         if (!text) return SDM_FILE_ERROR;
         u32 status = cvapi_get_data_from_line(*text, paths_, content);
         return older_ ? status : SDM_OK;
@@ -73,15 +75,16 @@ class Store {
 
     // The module counts. While the options line still carries the older store, a file beside it is out of
     // date.
-    std::optional<std::string> new_text(bool to_change) const {
+    std::optional<std::string> new_text(bool to_change) {
         auto text = cvapi_get_opt_vals(driver_);
         if (text && !text->empty()) return text;  // a module that came with a new driver is empty
-        if (to_change && cvapi_read_old_conf_file(driver_)) return std::nullopt;
+        outdated_ = to_change && cvapi_read_old_conf_file(driver_);
+        if (outdated_) return std::nullopt;
         return base::file::read_text(conf_file(driver_), kStoreTextLimit);
     }
 
     std::string driver_;
-    bool older_;
+    bool older_, outdated_ = false;
     PreferredPaths paths_;
 };
 
@@ -178,6 +181,7 @@ u32 set_table(bool older, int instance, const FOHBADATA* adapter, const FOLUNDAT
     if (older) place = data->DriverInstance < adapters.size() ? &adapters[data->DriverInstance] : nullptr;
     if (!place) return SDM_DRIVER_MEMORY;
 
+    if (place->name.empty()) place->targets.clear();
     place->name = base::Wwn(adapter->PortName);
     if (targets) {
         merge(targets->Entry, store.content.new_luns, *place);

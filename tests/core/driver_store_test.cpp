@@ -153,6 +153,23 @@ TEST_F(DriverStore, ListsAndDeletes) {
     EXPECT_TRUE(base::Wwn(adapters.DeviceList[1].PortName).empty());
 }
 
+// A driver update brings an empty module: the file beside it still knows all targets.
+TEST_F(DriverStore, AnEmptyModuleForgetsNothing) {
+    store(0, {1});
+    store(1, {2});
+    cvapi_set_opt_vals("cva6xxx", "");
+    store(1, {3});
+    EXPECT_EQ(stored(0), Stored({1}, false));
+    EXPECT_EQ(stored(1), Stored({3}, false));
+
+    cvapi_set_opt_vals("cva6xxx", "");
+    const std::string other(300'001, '#');
+    write(kConf, other);
+    FOHBADATA adapter = adapter_of(0);
+    EXPECT_EQ(FoSetDataToPersistentStorage(0, &adapter, nullptr, targets({2}).get()), SDM_FILE_ERROR);
+    EXPECT_EQ(content(kConf), other);
+}
+
 // What the driver's own module may hold.
 TEST_F(DriverStore, ADamagedModuleTableIsRefused) {
     const std::string path = "/lib/modules/5.14.0-sim/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko";
