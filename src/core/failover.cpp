@@ -222,7 +222,7 @@ u32 ISDFoGetLunData(u32 handle, int instance, const FOHBADATA* adapter, FOLUNDAT
             entry.port.store(result.PortName);
             result.TargetId = entry.target_id;
             result.Dev_No = entry.device_number;
-            std::copy(entry.flags.begin(), entry.flags.end(), result.Data);
+            std::copy_n(entry.flags.data(), std::min(entry.flags.size(), sizeof result.Data), result.Data);
         }
         return status;
     });

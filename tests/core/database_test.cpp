@@ -8,6 +8,8 @@
 #include "base/host.h"
 #include "base/text.h"
 #include "core/device.h"
+#include "core/driver_features.h"
+#include "core/failover.h"
 #include "tests/support/machine.h"
 
 namespace {
@@ -98,13 +100,34 @@ TEST_F(Database, KnowsThePathInUse) {
     }
 }
 
+// One port with one array: four disks, the third beyond 2 TiB, from where on sizes are asked for in the long
+// form.
 TEST_F(Database, AsksForEachFactOnce) {
-    m.forget_calls();
+    m.only({"card5"});
     build();
     std::map<std::string, int> calls;
-    for (const Machine::Call& call : m.calls())
-        ++calls[call.name + " " + call.on + " " + call.item + " " + call.size + " " + call.option];
-    for (const auto& [call, count] : calls) EXPECT_EQ(count, 1) << call;
+    for (const Machine::Call& call : m.calls()) ++calls[call.name + " " + call.item];
+    const struct {
+        const char* call;
+        int count;
+    } expected[] = {
+        {"SDGetHbaDeviceNodeProperty -", 1},
+        {"SDGetHbaDevicePortProperty -", 1},
+        {"SDGetDiscTargetProperty 0x0", 1},
+        {"SDGetPortDatabase 0x7", 1},
+        {"SDSendScsiPassThruFC 0x0", 4},  // ready
+        {"SDSendScsiInquiryCmdFC 0x12", 4},
+        {"SDSendScsiReportLunsCmdFC 0xa0", 1},
+        {"SDSendScsiReadCapacityCmdFC 0x25", 3},
+        {"SDSendScsiPassThruFC 0x9e", 2},  // long sizes
+        {"SDSendScsiPassThruFC 0x12", 5},  // names, and the array's serial number
+        {"cva_get_os_device_name_by_handle 0x0", 4},
+        {"path /etc/modprobe.conf", 1},  // how targets are bound
+        {"sdm_ioctl 0xc07479ca", 1},     // paths
+        {"sdm_ioctl 0xc07479ce", 1},     // LUNs
+        {"sdm_ioctl 0xc07479d0", 1},     // targets
+    };
+    for (const auto& row : expected) EXPECT_EQ(calls[row.call], row.count) << row.call;
 }
 
 TEST_F(Database, WaitsForAnAdapterThatIsNotReady) {
@@ -212,4 +235,35 @@ TEST_F(Database, ARebuildKeepsTheLinkStateAndFindsWhatIsNew) {
     for (const auto& port : GetDeviceList()) EXPECT_EQ(port->DeviceStatus, 0x1001u);
     EXPECT_EQ(FindSDMAPIAdapterByWWPN(first), GetDeviceList()[0].get());
     EXPECT_EQ(GetDeviceList()[0]->Targets->size(), 3u);
+}
+
+// The driver's stored targets count where targets are known by their port id.
+TEST_F(Database, ListsStoredTargetsOfADriverThatBindsByPortId) {
+    m.only({"card5"});
+    build();
+    const SDMDevice& port = *GetDeviceList()[0];
+    FOHBADATA adapter{};
+    port.node().store(adapter.NodeName);
+    port.port().store(adapter.PortName);
+    auto stored = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
+    stored->EntryCount = 2;
+    const u8 ids[][4] = {{0x01, 0x20, 0x00}, {0x01, 0x77, 0x00}};  // that of T1, and one that is gone
+    for (int i = 0; i < 2; ++i) {
+        FOPORTSUMMARYENTRY& entry = stored->Entry[i];
+        base::parse_name<base::Wwn>("20-00-C4-E5-1A-09-00-00")->store(entry.NodeName);
+        base::parse_name<base::Wwn>("22-00-C4-E5-1A-09-00-00")->store(entry.PortName);
+        std::copy(ids[i], ids[i] + 4, entry.PortId);
+        entry.TargetId = entry.PortName[7] = static_cast<u8>(i + 5);
+    }
+    ASSERT_EQ(SDSetHbaFeature(port.DeviceHandle, kBindByPortId, 1, 0), SDM_OK);
+    ASSERT_EQ(ISDFoSetTargetData(port.DeviceHandle, 0, &adapter, stored.get(), 1), SDM_OK);
+
+    build();
+    const TargetList& targets = *GetDeviceList()[0]->Targets;
+    ASSERT_EQ(targets.size(), 2u);
+    EXPECT_EQ(targets[0].get(), target("T1"));
+    EXPECT_EQ(base::to_text(targets[1]->port_id()), "01-77-00");
+    EXPECT_EQ(targets[1]->DiscTargetProperty.TargetID, 6);
+    EXPECT_FALSE(targets[1]->TargetFlags & kTargetOnline);
+    EXPECT_EQ(base::field_text(targets[1]->TargetVendorID), "N/A");
 }
