@@ -38,28 +38,31 @@ bool in_descending_order(const AdapterEntry& a, const AdapterEntry& b) {
            (family == Family::R7V || family == Family::Orvell);
 }
 
-// Names the virtual ports of a physical port by their ids.
-void name_virtual_ports(const SDMDevice& port, AdapterEntry& entry) {
-    auto name = [&entry](u32 id, const base::Wwn& port_name) {
-        if (id >= kVirtualPortSlots || !IsWwpnValid(port_name)) return;
-        entry.WindowsVPortArray[id] = port_name;
-        entry.vPortId = static_cast<u16>(id);
-    };
-    if (isCurrDriverType(&port, "-vm") || isCurrDriverType(&port, "vmw")) {
-        for (u32 id = 0; id < kVirtualPortSlots; ++id)
-            if (const SDMDevice* found = FindVMwareVirtualPort(&port, entry.SerialNumber, id))
-                name(id, found->port());
-    } else {
-        for (const VPORT_INFO& found : read_virtual_ports(port)) name(found.id, base::Wwn(found.wwpn));
-    }
-}
-
 }  // namespace
 
 u32 ConvertPortSpeedToDecimal(u32 code) {
     // The code's hexadecimal digits are the decimal ones.
     bool two_digits = code == 0x10 || code == 0x16 || code == 0x20 || code == 0x32;
     return two_digits ? code / 16 * 10 + code % 16 : code;
+}
+
+int UpdatePhysicalAdapterEntryVportArray(const SDMDevice* port, AdapterEntry& entry) {
+    if (!port) return 8;
+    if (isVirtualPortHBA(port)) return 286;
+    if (entry.WindowsVPortArray.empty()) return 0;
+    auto name = [&entry](u32 id, const base::Wwn& port_name) {
+        if (id >= kVirtualPortSlots || !IsWwpnValid(port_name)) return;
+        entry.WindowsVPortArray[id] = port_name;
+        entry.vPortId = static_cast<u16>(id);
+    };
+    if (isCurrDriverType(port, "-vm") || isCurrDriverType(port, "vmw")) {
+        for (u32 id = 0; id < kVirtualPortSlots; ++id)
+            if (const SDMDevice* found = FindVMwareVirtualPort(port, entry.SerialNumber, id))
+                name(id, found->port());
+    } else {
+        for (const VPORT_INFO& found : read_virtual_ports(*port)) name(found.id, base::Wwn(found.wwpn));
+    }
+    return 0;
 }
 
 AdapterEntry CreateAdapterEntryFromSDMDevice(SDMDevice& port, const std::string& serial_number) {
@@ -94,9 +97,8 @@ AdapterEntry CreateAdapterEntryFromSDMDevice(SDMDevice& port, const std::string&
         entry.vPortId = GetVirtualPortID(port);
         entry.QoSType = static_cast<i16>(port.vPortQoSType);
         entry.QoSVal = entry.vPortId < kVirtualPortsWithQoS ? static_cast<i16>(port.vPortQoSValue) : 0;
-    } else if (!entry.WindowsVPortArray.empty()) {
-        name_virtual_ports(port, entry);
     }
+    UpdatePhysicalAdapterEntryVportArray(&port, entry);
     return entry;
 }
 

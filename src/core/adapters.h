@@ -52,6 +52,8 @@ void RemoveAllAdaptersFromAdapterList();
 
 // What the record tells; the serial number is read by the caller, once for all ports that share it.
 AdapterEntry CreateAdapterEntryFromSDMDevice(SDMDevice& port, const std::string& serial_number);
+// Names the virtual ports that the port has now, by their ids. 0, 8 without a port, 286 for a virtual port.
+int UpdatePhysicalAdapterEntryVportArray(const SDMDevice* port, AdapterEntry& entry);
 u32 ConvertPortSpeedToDecimal(u32 code);  // Gb/s
 
 AdapterEntry* FindAdapterInAdapterListBySDMDevice(const SDMDevice* port);

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/log.h"
+#include "core/prefs.h"
 
 int g_coreFabricScanningEnable = 0, g_configChange = 0, g_ForceSingleRefresh = 0;
 
@@ -20,6 +21,19 @@ int CoreLoadPollingInterval() {
     return kNotStored;
 }
 int CoreGetFabricScanning() { return g_coreFabricScanningEnable; }
+
+int VTCXGetFabricScanningOption() {
+    g_coreFabricScanningEnable = VTCXPreferenceGetKeyValue("node.agent.fabric.scanning.enable");
+    VTCXLogMessage(kDebug, "VTCXGetFabricScanningOption: Fabric Scanning is %s (%d).",
+                   g_coreFabricScanningEnable ? "enable" : "disable", g_coreFabricScanningEnable);
+    return g_coreFabricScanningEnable;
+}
+
+int VTCXSetFabricScanningOption(int value) {
+    VTCXLogMessage(kDebug, "VTCXSetFabricScanningOption: Setting fabric scanning option to %d.", value);
+    g_coreFabricScanningEnable = value;
+    return 0;
+}
 
 std::string CoreBuildTargetBeaconKey(u32 instance, const base::Wwn& port) {
     return base::format("node.agent.target.beacon.%u.%s", instance, digits(port).c_str());

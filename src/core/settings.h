@@ -12,6 +12,11 @@ int CoreLoadPollingInterval();
 int CoreGetFabricScanning();
 extern int g_coreFabricScanningEnable;
 
+// Whether the fabric is scanned for switches and ports. A build takes the installation's preference; the
+// switch commands set it for themselves and switch it off again.
+int VTCXGetFabricScanningOption();           // the preference, stored
+int VTCXSetFabricScanningOption(int value);  // 0
+
 // Keys of settings that belong to a target: its beacon, and its link speed, which the alias files keep.
 std::string CoreBuildTargetBeaconKey(u32 instance, const base::Wwn& port);
 std::string CoreBuildadDMAKey(const base::Wwn& port, const base::Wwn& target);

@@ -1,0 +1,56 @@
+#include "core/model.h"
+
+#include <vector>
+
+#include "base/outside/hbaapi.h"
+#include "core/console.h"
+#include "core/database.h"
+#include "core/host_info.h"
+#include "core/os.h"
+#include "core/port_state.h"
+#include "core/ports.h"
+#include "core/settings.h"
+
+namespace {
+
+int g_ResourcesDeallocated = 1;  // 0 while a model stands, a half-built one too
+
+std::vector<void (*)()>& results() {
+    static std::vector<void (*)()> owners;
+    return owners;
+}
+
+}  // namespace
+
+AtModelRelease::AtModelRelease(void (*empty)()) { results().push_back(empty); }
+
+void build_device_model() {
+    g_ResourcesDeallocated = 0;
+    CoreInitializeDevices();
+    getHostSystemType();
+    VTCXGetFabricScanningOption();
+    BuildVTCXDevices();
+    CoreInitializeTargets();
+}
+
+void release_device_model() {
+    if (g_ResourcesDeallocated) return;
+    g_ResourcesDeallocated = 1;
+    RemoveAllDevicesFromDeviceList();
+    OSSUninitialize();
+    for (auto empty : results()) empty();
+    FreeMyDeviceList();
+    VTCXUnInitializeLogFile();
+}
+
+int VTCXReinitializeDevices() {
+    dkmoDiagnosticsPrint("Refreshing...\n");
+    if (!g_ResourcesDeallocated) {
+        release_device_model();
+        OSSInitCriticalSection();
+        HBA_LoadLibrary();
+    }
+    build_device_model();
+    dkmoPrint("Done.");
+    return 0;
+}

@@ -1,0 +1,35 @@
+#include "port/port_query.h"
+
+#include "base/text.h"
+#include "core/log.h"
+
+namespace {
+u32 ask(const SDMDevice* port, u8 DEVICEPORTPROPERTY::*value) {
+    if (!port) return SDM_NOT_FOUND;
+    DEVICEPORTPROPERTY now{};
+    u32 status = SDGetHbaDevicePortProperty(port->DeviceHandle, 0, &now);
+    if (status == SDM_OK) return now.*value;
+    VTCXLogMessage(kDebug, "SDGetHbaDevicePortProperty on HBA %u failed (%x - %s)", port->DeviceNumber,
+                   status, SDGetErrorString(status));
+    return status;
+}
+}  // namespace
+
+u32 GetAdapterPortState(const SDMDevice* port) { return ask(port, &DEVICEPORTPROPERTY::PortState); }
+u32 GetAdapterConnectionMode(const SDMDevice* port) { return ask(port, &DEVICEPORTPROPERTY::ConnectionMode); }
+
+int GetAdapterFlashFirmwareVersion(const SDMDevice* port, std::string& version) {
+    if (!port) return 8;
+    DEVICENODEPROPERTY now{};
+    u32 status = SDGetHbaDeviceNodeProperty(port->DeviceHandle, &now);
+    if (status != SDM_OK) {
+        VTCXLogMessage(kDebug, "GetAdapterFlashFirmwareVersion: Error %x (%s)", status,
+                       SDGetErrorString(status));
+        return 135;
+    }
+    const DEVICENODEPROPERTY& node = port->DeviceNodeProperty;
+    version = node.BIValid & 1 ? base::format("%d.%02d.%02d", node.BIFwVersion[0], node.BIFwVersion[1],
+                                              node.BIFwVersion[2])
+                               : "N/A";
+    return 0;
+}

@@ -1,0 +1,50 @@
+#include "core/aliases.h"
+
+#include <gtest/gtest.h>
+
+#include "base/file.h"
+#include "core/command.h"
+#include "core/model.h"
+#include "core/paths.h"
+#include "core/ports.h"
+#include "tests/support/installation.h"
+#include "tests/support/machine.h"
+
+namespace {
+
+class Aliases : public testing::Test {
+  protected:
+    Aliases() {
+        machine.only({"card4"});  // instances 0 and 1, and virtual ports 2 and 3 of the first
+        command = {};
+        build_device_model();
+    }
+    ~Aliases() override { release_device_model(); }
+    static SDMDevice& port(u32 instance) { return *FindDeviceInDeviceListByDeviceNumber(instance); }
+
+    Machine machine;
+    Installation installation{machine.directory};
+};
+
+TEST_F(Aliases, NameAnAdapterByItsFirstPortAndAPortByItself) {
+    EXPECT_EQ(SetAdapterAlias(port(1), "database host", Alias::Adapter), 0);
+    EXPECT_EQ(SetAdapterAlias(port(1), "left cable", Alias::Port), 0);
+    EXPECT_EQ(GetAdapterAlias(port(0), Alias::Adapter), "database host");
+    EXPECT_EQ(GetAdapterAlias(port(0), Alias::Port), "");
+    EXPECT_EQ(GetAdapterAlias(port(1), Alias::Port), "left cable");
+    EXPECT_EQ(base::file::read_text(VTCXGetAliasFileName()),
+              base::file::read_text(VTCXGetGlobalAliasFileName()))
+        << "the installation's copy";
+}
+
+// The file gives back what stands in front of the next "=", and a line end would begin a key of its own.
+TEST_F(Aliases, ThatTheFileCannotHoldAreRefused) {
+    ASSERT_EQ(SetAdapterAlias(port(0), "old", Alias::Port), 0);
+    for (const char* alias : {"a=b", "a\nadapter.x=1", "a\tb", "\x7F"}) {
+        EXPECT_EQ(SetAdapterAlias(port(0), alias, Alias::Port), 253) << alias;
+        EXPECT_EQ(SetAdapterAlias(port(0), alias, Alias::Adapter), 251) << alias;
+    }
+    EXPECT_EQ(GetAdapterAlias(port(0), Alias::Port), "old");
+}
+
+}  // namespace

@@ -1,0 +1,155 @@
+#include "core/ports.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "core/board.h"
+#include "core/board_ports.h"
+#include "core/command.h"
+#include "core/model.h"
+#include "tests/support/installation.h"
+#include "tests/support/machine.h"
+
+namespace {
+
+// The listed instances in their order; a bridge engine's entry is marked.
+std::string order() {
+    std::string text;
+    for (const auto& port : GetMyDeviceList())
+        text += (text.empty() ? "" : " ") + std::to_string(port->DeviceNumber) +
+                (isFCOeHBA(port.get()) ? "(engine)" : "");
+    return text;
+}
+
+class PortList : public testing::Test {
+  protected:
+    void build() {
+        release_device_model();
+        command = {};
+        build_device_model();
+    }
+    ~PortList() override { release_device_model(); }
+
+    Machine machine;
+    Installation installation{machine.directory};
+};
+
+TEST_F(PortList, StandsInOrderOfAdaptersPortsAndVirtualPorts) {
+    build();
+    EXPECT_EQ(order(), "0 1 2 3 4 24 25 5 6 7 7(engine) 8 9 10 11 26 12 13 14 15 16 17 18 19 20 21 22 23");
+}
+
+TEST_F(PortList, ComparesSerialNumbersAsTextsAndPortsByName) {
+    machine.only({"card1", "card4", "card8"});  // instances 0, 1 and 2, 3 and 4, then their virtual ports
+    machine.set("card8", "serial", "AB1000");
+    machine.set("card4", "serial", "AB999");
+    machine.set("fc11", "wwpn", "21-09-B4-C0-4A-08-00-00");  // above the board's other port
+    build();
+    EXPECT_EQ(order(), "4 3 7 1 5 6 2 0");
+}
+
+TEST_F(PortList, LeavesOutPortsWithoutNamesAndOnRequestTheOldestChips) {
+    machine.only({"card1", "card2"});
+    machine.set("fc1", "wwnn", "00-00-00-00-00-00-00-00");
+    machine.set("fc1", "wwpn", "00-00-00-00-00-00-00-00");
+    machine.set("fc0", "device", "0x6310");
+    build();
+    EXPECT_EQ(order(), "0 2");
+    installation.prefer("node.hba.cva63xx.support.disable", 1);
+    build();
+    EXPECT_EQ(order(), "2");
+}
+
+// Each of these calls reaches an adapter; a host has hundreds of ports.
+TEST_F(PortList, AsksEachPortOnceForEachFact) {
+    machine.only({"card4", "card8"});
+    machine.forget_calls();
+    build();
+    EXPECT_EQ(machine.calls("SDGetVpd").size(), 4u) << "physical ports";
+    EXPECT_EQ(machine.calls("SDGetHbaDevicePortProperty").size(), 7u) << "virtual ports too";
+}
+
+TEST_F(PortList, FindsPortsByInstanceAndNameAndEnginesForTheirCommands) {
+    build();
+    SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(7);
+    ASSERT_TRUE(port);
+    EXPECT_FALSE(isFCOeHBA(port));
+    EXPECT_EQ(FindDeviceInDeviceListByDeviceWWPN(port->port()), port);
+    EXPECT_FALSE(FindDeviceInDeviceListByDeviceNumber(99));
+
+    command.bVestraDevice = true;
+    EXPECT_TRUE(isFCOeHBA(FindDeviceInDeviceListByDeviceNumber(7)));
+    EXPECT_EQ(FindDeviceInDeviceListByDeviceNumber(7), FindDeviceInDeviceListByDeviceWWPN(port->port()));
+    EXPECT_FALSE(FindDeviceInDeviceListByDeviceNumber(8)) << "one engine for two ports";
+}
+
+TEST_F(PortList, ManagesTheBoardsOfTheAdaptersFile) {
+    installation.write("adapters_cna_provider.properties",
+                       "0x010D,0xC04A,KXP6620,Corvane 8Gb FC dual port PCIe HBA,TRUE\n"
+                       "0x0150,0xC04A,KXP6110,retired,FALSE\n"
+                       "0x0104,0xC04A,KXP6420,four fields\n");
+    machine.only({"card1", "card4", "card8"});
+    build();
+    EXPECT_FALSE(isAdapterSupported(FindDeviceInDeviceListByDeviceNumber(0)));
+    EXPECT_TRUE(isAdapterSupported(FindDeviceInDeviceListByDeviceNumber(1)));
+    EXPECT_FALSE(isAdapterSupported(FindDeviceInDeviceListByDeviceNumber(3)));
+    EXPECT_EQ(FindAdapterInAdapterListBySDMDevice(FindDeviceInDeviceListByDeviceNumber(1))->Description,
+              "Corvane 8Gb FC dual port PCIe HBA");
+}
+
+TEST_F(PortList, ShowsEachCommandFreshData) {
+    machine.only({"card4"});
+    build();
+    EXPECT_EQ(order(), "0 2 3 1");
+    machine.remove("fc24");
+    build();
+    EXPECT_EQ(order(), "0 2 1");
+    release_device_model();
+    EXPECT_TRUE(GetMyDeviceList().empty() && GetAdapterList().empty() && GetDeviceList().empty());
+    release_device_model();  // nothing stands: nothing to do
+}
+
+TEST_F(PortList, SendsFlashUpdatesThroughOnePortOfABoard) {
+    build();
+    struct Case {
+        u32 instance;
+        int one, all;
+    };
+    for (const Case& one :
+         {Case{0, 1, 1}, {4, 1, 1}, {5, 2, 1}, {13, 1, 1}, {14, 2, 1}, {15, 3, 3}, {16, 4, 3}}) {
+        const SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(one.instance);
+        EXPECT_EQ(static_cast<int>(CheckAdapterFlashUpdateStatus(port, false)), one.one) << one.instance;
+        EXPECT_EQ(static_cast<int>(CheckAdapterFlashUpdateStatus(port, true)), one.all) << one.instance;
+    }
+    command.bVestraDevice = true;
+    EXPECT_EQ(CheckAdapterFlashUpdateStatus(FindDeviceInDeviceListByDeviceNumber(7), true),
+              UpdatePort::BridgeEngine);
+    EXPECT_EQ(CheckAdapterFlashUpdateStatus(nullptr, true), UpdatePort::NotSupported);
+}
+
+TEST(AdapterList, KeepsNewEntriesInOrderOfTheirNames) {
+    RemoveAllAdaptersFromAdapterList();
+    auto add = [](u8 last, u16 device, u16 interface_type) {
+        AdapterEntry entry;
+        entry.WWPN.bytes[7] = last;
+        entry.DeviceID = device;
+        entry.InterfaceType = interface_type;
+        return AddAdapterToAdapterList(entry);
+    };
+    constexpr u16 kFc = 0x6620, kR7V = 0x9120, kOrvell = 0x9135;
+    EXPECT_EQ(add(2, kR7V, 1), 0);
+    EXPECT_EQ(add(1, kR7V, 1), 0);  // behind: functions of this family stand in falling order
+    EXPECT_EQ(add(3, kOrvell, 1), 0);
+    EXPECT_EQ(add(0, kFc, 1), 0);
+    EXPECT_EQ(add(2, kFc, 3), -1) << "the name is taken";
+    std::string names;
+    for (const AdapterEntry& entry : GetAdapterList()) names += std::to_string(entry.WWPN.bytes[7]);
+    EXPECT_EQ(names, "0213");
+
+    EXPECT_EQ(DeleteAdapterNodeFromAdapterList(&GetAdapterList().back()), 0);
+    EXPECT_FALSE(FindAdapterInAdapterListByWWN(base::Wwn({0, 0, 0, 0, 0, 0, 0, 3})));
+    RemoveAllAdaptersFromAdapterList();
+}
+
+}  // namespace
