@@ -115,4 +115,7 @@ std::vector<Machine::Call> Machine::calls(std::string_view name) const {
     return calls;
 }
 
-void Machine::forget_calls() const { std::filesystem::resize_file(directory + "/calls.log", 0); }
+void Machine::forget_calls() const {
+    const std::string log = directory + "/calls.log";  // begins with the first call
+    if (std::filesystem::exists(log)) std::filesystem::resize_file(log, 0);
+}
