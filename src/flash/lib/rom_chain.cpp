@@ -114,4 +114,10 @@ const uint8_t* cvfuGetBootCodeEnd(const uint8_t* buffer) {
     return walk.complete() ? buffer + walk.position() : nullptr;
 }
 
+int cvfuPreserveKXPDefaults(const uint8_t* biosOriBuf, uint8_t* pBuffer, uint32_t iMaxSize) {
+    return flash::answer(-1, [&] {
+        return base::keep_bios_defaults({biosOriBuf, iMaxSize}, {pBuffer, iMaxSize}) ? 0 : -1;
+    });
+}
+
 uint16_t cvfu_cvpci_chg_endian(const uint8_t* tbuf, int) { return base::load_le16(flash::vouched(tbuf), 0); }

@@ -5,6 +5,7 @@
 
 #include "base/checksum.h"
 #include "base/outside/simhost.h"
+#include "base/vpd.h"
 #include "flash/lib/host.h"
 
 // Time that only waits pass.
@@ -21,8 +22,9 @@ static const SimHost* clock_of_tests() {
     return &host;
 }
 const SimHost* simhost() { return clock_of_tests(); }
+u64 seconds_waited() { return now / 1'000'000; }
 
-namespace support {
+using namespace support;
 
 namespace {
 
@@ -31,7 +33,7 @@ FlashAdapter* current = nullptr;
 CVFU_STATUS read_region(void* port, int region, int size, u8* content) {
     auto& adapter = *static_cast<FlashAdapter*>(port);
     auto found = adapter.regions.find(static_cast<u32>(region));
-    if (found == adapter.regions.end() || region == adapter.fails_to_read) return 1;
+    if (found == adapter.regions.end() || found->first == adapter.fails_to_read) return 1;
     std::memcpy(content, found->second.data(),
                 std::min(found->second.size(), static_cast<std::size_t>(size)));
     return 0;
@@ -40,7 +42,7 @@ CVFU_STATUS read_region(void* port, int region, int size, u8* content) {
 CVFU_STATUS write_region(void* port, int region, int size, u8* content) {
     auto& adapter = *static_cast<FlashAdapter*>(port);
     adapter.written.push_back(static_cast<u32>(region));
-    if (region == adapter.fails_to_write) return 1;
+    if (static_cast<u32>(region) == adapter.fails_to_write) return 1;
     adapter.regions[static_cast<u32>(region)].assign(content, content + size);
     return 0;
 }
@@ -70,41 +72,30 @@ CVFU_STATUS running_firmware(void* port, u32* major, u32* minor, u32* sub) {
     return 0;
 }
 
-std::vector<_cvfu_flash_layout_table_region> default_layout(u16 device) {
-    std::vector<_cvfu_flash_layout_table_region> layout;
-    Family family = converged_function(device).family;
+}  // namespace
+
+FlashAdapter::FlashAdapter(u16 id) : device(id), family(converged_function(id).family) {
+    current = this;
+    chip_revision = family == Family::R7V ? 0x58 : 1;
+    flash::register_host({id, read_region, write_region, get_layout, log_line, running_firmware});
     for (const ComponentSpec& component : image_for(family).components) {
         bool is_boot = component.content == Content::Boot || component.content == Content::BootR7v;
         layout.push_back({component.region, component.size + (is_boot ? 0x1000 : 0)});
     }
-    layout.push_back({0x81, 0x400});
-    if (family == Family::Orvell) {
-        layout.push_back({0x14, 0x400});
-        layout.push_back({0x16, 0x400});
-    }
-    return layout;
-}
-
-}  // namespace
-
-FlashAdapter::FlashAdapter(u16 id, std::vector<_cvfu_flash_layout_table_region> rows)
-    : device(id), layout(std::move(rows)) {
-    current = this;
-    flash::register_host({id, read_region, write_region, get_layout, log_line, running_firmware});
     for (const auto& row : layout) regions[row.Region].assign(row.Size, 0xFF);
-    for (u32 vpd : {0x81, 0x14, 0x16})
-        if (regions.count(vpd))
-            regions[vpd] = build_vpd({{"SN", "RFD0112A00001"},
-                                      {"V1", "01.01"},
-                                      {"V3", "01.01.01"},
-                                      {"V4", "01.01"},
-                                      {"V5", "01.01"},
-                                      {"RM", "010101"}},
-                                     regions[vpd].size());
+    for (u32 vpd : {0x81, 0x14, 0x16}) {
+        if (vpd != 0x81 && family != Family::Orvell) continue;
+        regions[vpd] = build_vpd({{"SN", "RFD0112A00001"},
+                                  {"V1", "01.01"},
+                                  {"V3", "01.01.01"},
+                                  {"V4", "01.01"},
+                                  {"V5", "01.01"},
+                                  {"RM", "010101"}});
+        layout.push_back({vpd, static_cast<u32>(regions[vpd].size())});
+    }
 }
-FlashAdapter::FlashAdapter(u16 id) : FlashAdapter(id, default_layout(id)) {}
 
-CVFU_STATUS FlashAdapter::update(const std::vector<u8>& file, int chip_revision) {
+CVFU_STATUS FlashAdapter::update(const std::vector<u8>& file) {
     return cvfuUpdateFirmwareImage2(this, device, chip_revision, 0x0B01, 0xC04A, "VKE9052",
                                     static_cast<int>(file.size()), file.data(),
                                     [](int stage) { current->stages.push_back(stage); });
@@ -131,4 +122,9 @@ std::vector<u8> build_vpd(const std::vector<std::pair<std::string, std::string>>
     return region;
 }
 
-}  // namespace support
+std::string keyword(base::Bytes vpd, std::string_view name) {
+    base::VpdWalk walk(vpd);
+    while (auto item = walk.next())
+        if (item->name == name) return std::string(item->data.begin(), item->data.end());
+    return "";
+}
