@@ -86,7 +86,6 @@ ChipFacts facts_of(Description& description, const Record& card, u32 chip) {
             function.address = record->text("ip");
             function.mask = record->text("mask");
             function.gateway = record->text("gateway");
-            function.dhcp = record->text("dhcp") == "on";
             function.targets = stored_targets(description, *record);
             facts.iscsi.push_back(std::move(function));
         }

@@ -56,7 +56,9 @@ Content boot_code(const ChipFacts& chip, const Region& region) {
                               has_defaults ? new_port_nvram(chip, nullptr) : std::vector<u8>());
     if (chip.family == "kallor") append_locator(code, kKallorLayout);
     if (chip.family == "r7v") append_locator(code, kR7vLayoutCopy);
-    return whole(std::move(code));
+    Content content = whole(std::move(code));
+    if (has_version_mark(chip)) content.push_back(new_version_mark(chip));
+    return content;
 }
 
 Content port_settings(const ChipFacts& chip, const Region& region) {
@@ -228,6 +230,7 @@ std::vector<Piece> new_chip(const ChipFacts& chip) {
         for (const auto& [place, data] : contents)
             if (place.offset >= flash) pieces.push_back({place.offset, data});
     }
+    if (chip.family == "r7") store_digests(pieces, flash);
     std::sort(pieces.begin(), pieces.end(),
               [](const Piece& a, const Piece& b) { return a.offset < b.offset; });
     return pieces;

@@ -31,7 +31,6 @@ struct IscsiFunction : ChipFunction {
     std::string board_text;
     u16 board_id = 0;
     std::string name, address, mask, gateway;
-    bool dhcp = false;
     std::vector<StoredTarget> targets;  // in entry 0, 1 ...
 };
 

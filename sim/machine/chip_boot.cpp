@@ -1,6 +1,7 @@
 #include "sim/machine/chip_boot.h"
 
 #include "base/checksum.h"
+#include "base/rom.h"
 #include "base/settings.h"
 #include "base/text.h"
 
@@ -12,14 +13,14 @@ constexpr u8 kLastImage = 0x80;
 
 // Kinds of images in the order of the chain, with the card's version and the key that tells it.
 struct Kind {
-    u8 code_type;
+    base::RomCode code;
     std::string ChipFacts::*version;
     std::string_view key;
 };
 constexpr Kind kKinds[] = {
-    {0, &ChipFacts::bios, "optrom"},
-    {1, &ChipFacts::fcode, "bi_fcode"},
-    {3, &ChipFacts::efi, "bi_efi"},
+    {base::kRomBios, &ChipFacts::bios, "optrom"},
+    {base::kRomFcode, &ChipFacts::fcode, "bi_fcode"},
+    {base::kRomEfi, &ChipFacts::efi, "bi_efi"},
 };
 
 // Adapter types that a BIOS image made for many chips can be set to. For other devices there are only images
@@ -54,7 +55,7 @@ void store_bios_header(const ChipFacts& chip, u16 device, base::Bytes nvram, bas
 }
 
 std::vector<u8> new_image(const ChipFacts& chip, u16 device, const Kind& kind, bool last, base::Bytes nvram) {
-    const bool is_bios = kind.code_type == 0;
+    const bool is_bios = kind.code == base::kRomBios;
     const u8 units = is_bios ? 8 : 2;
     const u32 data = is_bios ? 0x58 : 0x1C;  // the PCI data structure
     std::vector<u8> image(units * kUnit);
@@ -69,24 +70,10 @@ std::vector<u8> new_image(const ChipFacts& chip, u16 device, const Kind& kind, b
     auto version = version_numbers(chip.*kind.version);
     image[data + 18] = version[1];
     image[data + 19] = version[0];
-    image[data + 20] = kind.code_type;
+    image[data + 20] = kind.code;
     image[data + 21] = last ? kLastImage : 0;
     if (is_bios) store_bios_header(chip, device, nvram, image);
     return image;
-}
-
-struct Image {
-    u32 data;  // of its PCI data structure
-    u32 length;
-};
-std::optional<Image> image_at(base::Bytes code, u64 at) {
-    if (!base::holds(code, at, 0x1A) || base::load_le16(code, at) != 0xAA55) return std::nullopt;
-    u64 data = at + base::load_le16(code, at + 0x18);
-    auto structure = base::part(code, data, 24);
-    if (!structure || base::find(*structure, "PCIR") != 0) return std::nullopt;
-    u32 length = base::load_le16(*structure, 16) * kUnit;
-    if (length == 0) return std::nullopt;
-    return Image{static_cast<u32>(data), length};
 }
 
 }  // namespace
@@ -122,16 +109,12 @@ void append_locator(std::vector<u8>& boot_code, u32 layout_table) {
 std::vector<VersionChange> boot_versions(base::Bytes boot_code) {
     std::vector<VersionChange> versions;
     for (const Kind& kind : kKinds) versions.push_back({kind.key, ""});
-    for (u64 at = 0;;) {
-        auto image = image_at(boot_code, at);
-        if (!image) return {};
+    base::RomWalk walk(boot_code);
+    while (auto image = walk.next())
         for (std::size_t i = 0; i < versions.size(); ++i)
-            if (boot_code[image->data + 20] == kKinds[i].code_type && versions[i].value.empty())
-                versions[i].value =
-                    base::format("%u.%02u", boot_code[image->data + 19], boot_code[image->data + 18]);
-        if (boot_code[image->data + 21] & kLastImage) return versions;
-        at += image->length;
-    }
+            if (image->code == kKinds[i].code && versions[i].value.empty())
+                versions[i].value = base::format("%u.%02u", image->major, image->minor);
+    return walk.complete() ? versions : std::vector<VersionChange>();
 }
 
 }  // namespace sim

@@ -45,6 +45,14 @@ std::vector<u8> processor_head(std::string_view version, u32 supported) {
 
 bool has_version_mark(const ChipFacts& chip) { return chip.family == "fc4" || chip.family == "fc8"; }
 
+Piece new_version_mark(const ChipFacts& chip) {
+    std::vector<u8> mark(kVersionMarkSize);
+    base::store_text(mark, 0, "VMBV");
+    auto version = version_numbers(chip.multiboot);
+    base::store_bytes(mark, 4, base::Bytes(version).first(3));
+    return {kVersionMark, std::move(mark)};
+}
+
 Content new_fc_firmware(const ChipFacts& chip, const Region& region) {
     constexpr u32 kSegment = 1024;
     std::vector<u8> code(2 * kSegment);
@@ -59,13 +67,7 @@ Content new_fc_firmware(const ChipFacts& chip, const Region& region) {
         balance(segment);
     }
     Content content = {{0, std::move(code)}};
-    if (has_version_mark(chip)) {
-        std::vector<u8> mark(kVersionMarkSize);
-        base::store_text(mark, 0, "VMBV");
-        auto numbers = version_numbers(chip.multiboot);
-        base::store_bytes(mark, 4, base::Bytes(numbers).first(3));
-        content.push_back({kVersionMark, std::move(mark)});
-    }
+    if (has_version_mark(chip)) content.push_back(new_version_mark(chip));
     return content;
 }
 

@@ -20,5 +20,6 @@ std::string firmware_version(const Region& region, base::Bytes data);
 // themselves a copy at the end of the boot code region.
 constexpr u32 kVersionMark = 0x3FFC0, kVersionMarkSize = 64;
 bool has_version_mark(const ChipFacts& chip);
+Piece new_version_mark(const ChipFacts& chip);
 
 }  // namespace sim

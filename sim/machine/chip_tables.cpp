@@ -3,6 +3,7 @@
 #include <nettle/md5.h>
 
 #include <algorithm>
+#include <set>
 
 #include "base/checksum.h"
 #include "base/text.h"
@@ -119,15 +120,14 @@ Content new_image_status(const ChipFacts&, const Region& region) {
 namespace {
 constexpr u32 kBoardData = 0x3E8000, kSector = 0x10000, kBoardSector = kBoardData / kSector;
 
-// Stored as the chip's words are read: highest byte first.
-void store_digest(base::MutableBytes flash, u32 sector) {
+using Digest = std::array<u8, MD5_DIGEST_SIZE>;
+Digest digest_of(base::Bytes data) {
     md5_ctx context;
     md5_init(&context);
-    md5_update(&context, kSector, &flash[sector * kSector]);
-    std::array<u8, MD5_DIGEST_SIZE> digest;
+    md5_update(&context, data.size(), data.data());
+    Digest digest;
     md5_digest(&context, digest.size(), digest.data());
-    for (u32 word = 0; word < 4; ++word)
-        base::store_le32(flash, kBoardData + sector * 16 + word * 4, base::load_be32(digest, word * 4));
+    return digest;
 }
 }  // namespace
 
@@ -151,15 +151,23 @@ Content new_r7_board_data(const ChipFacts& chip, const Region& region) {
 
 void store_digests(std::vector<Piece>& pieces, u64 flash_size) {
     std::vector<u8> flash(flash_size, 0xFF);
+    std::set<u64> used;  // sectors that are not erased
     Piece* board = nullptr;
     for (Piece& piece : pieces) {
         if (piece.offset >= flash_size) continue;
         base::store_bytes(flash, piece.offset, piece.data);
+        used.insert(piece.offset / kSector);
         if (piece.offset == kBoardData) board = &piece;
     }
-    for (u32 sector = 0; sector < flash_size / kSector; ++sector)
-        if (sector != kBoardSector) store_digest(flash, sector);
-    store_digest(flash, kBoardSector);  // last: it covers the others, and its own place as zeros
+    auto sector_of = [&](u64 sector) { return base::Bytes(flash).subspan(sector * kSector, kSector); };
+    auto store = [&](u64 sector, const Digest& digest) {  // as the chip's words are read: highest byte first
+        for (u32 word = 0; word < 4; ++word)
+            base::store_le32(flash, kBoardData + sector * 16 + word * 4, base::load_be32(digest, word * 4));
+    };
+    const Digest erased = digest_of(std::vector<u8>(kSector, 0xFF));
+    for (u64 sector = 0; sector < flash_size / kSector; ++sector)
+        if (sector != kBoardSector) store(sector, used.count(sector) ? digest_of(sector_of(sector)) : erased);
+    store(kBoardSector, digest_of(sector_of(kBoardSector)));  // covers the others, and its own place as zeros
     std::copy_n(&flash[kBoardData], board->data.size(), board->data.begin());
 }
 

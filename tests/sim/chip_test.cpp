@@ -128,7 +128,7 @@ const Rule kRules[] = {
     {{0x07, 0x09, 0x2E, 0x4F, 0x78, 0x7B, 0x7F, 0xA2},
      [](base::Bytes region) {
          u64 end = walk_boot_code(region);
-         return end != 0 && (erased(region.subspan(end)) || base::sum16(region.subspan(end, 16)) == 0);
+         return end != 0 && (erased(region.subspan(end, 1024)) || base::sum16(region.subspan(end, 16)) == 0);
      }},
     {{0x01, 0x02, 0xA4}, [](base::Bytes region) { return sum_of_segments(region) == 0; }},
     {{0x70, 0x72, 0x73},
@@ -225,6 +225,35 @@ TEST(Chip, EveryPortFindsItsSettingsAndProductData) {
             EXPECT_EQ(base::text_at(at(places.transceiver), 96, 6), "CORVAN") << chip.family;
         }
     }
+}
+
+TEST(Chip, IscsiPortsKnowTheirTargetsAndLogins) {
+    const StoredTarget open_target = {"iqn.sim:open", "198.51.100.200", "", ""};
+    const StoredTarget closed_target = {"iqn.sim:closed", "198.51.100.200", "simuser", "simsecret0001"};
+    for (ChipFacts chip : {card("r7v", 0x9120, 0x9115, 0x9125), card("i7620", 0, 0, 0x7630, 0x7630)}) {
+        for (IscsiFunction& port : chip.iscsi) port.targets = {open_target, closed_target};
+        const auto image = image_of(chip);
+        const bool converged = chip.family == "r7v";
+        for (u8 port : {0, 1}) {
+            auto block = [&](u8 converged_code, u8 old_code) {
+                const Place place = *region_of(chip, converged ? converged_code : old_code, port);
+                return base::Bytes(image).subspan(place.offset + (converged ? port * place.size / 2 : 0));
+            };
+            const auto slot = block(0x6A, 0x8A).subspan(512, 512), login = block(0x63, 0x06);
+            EXPECT_EQ(base::text_at(slot, 192, 224), closed_target.name) << chip.family;
+            EXPECT_EQ(base::load_le16(slot, 508), 0x9034) << chip.family;
+            EXPECT_EQ(base::text_at(login, 4, login[3]), closed_target.secret) << chip.family;
+            EXPECT_EQ(base::load_le32(block(0x69, 0x04), 512), 0x11BEAD5Au) << chip.family;
+        }
+    }
+    EXPECT_EQ(base::sum16(new_card_nvram(card("i7620", 0, 0, 0x7630, 0x7630))), 0);
+}
+
+TEST(Chip, OldestNetworkChipsKeepADigestOfEachSector) {
+    const auto image = image_of(card("r7", 0, 0x0100));
+    const std::string erased = "6F9EB9EC1EBEA7FE0F3519546BA85D72";  // its words as the chip reads them
+    EXPECT_EQ(base::hex_pairs(base::Bytes(image).subspan(0x3E8000 + 16 * 20, 16), ""), erased);
+    EXPECT_NE(base::hex_pairs(base::Bytes(image).subspan(0x3E8000, 16), ""), erased);
 }
 
 TEST(Chip, BootCodeCarriesTheDefaultsOfItsBoard) {
