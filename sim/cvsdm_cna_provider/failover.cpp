@@ -42,51 +42,56 @@ struct Request {
     std::size_t ids() const { return wide ? 4096 : 256; }
 };
 
-constexpr std::size_t kEntries = 256,
-                      kHead = 32;  // of the tables; requests begin with a head that names the adapter
+constexpr std::size_t kEntries = 256;  // of each table
+constexpr std::size_t kHead = 32;      // of the LUN table, and of requests that name an adapter
 
-// A table of the driver. Names, ids and LUNs of its entries have their places in each.
+constexpr char kLunData[] = "lundata", kTargetData[] = "targetdata", kParameters[] = "parameters",
+               kBalance[] = "balance";
+
+// A table of the driver, and where its entries have the names and the id of their target.
 struct Table {
     const char* file;
     std::size_t head, entry_size, node, port, target_id;
 };
 Table lun_table(const Request& request) {
-    return {"lundata", kHead, (request.wide ? 4096 : 2048) + 32u, 0, 8, 18};
+    return {kLunData, kHead, (request.wide ? 4096 : 2048) + 32u, 0, 8, 18};
 }
-Table target_table(const Request& request) { return {"targetdata", 0, 36 + request.ids() / 8, 8, 24, 34}; }
+Table target_table(const Request& request) { return {kTargetData, 0, 36 + request.ids() / 8, 8, 24, 34}; }
 
 std::string file_of(const Request& request, const std::string& table) {
-    return request.session->place(base::format("state/%s.%s.bin", table.c_str(), request.port.name().c_str()));
+    return request.session->place(
+        base::format("state/%s.%s.bin", table.c_str(), request.port.name().c_str()));
 }
 
 // Each target of the port has an entry; the driver knows its ids, whatever a caller has set.
 void fill_table(const Request& request, const Table& table, auto fill_new) {
-    std::size_t size = table.head + kEntries * table.entry_size;
-    base::MutableBytes out = request.out.first(size);
+    base::MutableBytes out = request.out;
     auto stored = base::file::read(file_of(request, table.file));
-    bool is_new = !stored || stored->size() != size;
+    const bool is_new = !stored || stored->size() != out.size();
     if (is_new)
         std::fill(out.begin(), out.end(), u8{0});
     else
         base::store_bytes(out, 0, *stored);
+    auto entry_at = [&](std::size_t place) {
+        return out.subspan(table.head + place * table.entry_size, table.entry_size);
+    };
 
-    std::size_t next = 0;
+    std::size_t count = 0;
     for (const sim::Target& target : targets_of(request.session->description, request.port)) {
-        auto names = [&](std::size_t i) {
-            return out.subspan(table.head + i * table.entry_size, table.entry_size);
+        std::size_t place = is_new ? count : 0;
+        auto is_other = [&](base::Bytes entry) {
+            return std::memcmp(&entry[table.port], target.port_name().bytes.data(), 8) != 0;
         };
-        std::size_t place = next++;
-        if (!is_new)
-            for (place = 0; place < kEntries; ++place)
-                if (std::memcmp(&names(place)[table.port], target.port_name().bytes.data(), 8) == 0) break;
+        while (!is_new && place < kEntries && is_other(entry_at(place))) ++place;
         if (place >= kEntries) continue;
-        base::MutableBytes entry = names(place);
+        ++count;
+        base::MutableBytes entry = entry_at(place);
         base::store_bytes(entry, table.node, target.node_name().bytes);
         base::store_bytes(entry, table.port, target.port_name().bytes);
         entry[table.target_id] = static_cast<u8>(target.id);
         if (is_new) fill_new(entry, target);
     }
-    if (is_new && table.head) base::store_le16(out, 2, static_cast<u16>(next));
+    if (is_new && table.head) base::store_le16(out, 2, static_cast<u16>(count));
 }
 
 u32 get_lun_data(const Request& request) {
@@ -109,39 +114,25 @@ u32 get_target_data(const Request& request) {
     return kDone;
 }
 
-u32 set_table(const Request& request, const char* table) {
-    sim::write_file(file_of(request, table), request.in.subspan(kHead));
+// What is set is kept as it came; requests that name an adapter do so in a head of their own.
+template <const char* kFile, std::size_t kSkip>
+u32 keep(const Request& request) {
+    sim::write_file(file_of(request, kFile), request.in.subspan(kSkip));
     return kDone;
 }
-u32 set_lun_data(const Request& request) { return set_table(request, "lundata"); }
-u32 set_target_data(const Request& request) { return set_table(request, "targetdata"); }
-
-// What the driver keeps without looking into it.
-u32 get_kept(const Request& request, const char* name) {
+template <const char* kFile>
+u32 give_back(const Request& request) {
     std::fill(request.out.begin(), request.out.end(), u8{0});
-    auto kept = base::file::read(file_of(request, name));
+    auto kept = base::file::read(file_of(request, kFile));
     if (kept && kept->size() == request.out.size()) base::store_bytes(request.out, 0, *kept);
     return kDone;
 }
-u32 set_kept(const Request& request, const char* name) {
-    sim::write_file(file_of(request, name), request.in);
-    return kDone;
-}
-u32 get_balance(const Request& request) { return get_kept(request, "balance"); }
-u32 set_balance(const Request& request) { return set_kept(request, "balance"); }
-u32 set_parameters(const Request& request) { return set_kept(request, "parameters"); }
-u32 get_parameters(const Request& request) {
-    get_kept(request, "parameters");
-    base::store_le32(request.out, 8,
-                     static_cast<u32>(request.session->description.only("host").number("fo_flags")));
-    return kDone;
-}
 
-u32 get_statistics(const Request& request) {
+// Statistics are counted, but the driver hands none back.
+u32 no_data(const Request& request) {
     std::fill(request.out.begin(), request.out.end(), u8{0});
     return kDone;
 }
-u32 reset_statistics(const Request&) { return kDone; }
 
 // A device address as requests carry it from byte 2 on.
 std::optional<sim::Target> target_at(const Request& request) {
@@ -157,6 +148,7 @@ u32 get_paths(const Request& request) {
     auto wanted = target_at(request);
     if (!wanted) return kNotFound;
     constexpr u16 kNodeName = 1;
+    constexpr u8 kMostPaths = 255;
     bool whole_node = base::load_le16(request.in, 10) == kNodeName;
     std::fill(request.out.begin(), request.out.end(), u8{0});
     request.out[0] = static_cast<u8>(request.port.instance);
@@ -168,9 +160,9 @@ u32 get_paths(const Request& request) {
     for (const sim::Port& port : request.session->ports) {
         if (port.is_virtual()) continue;
         for (const sim::Target& target : targets_of(request.session->description, port)) {
-            if (whole_node ? target.node_name() != wanted->node_name()
-                           : target.port_name() != wanted->port_name())
-                continue;
+            bool leads_there = whole_node ? target.node_name() == wanted->node_name()
+                                          : target.port_name() == wanted->port_name();
+            if (!leads_there || count == kMostPaths) continue;
             std::size_t entry = entries + 28 * count;
             request.out[entry + 1] = 1;  // visible
             request.out[entry + 4] = static_cast<u8>(port.instance);
@@ -219,19 +211,19 @@ u32 run(sim::Session& session, const Block& block, u32 code, u32 instance) {
     const std::size_t ids = wide ? 4096 : 256, luns = kEntries * (wide ? 4096 : 2048) + 8224,
                       targets = kEntries * (36 + ids / 8), balance = 6176;
     const Operation operations[] = {
-        {0xC8, false, 0, 64, get_parameters},
-        {0xC9, false, 64, 0, set_parameters},
+        {0xC8, false, 0, 64, give_back<kParameters>},
+        {0xC9, false, 64, 0, keep<kParameters, 0>},
         {0xCA, true, 40, ids + 7228, get_paths},
         {0xCB, true, kHead, 0, set_path},
-        {0xCC, true, kHead, 4, get_statistics},
-        {0xCD, true, kHead, 0, reset_statistics},
+        {0xCC, true, kHead, 4, no_data},
+        {0xCD, true, kHead, 0, no_data},
         {0xCE, true, kHead, luns, get_lun_data},
-        {0xCF, true, kHead + luns, 0, set_lun_data},
+        {0xCF, true, kHead + luns, 0, keep<kLunData, kHead>},
         {0xD0, true, kHead, targets, get_target_data},
-        {0xD1, true, kHead + targets, 0, set_target_data},
+        {0xD1, true, kHead + targets, 0, keep<kTargetData, kHead>},
         {0xD2, false, 0, 100, get_version},
-        {0xD3, false, 0, balance, get_balance},
-        {0xD4, false, balance, 0, set_balance},
+        {0xD3, false, 0, balance, give_back<kBalance>},
+        {0xD4, false, balance, 0, keep<kBalance, 0>},
     };
     for (const Operation& operation : operations) {
         if (kReadWrite + operation.code != code) continue;

@@ -1,4 +1,5 @@
 // NVRAM images, their variables, and vital product data.
+#include "base/vpd.h"
 #include "sim/cvsdm_cna_provider/door.h"
 #include "sim/machine/cards.h"
 
@@ -49,12 +50,21 @@ u32 SDSetVariableValue(u32 handle, void* image, u32 id, u32 value) {
     return SDM_OK;
 }
 
+// Up to the end tag; what the flash holds behind it is nobody's.
+static std::size_t vpd_length(base::Bytes region) {
+    std::size_t end = 0;
+    base::VpdWalk walk(region);
+    while (auto item = walk.next()) end = item->offset + item->data.size();
+    return end < region.size() && region[end] == base::kVpdEnd ? end + 1 : region.size();
+}
+
 u32 SDGetVpd(u32 handle, u16, u8* buffer, u32* size) {
     Call call("SDGetVpd", {}, size ? std::optional<u64>(*size) : std::nullopt);
     return on_port(call, handle, [&](sim::Session& session, sim::Port port) -> u32 {
         if (!buffer || !size) return SDM_INVALID_PARAMETER;
         sim::PortChip chip = chip_of(session, *port.physical);
-        *size = fill(session, buffer, *size, chip.chip.read(chip.places.vpd));
+        std::vector<u8> region = chip.chip.read(chip.places.vpd);
+        *size = fill(session, buffer, *size, base::Bytes(region).first(vpd_length(region)));
         return SDM_OK;
     });
 }

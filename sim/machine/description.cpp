@@ -9,131 +9,66 @@
 namespace sim {
 
 struct Key {
-    std::string_view name, stock = "";
+    std::string_view name, stock;
 };
 struct Kind {
     std::string_view name;
     std::vector<Key> keys;
+
+    // The keys separated by semicolons, some with a stock value.
+    Kind(std::string_view kind, std::string_view text) : name(kind) {
+        while (!text.empty()) {
+            std::string_view key = text.substr(0, text.find(';'));
+            std::size_t equals = std::min(key.find('='), key.size());
+            keys.push_back({base::trim(key.substr(0, equals)),
+                            base::trim(key.substr(std::min(equals + 1, key.size())))});
+            text.remove_prefix(std::min(key.size() + 1, text.size()));
+        }
+    }
 };
 
 namespace {
-const std::vector<Kind> kKinds = {
+const Kind kKinds[] = {
     {"host",
-     {{"name"},
-      {"sysname", "Linux"},
-      {"release"},
-      {"machine", "x86_64"},
-      {"uid"},
-      {"distribution"},
-      {"scale", "1000"},
-      {"start"},
-      {"logregs"},
-      {"sdm_version", "V6.04 Build26"},
-      {"fo_flags", "0x40"}}},
-    {"card", {{"family"},         {"model"},    {"firmware"},    {"bios"},        {"efi"},    {"fcode"},
-              {"multiboot"},      {"mpi"},      {"xtb"},         {"nicfirmware"}, {"serial"}, {"subvendor"},
-              {"subdevice"},      {"revision"}, {"description"}, {"domain"},      {"bus"},    {"slot"},
-              {"noreset_status"}, {"caps"},     {"activate"}}},
-    {"fcport", {{"card"},           {"port"},          {"function"},      {"device"},
-                {"chiprev"},        {"wwnn"},          {"wwpn"},          {"portid"},
-                {"interface", "1"}, {"model"},         {"manufacturer"},  {"osname"},
-                {"hostno"},         {"driver"},        {"firmware"},      {"optrom"},
-                {"bi_fw"},          {"bi_efi"},        {"bi_fcode"},      {"bi_mpi"},
-                {"bi_xtb"},         {"mpi"},           {"xtb"},           {"state", "1"},
-                {"mode", "1"},      {"type"},          {"speed"},         {"link1"},
-                {"link2", "3"},     {"link3"},         {"link6"},         {"open"},
-                {"beacon", "off"},  {"sfp", "CORVAN"}, {"temp", "41.5"},  {"serdes"},
-                {"trace"},          {"dump", "none"},  {"dumpfile"},      {"bbcr"},
-                {"lost"},           {"aen"},           {"aen_supported"}, {"counters"},
-                {"step"},           {"failover", "1"}, {"module"},        {"targets_per_bus", "4096"},
-                {"luns_per_target"}}},
-    {"vport", {{"on"}, {"id"}, {"wwnn"}, {"wwpn"}, {"fabric"}, {"counters"}, {"step"}}},
-    {"vsan", {{"on"}, {"id"}}},
+     "name; sysname = Linux; release; machine = x86_64; uid; distribution; scale = 1000; start; logregs;"
+     "sdm_version = V6.04 Build26; fo_flags = 0x40"},
+    {"card",
+     "family; model; serial; description; subvendor; subdevice; revision; domain; bus; slot;"
+     "firmware; bios; efi; fcode; multiboot; mpi; xtb; nicfirmware; noreset_status; caps; activate"},
+    {"fcport",
+     "card; port; function; device; chiprev; wwnn; wwpn; portid; interface = 1; model; manufacturer;"
+     "osname; hostno; driver; firmware; optrom; bi_fw; bi_efi; bi_fcode; bi_mpi; bi_xtb; mpi; xtb;"
+     "state = 1; mode = 1; type; speed; link1; link2 = 3; link3; link6; open;"
+     "beacon = off; sfp = CORVAN; temp = 41.5; serdes; trace; dump = none; dumpfile; bbcr; lost;"
+     "aen; aen_supported; counters; step; failover = 1; module; targets_per_bus = 4096; luns_per_target"},
+    {"vport", "on; id; wwnn; wwpn; fabric; counters; step"},
+    {"vsan", "on; id"},
     {"target",
-     {{"on"},
-      {"wwnn"},
-      {"wwpn"},
-      {"portid"},
-      {"bus"},
-      {"id"},
-      {"loopid", "0xFFFF"},
-      {"state", "1"},
-      {"type"},
-      {"lists", "disc,7,8,16"},
-      {"flags"},
-      {"speed"},
-      {"vendor"},
-      {"product"},
-      {"rev"},
-      {"serial"},
-      {"scsitype"},
-      {"counters"},
-      {"echo", "ok"}}},
-    {"lun",
-     {{"of"},
-      {"number"},
-      {"type"},
-      {"blocks"},
-      {"blocksize"},
-      {"id83"},
-      {"serial80"},
-      {"osname"},
-      {"ready"},
-      {"udev"}}},
-    {"fabric", {{"busy"}, {"path"}}},
-    {"element", {{"wwn"}, {"type"}, {"domain"}, {"id"}, {"name"}, {"mgmt"}}},
-    {"elport", {{"of"}, {"wwn"}, {"number"}, {"module"}, {"transmitter"}, {"type"}, {"state"}, {"attached"}}},
-    {"nsentry", {{"wwpn"}, {"wwnn"}, {"portid"}, {"features"}, {"types"}}},
+     "on; wwnn; wwpn; portid; bus; id; loopid = 0xFFFF; state = 1; type; lists = disc,7,8,16; flags; speed;"
+     "vendor; product; rev; serial; scsitype; counters; echo = ok"},
+    {"lun", "of; number; type; blocks; blocksize; id83; serial80; osname; ready; udev"},
+    {"fabric", "busy; path"},
+    {"element", "wwn; type; domain; id; name; mgmt"},
+    {"elport", "of; wwn; number; module; transmitter; type; state; attached"},
+    {"nsentry", "wwpn; wwnn; portid; features; types"},
     {"switch",
-     {{"address"},
-      {"accounts"},
-      {"wwn"},
-      {"model"},
-      {"serial"},
-      {"mac"},
-      {"active"},
-      {"pending"},
-      {"beacon"},
-      {"hotreset"},
-      {"postreset"},
-      {"reset_polls"},
-      {"numbers"},
-      {"symbol"},
-      {"config"},
-      {"network"},
-      {"merge"},
-      {"links"}}},
-    {"nic", {{"card"},     {"ifname"},        {"driver"},
-             {"function"}, {"port"},          {"device"},
-             {"mac"},      {"permanent_mac"}, {"driver_version"},
-             {"firmware"}, {"link"},          {"speed"},
-             {"duplex"},   {"mtu"},           {"ip"},
-             {"mask"},     {"wol"},           {"version"},
-             {"mgmtcap"},  {"dcbx"},          {"dump"},
-             {"stats"}}},
+     "address; accounts; wwn; model; serial; mac; active; pending; beacon; hotreset; postreset; reset_polls;"
+     "numbers; symbol; config; network; merge; links"},
+    {"nic",
+     "card; ifname; driver; function; port; device; mac; permanent_mac; driver_version; firmware;"
+     "link; speed; duplex; mtu; ip; mask; wol; version; mgmtcap; dcbx; dump; stats"},
     {"iscsi",
-     {{"card"},        {"node"},   {"instance"}, {"port"},     {"function"}, {"device"},   {"boardtext"},
-      {"boardid"},     {"mac"},    {"ip"},       {"mask"},     {"gateway"},  {"name"},     {"entries"},
-      {"hostno"},      {"osname"}, {"state"},    {"link"},     {"dhcp"},     {"acb", "1"}, {"isns"},
-      {"isns_server"}, {"uptime"}, {"dump"},     {"counters"}, {"dcbx"}}},
-    {"portal", {{"address"}, {"port"}, {"tag"}, {"targets"}, {"user"}, {"secret"}, {"pieces"}}},
-    {"itarget", {{"name"}, {"user"}, {"secret"}}},
-    {"engine", {{"card"}, {"version"}, {"golden"}, {"logs"}, {"panic"}, {"replylen", "168"}}},
-    {"fault",
-     {{"call"},
-      {"on"},
-      {"region"},
-      {"nth", "1"},
-      {"times", "1"},
-      {"status"},
-      {"errno"},
-      {"short"},
-      {"after"}}},
+     "card; node; instance; port; function; device; boardtext; boardid; mac; ip; mask; gateway; name;"
+     "entries; hostno; osname; state; link; dhcp; acb = 1; isns; isns_server; uptime; dump; counters; dcbx"},
+    {"portal", "address; port; tag; targets; user; secret; pieces"},
+    {"itarget", "name; user; secret"},
+    {"engine", "card; version; golden; logs; panic; replylen = 168"},
+    {"fault", "call; on; region; nth = 1; times = 1; status; errno; short; after"},
 };
 
 template <typename Rows>
 auto row_named(const Rows& rows, std::string_view name) {
-    return std::find_if(rows.begin(), rows.end(), [&](const auto& row) { return row.name == name; });
+    return std::find_if(std::begin(rows), std::end(rows), [&](const auto& row) { return row.name == name; });
 }
 }  // namespace
 
@@ -142,10 +77,10 @@ void give_up(const std::string& message) {
     std::_Exit(70);
 }
 
-const Kind* kind_named(std::string_view name) {
+static const Kind* kind_named(std::string_view name) {
     auto row = row_named(kKinds, name);
-    if (row == kKinds.end()) give_up("unknown kind of record: " + std::string(name));
-    return &*row;
+    if (row == std::end(kKinds)) give_up("unknown kind of record: " + std::string(name));
+    return row;
 }
 
 Record::Record(std::string_view kind, std::string_view name) : kind_(kind_named(kind)), name_(name) {}

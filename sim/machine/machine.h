@@ -5,6 +5,7 @@
 #include <atomic>
 #include <functional>
 #include <map>
+#include <mutex>
 #include <optional>
 #include <string>
 
@@ -60,17 +61,26 @@ class Machine {
     std::map<std::string, std::vector<u8>> echo_buffers;  // of targets
     std::map<std::string, u32> flash_sessions;            // by card
 
+    static std::recursive_mutex threads;  // the lock of the folder does not hold threads of one process apart
+
   private:
     friend class Session;
+    struct Stamp {
+        u64 inode = 0;
+        i64 size = 0, seconds = 0, nanoseconds = 0;
+        bool operator==(const Stamp&) const = default;
+    };
+    Stamp stamp() const;
     void load_if_changed();
     void save();
+    void set_lock(short type) const;
+    void lock() const;
+    void unlock() const;
 
+    Stamp read_;        // of the description as it was read or written last
+    int sessions_ = 0;  // of the thread that has the machine
     int lock_;
     int log_;
-    struct {
-        u64 inode = 0, size = 0;
-        i64 seconds = 0, nanoseconds = 0;
-    } read_;  // the description as it was read last
 };
 
 class Session {

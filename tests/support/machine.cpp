@@ -1,7 +1,5 @@
 #include "tests/support/machine.h"
 
-#include <dlfcn.h>
-
 #include <algorithm>
 #include <filesystem>
 #include <sstream>
@@ -14,10 +12,7 @@ namespace {
 std::string new_directory() {
     std::string name = std::filesystem::temp_directory_path() / "machine.XXXXXX";
     if (!mkdtemp(name.data())) throw std::runtime_error("no temporary folder");
-    Dl_info library{};
-    dladdr(reinterpret_cast<const void*>(&sim_use), &library);
-    std::filesystem::copy_file(std::filesystem::path(library.dli_fname).parent_path() / "machine/machine.txt",
-                               name + "/machine.txt");
+    std::filesystem::copy_file(DEFAULT_MACHINE, name + "/machine.txt");
     return name;
 }
 

@@ -1,0 +1,77 @@
+// One call from outside: alone with the machine, perhaps answered by a fault, and logged.
+#include <unistd.h>
+
+#include "base/file.h"
+#include "base/text.h"
+#include "sim/machine/machine.h"
+
+namespace sim {
+
+Session::Session() : machine_((Machine::threads.lock(), Machine::in_use())) {
+    if (machine_.sessions_++ > 0) return;  // part of a call that has the machine already
+    machine_.lock();
+    machine_.load_if_changed();
+}
+
+Session::~Session() {
+    if (changed_) machine_.save();
+    if (--machine_.sessions_ == 0) machine_.unlock();
+    Machine::threads.unlock();
+}
+
+std::optional<Session::Fault> Session::fault(const Request& request) {
+    auto same_item = [&](const Record& record) {
+        std::string_view wanted = record.text("region");
+        return wanted.empty() || wanted == request.item ||
+               (request.item.starts_with("0x") &&
+                base::parse_number(wanted, 16) == base::parse_number(request.item, 16));
+    };
+    std::optional<Fault> found;
+    for (Record* record : machine_.description.all("fault")) {
+        if (record->text("call") != request.call || !same_item(*record)) continue;
+        if (std::string_view on = record->text("on"); !on.empty() && on != request.on) continue;
+
+        // How often each fault was met, over all processes: "name count" a line.
+        const std::string path = machine_.place("state/faults");
+        std::string counts, name = record->name();
+        u64 met = 1;
+        for (const std::string& line : base::split(base::file::read_text(path).value_or(""), '\n')) {
+            std::size_t blank = line.rfind(' ');
+            if (blank == line.npos) continue;
+            if (line.substr(0, blank) == name)
+                met += base::parse_number(line.substr(blank + 1)).value_or(0);
+            else
+                counts += line + "\n";
+        }
+        write_file(path, base::bytes_of(counts + name + " " + std::to_string(met) + "\n"));
+
+        u64 first = record->number("nth"), times = record->number("times");
+        if (found || met < first || (times != 0 && met >= first + times)) continue;
+        found = Fault{{}, record->number("after") != 0};
+        for (std::string_view key : {"status", "errno"})
+            if (!record->text(key).empty()) found->answer = static_cast<u32>(record->number(key));
+        if (!record->text("short").empty()) limit_ = record->number("short");
+    }
+    return found;
+}
+
+u32 Session::serve(const Request& request, const std::function<u32()>& act) {
+    std::optional<Fault> fault = this->fault(request);
+    u32 result = 0;
+    if (!fault || !fault->answer || fault->after) result = act();
+    if (fault && fault->answer) result = *fault->answer;
+
+    auto number = [](const std::optional<u64>& field) { return field ? std::to_string(*field) : "-"; };
+    auto word = [](const std::string& field) { return field.empty() ? "-" : field.c_str(); };
+    std::string line = base::format(
+        "%llu %d %.*s %s %s %s %s 0x%x%s%s\n", static_cast<unsigned long long>(++machine_.marks->calls),
+        getpid(), static_cast<int>(request.call.size()), request.call.data(), word(request.on),
+        word(request.item), number(request.size).c_str(), number(request.option).c_str(), result,
+        remark_.empty() ? "" : " ", remark_.c_str());
+    if (::write(machine_.log_, line.data(), line.size()) < 0) give_up("cannot write the call log");
+    remark_.clear();
+    limit_ = ~u64{0};
+    return result;
+}
+
+}  // namespace sim
