@@ -8,7 +8,9 @@
 #include <set>
 
 #include "base/checksum.h"
+#include "base/converged.h"
 #include "base/text.h"
+#include "flash/lib/regions.h"
 #include "sim/machine/chip_areas.h"
 #include "sim/machine/chip_nvram.h"
 
@@ -160,6 +162,30 @@ TEST(Chip, NewContentPassesTheChecksOfItsReaders) {
                 EXPECT_TRUE(!rule.codes.count(region.code) ||
                             rule.holds(base::Bytes(image).subspan(region.offset, region.size)))
                     << chip.family << " region " << std::hex << int(region.code);
+    }
+}
+
+// What the library that updates converged adapters wants of each component in an image file.
+TEST(Chip, ConvergedChipsHoldGoodComponents) {
+    for (const ChipFacts& chip : kCards) {
+        const Family family = chip.nic.empty() ? Family::None : converged_function(chip.nic[0].device).family;
+        const flash::FamilyRules* rules = flash::rules_of(family);
+        if (!rules) continue;
+        const auto image = image_of(chip);
+        for (const flash::RegionRule& rule : rules->regions) {
+            auto place = region_of(chip, rule.code);
+            if (!place || !rule.content.check) continue;
+            flash::Component component{{}, base::Bytes(image).subspan(place->offset, place->size)};
+            const std::array<u8, 3> version = rule.code == 0x40   ? std::array<u8, 3>{1, 40, 0}
+                                              : rule.code == 0x45 ? std::array<u8, 3>{1, 0, 4}
+                                                                  : std::array<u8, 3>{8, 5, 44};
+            component.entry.regionVerMajor = version[0];
+            component.entry.regionVerMinor = version[1];
+            component.entry.regionVerUpdate = version[2];
+            MultibootVersions versions{};
+            EXPECT_TRUE(rule.content.check(component, rule.subject, versions))
+                << chip.family << " region " << std::hex << int(rule.code);
+        }
     }
 }
 
