@@ -5,6 +5,9 @@
 
 #include "base/file.h"
 #include "base/host.h"
+#include "core/database.h"
+#include "core/exported.h"
+#include "core/failover.h"
 #include "core/firmware_dump.h"
 #include "core/host_info.h"
 #include "core/os.h"
@@ -39,6 +42,31 @@ TEST(Host, OnlyRootMayStart) {
     m.set("host", "uid", "1000");
     EXPECT_EXIT(OSSInitialize(), testing::ExitedWithCode(1),
                 "^Error: You must be root to use this program.\n$");
+}
+
+TEST(Host, TheRecordAndTheStatisticsAskTheFirstAdapter) {
+    Machine m;
+    HostInformation none, host;
+    GetHostInformation(none);
+    EXPECT_EQ(none.FoApiVersion, "3.0.1 build9");
+    EXPECT_EQ(none.FoApiCapabilities, 0u);
+    EXPECT_EQ(CoreFOStartStatistics(), -1);
+
+    m.only({"card5"});
+    CoreInitializeDevices();
+    GetHostInformation(host);
+    EXPECT_EQ(host.SdmApiVersion, m.get("host", "sdm_version"));
+    EXPECT_EQ(host.FoApiCapabilities, kByLun);
+    EXPECT_NE(host.FoDriverVersion, "");
+
+    u32 handle = GetDeviceList()[0]->DeviceHandle;
+    for (auto [call, flags] : {std::pair(&CoreFOStartStatistics, 2u), {&CoreFOStopStatistics, 0u}}) {
+        FOPARAMS parameters{};
+        EXPECT_EQ(call(), 0);
+        EXPECT_EQ(ISDFoGetSysParams(handle, &parameters, 0), SDM_OK);
+        EXPECT_EQ(parameters.Flags, flags);
+    }
+    RemoveAllDevicesFromDeviceList();
 }
 
 TEST(FirmwareDump, AFileOfTheLibraryIsCopiedForUsAlone) {
