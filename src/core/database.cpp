@@ -33,7 +33,6 @@ void read_properties(SDMDevice& port) {
     auto check = [](const char* call, u32 status) {
         if (status != SDM_OK)
             VTCXLogMessage(kInfo, "%s failed (0x%x) (%s)", call, status, SDGetErrorString(status));
-        return status == SDM_OK;
     };
     u32 handle = port.DeviceHandle;
     check("SDGetHbaDeviceChipProperty", SDGetHbaDeviceChipProperty(handle, &port.DeviceChipProperty));
@@ -65,7 +64,7 @@ void find_targets(SDMDevice& port) {
     if (port.DeviceStateFlags & kLunFailover) RetrievePathInfoForTargets(port);
 }
 
-int DeleteDevice(SDMDevice& port) {
+void DeleteDevice(SDMDevice& port) {
     if (port.DeviceStateFlags & kEventsEnabled)
         if (u32 status = SDDisableAen(port.DeviceHandle))
             CoreLogMessage(kError, "SDDisableAen: Failed on device[%d]: (0x%x) (%s)", port.DeviceNumber,
@@ -73,7 +72,6 @@ int DeleteDevice(SDMDevice& port) {
     if (u32 status = SDCloseDevice(port.DeviceHandle))
         CoreLogMessage(kError, "SDCloseDevice: Unable to close device[%d]: (0x%x) (%s)", port.DeviceNumber,
                        status, SDGetErrorString(status));
-    return 0;
 }
 
 void CreateNewSDMDevice(u32 handle, u32 instance) {

@@ -12,7 +12,13 @@ SDMDevice* FindDeviceInDeviceList(const SDMDevice& port) {
     return GetDeviceList().find(port.node(), port.port(), port.port_id());
 }
 
-SDMDevice* FindSDMAPIAdapterByWWPN(const base::Wwn& port_name) { return GetDeviceList().find(port_name); }
+SDMDevice* FindSDMAPIAdapterByWWPN(const base::Wwn& port_name) {
+    SDMDevice* port = GetDeviceList().find(port_name);
+    if (port)
+        VTCXLogMessage(kDebug, "Found HBA WWPN 0x%02x%02x%02x%02x%02x%02x%02x%02x\n",
+                       NAME_BYTES(port_name.bytes));
+    return port;
+}
 
 SDMTarget* FindTargetInTargetListPrim(const base::Wwn* node_name, const base::Wwn& port_name) {
     for (const auto& port : GetDeviceList()) {
@@ -25,11 +31,15 @@ SDMTarget* FindTargetInTargetListPrim(const base::Wwn* node_name, const base::Ww
 
 SDMTarget* FindTargetByWWNNAndWWPNOrPortIdInTargetList(const SDMDevice& port, const base::Wwn& node_name,
                                                        const base::Wwn& port_name, const base::PortId& id) {
-    return binds_by_port_name(port) ? port.Targets->find(node_name, port_name) : port.Targets->find(id);
+    return find_target(port, binds_by_port_name(port), node_name, port_name, id);
+}
+
+SDMTarget* find_target(const SDMDevice& port, bool by_port_name, const base::Wwn& node_name,
+                       const base::Wwn& port_name, const base::PortId& id) {
+    return by_port_name ? port.Targets->find(node_name, port_name) : port.Targets->find(id);
 }
 
 u32 isBindByPortName(const SDMDevice* port, u32& by_port_name) {
-    constexpr u32 kBindByPortName = 4;
     if (!port) {
         CoreLogMessage(kError, "GetFeatures: Adapter not found.\n");
         return SDM_INVALID_PARAMETER;

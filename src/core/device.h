@@ -13,9 +13,11 @@
 
 constexpr u32 UnknownMarker = 0xFEFEFEFE;  // in numeric LUN fields that could not be read
 
+constexpr u8 kLunEnabled = 0x80;  // in LunData
+
 struct SDMLun {
     u16 LunID = 0;
-    u8 LunData = 0;     // driver's flags; 0x80: enabled
+    u8 LunData = 0;     // driver's flags
     u8 LunNewData = 0;  // pending flags of the LUN selection
     u8 LunHasPhysicalPath = 0, LunPhysicalPath = 0;
     u8 LunInquiryHeader[8] = {};
@@ -103,9 +105,11 @@ SDMDevice* FindDeviceInDeviceList(const SDMDevice& port);  // same names and por
 SDMDevice* FindSDMAPIAdapterByWWPN(const base::Wwn& port_name);
 // In all ports, the first in list order.
 SDMTarget* FindTargetInTargetListPrim(const base::Wwn* node_name, const base::Wwn& port_name);
-// As the driver binds targets: by both names, or by port id alone.
+// As the port's driver knows targets: by both names, or by port id alone.
 SDMTarget* FindTargetByWWNNAndWWPNOrPortIdInTargetList(const SDMDevice& port, const base::Wwn& node_name,
                                                        const base::Wwn& port_name, const base::PortId& id);
+SDMTarget* find_target(const SDMDevice& port, bool by_port_name, const base::Wwn& node_name,
+                       const base::Wwn& port_name, const base::PortId& id);
 
 // Whether the port's driver binds targets by port name (1) or by port id (0), and the library's status; a
 // driver that does not tell binds by port name. The driver's settings are read each time: ask once for a

@@ -4,6 +4,7 @@
 #include <new>
 #include <vector>
 
+#include "base/host.h"
 #include "base/settings.h"
 #include "base/text.h"
 #include "core/driver_store.h"
@@ -105,6 +106,20 @@ u32 guarded(Call call) {
 }
 
 }  // namespace
+
+FOHBADATA failover_key(const SDMDevice& port) {
+    FOHBADATA key{};
+    port.node().store(key.NodeName);
+    port.port().store(key.PortName);
+    std::copy_n(port.DeviceNodeProperty.Model, sizeof key.Model, key.Model);
+    return key;
+}
+
+base::PortId port_id_of(const FOPORTSUMMARYENTRY& entry) {
+    base::PortId id;
+    std::copy_n(entry.PortId, id.bytes.size(), id.bytes.begin());
+    return id;
+}
 
 u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes request,
                               base::MutableBytes response) {
@@ -360,4 +375,12 @@ int cvapi_drvr_support_new_cfg_store(const char* driver, int* found) {
         return newer;
     }
     return 0;
+}
+
+int q_system(const char* command_line) {
+    constexpr int kNotStarted = 127;
+    std::vector<std::string> words = base::split(command_line, ' ');
+    std::erase(words, "");
+    int exit_code = base::host::run(words).exit_code;
+    return (exit_code == kNotStarted ? 1 : exit_code) << 8;
 }

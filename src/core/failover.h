@@ -5,8 +5,7 @@
 #pragma once
 #include <memory>
 
-#include "base/names.h"
-#include "base/outside/sdm.h"
+#include "core/device.h"
 #include "core/failover_tables.h"
 
 struct FOPARAMS {
@@ -87,8 +86,19 @@ u32 ISDFoSetTargetData(u32 handle, int instance, const FOHBADATA* adapter,
 u32 ISDFoGetFoDriverVersion(u32 handle, FODRIVERVERSION* version);
 u32 ISDFoGetApiVersion(char* text, u32 size);  // the version as a number, whatever fits into the text
 u32 ISDFoGetFoCapability(u32 handle, u32* capability);
+
+// Whether the driver reads the newer of the two persistent stores: the driver of a port, or the one with this
+// module name, which is `found` when a port has it.
+int cvapi_hba_support_new_cfg_store(u32 handle, int instance);
+int cvapi_drvr_support_new_cfg_store(const char* driver, int* found);
+
+int q_system(const char* command_line);  // runs a program, without a shell; its wait status
 }
 #pragma GCC visibility pop
+
+// The key of a port's tables, and the port id of an entry.
+FOHBADATA failover_key(const SDMDevice& port);
+base::PortId port_id_of(const FOPORTSUMMARYENTRY& entry);
 
 // One request to the failover layer of a port's driver; a failed ioctl gives the system's error number.
 u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes request,
@@ -114,8 +124,3 @@ class LiveLunTable {
     std::size_t luns_ = 0;  // flag bytes of an entry
     base::Bytes view() const;
 };
-
-// Whether the driver reads the newer of the two persistent stores: the driver of a port, or the one with this
-// module name, which is `found` when a port has it.
-int cvapi_hba_support_new_cfg_store(u32 handle, int instance);
-int cvapi_drvr_support_new_cfg_store(const char* driver, int* found);

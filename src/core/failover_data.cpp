@@ -6,18 +6,6 @@
 #include "core/failover.h"
 #include "core/log.h"
 
-namespace {
-
-FOHBADATA key_of(const SDMDevice& port) {
-    FOHBADATA key{};
-    port.node().store(key.NodeName);
-    port.port().store(key.PortName);
-    std::copy_n(port.DeviceNodeProperty.Model, sizeof key.Model, key.Model);
-    return key;
-}
-
-}  // namespace
-
 int RetrieveLunDataForTargets(SDMDevice& port) {
     VTCXLogMessage(kDebug, "RetrieveLunDataForTargets: Enter");
     LiveLunTable table;
@@ -53,8 +41,7 @@ int RetrieveLunDataForTargets(SDMDevice& port) {
 }
 
 int RetrieveTargetDataForTargets(SDMDevice& port, bool by_port_name) {
-    constexpr u8 kEnabled = 0x80;
-    FOHBADATA key = key_of(port);
+    FOHBADATA key = failover_key(port);
     auto table = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
     u32 status =
         ISDFoGetTargetData(port.DeviceHandle, static_cast<int>(port.DeviceNumber), &key, table.get(), 0);
@@ -65,11 +52,8 @@ int RetrieveTargetDataForTargets(SDMDevice& port, bool by_port_name) {
     }
     int result = 0;
     for (const FOPORTSUMMARYENTRY& entry : std::span(table->Entry, table->EntryCount)) {
-        base::PortId id;
-        std::copy_n(entry.PortId, id.bytes.size(), id.bytes.begin());
-        SDMTarget* target = by_port_name
-                                ? port.Targets->find(base::Wwn(entry.NodeName), base::Wwn(entry.PortName))
-                                : port.Targets->find(id);
+        SDMTarget* target = find_target(port, by_port_name, base::Wwn(entry.NodeName),
+                                        base::Wwn(entry.PortName), port_id_of(entry));
         if (!target) {
             VTCXLogMessage(kInfo,
                            "Unable to find target (%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x) for target data",
@@ -81,7 +65,7 @@ int RetrieveTargetDataForTargets(SDMDevice& port, bool by_port_name) {
         target->TargetNewMultipathControl = 0;
         target->DiscTargetProperty.TargetID = entry.TargetId;
         for (SDMLun& lun : target->LunList) {
-            if (!(lun.LunData & kEnabled) || target->TargetMultipathControl & kNoDeviceNames) {
+            if (!(lun.LunData & kLunEnabled) || target->TargetMultipathControl & kNoDeviceNames) {
                 lun.LunOSSDeviceName.clear();
             } else if (target->LunsNamedForID != entry.TargetId) {
                 VTCXLogMessage(kDebug,

@@ -80,47 +80,45 @@ bool read_capacity(const scsi::Lun& at, bool& large, SDMLun& lun) {
     }
 }
 
-// The name by which a LUN is known on every path, from its device identification page.
+// A page of product data, by what it holds. `supported` is false when the LUN says that it has none.
+bool read_page(const scsi::Lun& at, u8 page, const char* content, scsi::PageData& data, bool& supported) {
+    scsi::Answer answer = scsi::inquiry_page(at, page, data);
+    supported = !answer.unsupported_page();
+    if (!supported) {
+        VTCXLogMessage(kDebug, "Lun (%d) does not support %s via inquiry", at.number, content);
+    } else if (!answer.good()) {
+        VTCXLogMessage(kDebug, "Unable to issue %s inquiry command (0x%x) (%s)", content, answer.status,
+                       SDGetErrorString(answer.status));
+        log_sense(kDebug, "    Device id page sense key:  0x%x, asc:  0x%x, ascq:  0x%x", answer);
+    }
+    return answer.good() && data[1] == page;
+}
+
+// The name by which a LUN is known on every path.
 void RetrieveWWULunNumberForLun(const scsi::Lun& at, SDMTarget& target, SDMLun& lun) {
     if (!(target.TargetAbilityFlags & kTargetHasLunNames)) return;
-    constexpr u8 kPage = 0x83;
     scsi::PageData page;
-    scsi::Answer answer = scsi::inquiry_page(at, kPage, page);
-    if (answer.good() && page[1] == kPage) {
+    bool supported = true;
+    if (read_page(at, 0x83, "WWULN", page, supported)) {
         u8 length = base::load_u8(page, target.TargetWWULNOffset - 1);
         if (length > sizeof lun.WWULN)
             VTCXLogMessage(kDebug, "Lun (%d) WWULN may not be complete, Buffer too small need %d", at.number,
                            length);
         lun.LunWWULNSize = std::min<u8>(length, sizeof lun.WWULN);
         std::copy_n(&page[target.TargetWWULNOffset], lun.LunWWULNSize, lun.WWULN);
-    } else if (answer.unsupported_page()) {
-        VTCXLogMessage(kDebug, "Lun (%d) does not support WWULN via inquiry", at.number);
-        target.TargetAbilityFlags &= ~kTargetHasLunNames;  // nor do its other LUNs
-    } else if (!answer.good()) {
-        VTCXLogMessage(kDebug, "Unable to issue WWULN inquiry command (0x%x) (%s)", answer.status,
-                       SDGetErrorString(answer.status));
-        log_sense(kDebug, "    Device id page sense key:  0x%x, asc:  0x%x, ascq:  0x%x", answer);
     }
+    if (!supported) target.TargetAbilityFlags &= ~kTargetHasLunNames;  // nor do its other LUNs have names
 }
 
 void RetrieveSerialNumberForTarget(const scsi::Lun& at, SDMTarget& target) {
-    constexpr u8 kPage = 0x80;
     target.TargetSerialOffset = 4;
     scsi::PageData page;
-    scsi::Answer answer = scsi::inquiry_page(at, kPage, page);
-    if (answer.good() && page[1] == kPage) {
-        std::size_t length = page[3], room = page.size() - target.TargetSerialOffset;
-        if (length > page.size())
-            VTCXLogMessage(kDebug, "Target SerialNumber may not be complete, Buffer too small need %d",
-                           page[3]);
-        target.SerialNumber = base::text_at(page, target.TargetSerialOffset, std::min(length, room));
-    } else if (answer.unsupported_page()) {
-        VTCXLogMessage(kDebug, "Lun (%d) does not support Serial Number via inquiry", at.number);
-    } else if (!answer.good()) {
-        VTCXLogMessage(kDebug, "Unable to issue Serial Number inquiry command (0x%x) (%s)", answer.status,
-                       SDGetErrorString(answer.status));
-        log_sense(kDebug, "    Device id page sense key:  0x%x, asc:  0x%x, ascq:  0x%x", answer);
-    }
+    bool supported = true;
+    if (!read_page(at, 0x80, "Serial Number", page, supported)) return;
+    std::size_t length = page[3], room = page.size() - target.TargetSerialOffset;
+    if (length > page.size())
+        VTCXLogMessage(kDebug, "Target SerialNumber may not be complete, Buffer too small need %d", page[3]);
+    target.SerialNumber = base::text_at(page, target.TargetSerialOffset, std::min(length, room));
 }
 
 // Asks one LUN about itself; nothing when it is not to be listed.

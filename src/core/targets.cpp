@@ -187,8 +187,8 @@ std::unique_ptr<SDMTarget> target_of(const DEVICEINFOENTRY& entry, u32 query) {
 void add_entry(SDMDevice& port, const DEVICEINFOENTRY& entry, u32 query, bool by_port_name) {
     base::PortId id(entry.PortID);
     if (!by_port_name && id.empty()) return;
-    SDMTarget* known = by_port_name ? port.Targets->find(base::Wwn(entry.NodeWWN), base::Wwn(entry.PortWWN))
-                                    : port.Targets->find(id);
+    SDMTarget* known =
+        find_target(port, by_port_name, base::Wwn(entry.NodeWWN), base::Wwn(entry.PortWWN), id);
     if (known) {
         if (query != kConfigured) return;
         known->TargetLoopID = entry.LoopID;
@@ -243,9 +243,7 @@ int RetrievePortSummaryForDevice(SDMDevice& port, bool by_port_name) {
 // Persistent store
 
 int RetrieveTargetPersistForDevice(SDMDevice& port) {
-    FOHBADATA adapter{};
-    port.node().store(adapter.NodeName);
-    port.port().store(adapter.PortName);
+    FOHBADATA adapter = failover_key(port);
     auto stored = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
     if (ISDFoGetTargetData(port.DeviceHandle, static_cast<int>(port.DeviceNumber), &adapter, stored.get(),
                            1) != SDM_OK)
@@ -254,8 +252,7 @@ int RetrieveTargetPersistForDevice(SDMDevice& port) {
     std::size_t count = std::min<std::size_t>(stored->EntryCount, std::size(stored->Entry));
     for (const FOPORTSUMMARYENTRY& entry : std::span(stored->Entry, count)) {
         base::Wwn node(entry.NodeName), name(entry.PortName);
-        base::PortId id;
-        std::copy_n(entry.PortId, id.bytes.size(), id.bytes.begin());
+        base::PortId id = port_id_of(entry);
         if (node.empty() || name.empty() || port.Targets->find(id)) continue;
 
         auto target = std::make_unique<SDMTarget>();
@@ -281,22 +278,29 @@ int RetrieveTargetPersistForDevice(SDMDevice& port) {
 
 // Beacons
 
-int CoreHandleTargetBeacon() {
+namespace {
+// A target flashes while it answers.
+u32 flash(const SDMDevice& port, const SDMTarget& target) {
     constexpr int kInquiries = 3;
+    u32 status = SDM_OK;
+    for (int i = 0; i < kInquiries && status == SDM_OK; ++i) {
+        scsi::InquiryData ignored;
+        status =
+            scsi::inquiry({port.DeviceHandle, target.port(), target.lunNumberForInquiry}, ignored).status;
+    }
+    if (status != SDM_OK)
+        CoreLogMessage(kError, "CoreHandleTargetBeacon: Error retrieving SCSI inquiry data");
+    return status;
+}
+}  // namespace
+
+int CoreHandleTargetBeacon() {
     u32 status = SDM_OK;
     for (const auto& port : GetDeviceList())
         for (const auto& target : *port->Targets) {
             if (!read_beacon(*port, *target))
                 CoreLogMessage(kError, "CoreHandleTargetBeacon: Unable to read persist target beacon");
-            for (int i = 0; i < kInquiries && target->BeaconControlFlags == 1; ++i) {
-                scsi::InquiryData ignored;
-                status =
-                    scsi::inquiry({port->DeviceHandle, target->port(), target->lunNumberForInquiry}, ignored)
-                        .status;
-                if (status == SDM_OK) continue;
-                CoreLogMessage(kError, "CoreHandleTargetBeacon: Error retrieving SCSI inquiry data");
-                break;
-            }
+            if (target->BeaconControlFlags == 1) status = flash(*port, *target);
         }
     return static_cast<int>(status);
 }

@@ -242,9 +242,7 @@ TEST_F(Database, ListsStoredTargetsOfADriverThatBindsByPortId) {
     m.only({"card5"});
     build();
     const SDMDevice& port = *GetDeviceList()[0];
-    FOHBADATA adapter{};
-    port.node().store(adapter.NodeName);
-    port.port().store(adapter.PortName);
+    FOHBADATA adapter = failover_key(port);
     auto stored = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
     stored->EntryCount = 2;
     const u8 ids[][4] = {{0x01, 0x20, 0x00}, {0x01, 0x77, 0x00}};  // that of T1, and one that is gone
