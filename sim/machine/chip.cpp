@@ -98,6 +98,12 @@ Content r7_start(const ChipFacts&, const Region&) {
     std::vector<u8> start(16);  // a table of registers without entries
     return whole(std::move(start));
 }
+Content r7_partitions(const ChipFacts&, const Region&) {
+    std::vector<u8> head(8);
+    base::store_le16(head, 0, 0xFADE);
+    base::store_le16(head, 6, 1);  // entries of 8 bytes, this one included
+    return whole(std::move(head));
+}
 Content r7_board_configuration(const ChipFacts&, const Region&) {
     std::vector<u8> configuration(16);
     configuration[8] = 1;  // board type
@@ -165,10 +171,8 @@ constexpr Holds kContents[] = {
     {0xDA, 0xDA, &product_data},
 };
 constexpr Holds kR7Contents[] = {
-    {0x00, 0x00, &r7_start},
-    {0x71, 0x71, &r7_board_configuration},
-    {0x80, 0x80, &new_r7_board_data},
-    {0x81, 0x81, &product_data},
+    {0x00, 0x00, &r7_start},          {0x93, 0x93, &r7_partitions}, {0x71, 0x71, &r7_board_configuration},
+    {0x80, 0x80, &new_r7_board_data}, {0x81, 0x81, &product_data},
 };
 constexpr Holds kIscsiContents[] = {
     {0x01, 0x01, &new_iscsi_firmware}, {0x04, 0x04, &new_init_blocks}, {0x06, 0x06, &new_chap_table},
@@ -186,10 +190,8 @@ constexpr struct {
     u32 offset, size;
     u8 like;  // the region code with such content
 } kHiddenRegions[] = {
-    {"old", 0, 0x20000, 0x07},
-    {"kallor", kKallorLayout, 0x1000, 0x1C},
-    {"r7v", kR7vLayoutCopy, 0x1000, 0x1C},
-    {"r7", 0, 0x4000, 0x00},
+    {"old", 0, 0x20000, 0x07}, {"kallor", kKallorLayout, 0x1000, 0x1C}, {"r7v", kR7vLayoutCopy, 0x1000, 0x1C},
+    {"r7", 0, 0x4000, 0x00},   {"r7", 0x3E0000, 0x8000, 0x93},
 };
 
 // Where the firmware and the boot code of the card's FC functions lie. Converged chips of the later lines
