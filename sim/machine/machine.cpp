@@ -110,7 +110,11 @@ std::string Machine::place(const std::string& relative) const {
 
 Machine::Stamp Machine::stamp() const {
     struct stat facts {};
-    if (::stat((directory + kDescription).c_str(), &facts) != 0) give_up("no description in " + directory);
+    if (::stat((directory + kDescription).c_str(), &facts) != 0) {
+        // A test may take the folder away before the last handle is closed.
+        if (read_ == Stamp()) give_up("no description in " + directory);
+        return read_;
+    }
     return {facts.st_ino, facts.st_size, facts.st_mtim.tv_sec, facts.st_mtim.tv_nsec};
 }
 

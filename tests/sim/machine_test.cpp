@@ -97,3 +97,12 @@ TEST(Simulation, NodesOfMissingDriversAreNotThere) {
     EXPECT_EQ(host::open_node("/dev//cva7xxx", 0), -1);
     EXPECT_EQ(errno, ENOENT);
 }
+
+TEST(Simulation, HandlesMayBeClosedAfterTheirFolderIsGone) {
+    u32 handle = 0;
+    {
+        Machine m;
+        ASSERT_EQ(SDOpenDevice(4, &handle), SDM_OK);
+    }
+    EXPECT_EQ(SDCloseDevice(handle), SDM_OK);
+}
