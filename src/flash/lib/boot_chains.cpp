@@ -148,7 +148,7 @@ bool check_boot_code(const BootCheck& check, const Component& component, u16 dev
 using namespace flash;
 
 static int check_for_host(const uint8_t* chain, ChainKind kind, u16 device) {
-    return answer(0, [&] { return int{check_chain(vouched(chain), kind, device)}; });
+    return answer(0, [&] { return int{check_chain(vouched_boot_code(chain), kind, device)}; });
 }
 int cvfuValidateNICPciHeaders(const uint8_t* buf, uint16_t deviceID) {
     return check_for_host(buf, ChainKind::Nic, deviceID);
@@ -164,10 +164,12 @@ int cvfuValidateiSCSIPciHeaders(const uint8_t* buf, uint16_t deviceID) {
 }
 
 int cvfuUpdateAllPciHeaders(uint8_t* buf, uint16_t ssvid, uint16_t, uint16_t deviceID, const char* model) {
-    return answer(int{kBrokenChain},
-                  [&] { return rewrite_chain(vouched(buf), BiosForm::Fc, ssvid, deviceID, model); });
+    return answer(int{kBrokenChain}, [&] {
+        return rewrite_chain(vouched_boot_code(buf), BiosForm::Fc, ssvid, deviceID, model);
+    });
 }
 int cvfuUpdateiSCSIPciHeaders(uint8_t* buf, uint16_t ssvid, uint16_t, uint16_t deviceID, const char* model) {
-    return answer(int{kBrokenChain},
-                  [&] { return rewrite_chain(vouched(buf), BiosForm::Iscsi, ssvid, deviceID, model); });
+    return answer(int{kBrokenChain}, [&] {
+        return rewrite_chain(vouched_boot_code(buf), BiosForm::Iscsi, ssvid, deviceID, model);
+    });
 }

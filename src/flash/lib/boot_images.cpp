@@ -208,26 +208,29 @@ static bool has_common_driver(std::string_view hardware_type) {
 
 int cvfuComputeChecksum(int bUpdate, uint8_t* m_Data, int iOffset) {
     return answer(0, [&] {
-        base::MutableBytes image = vouched(m_Data + iOffset);
+        base::MutableBytes image = vouched_boot_code(m_Data + iOffset);
         return int{bUpdate ? renew_checksum(image) : has_good_checksum(image)};
     });
 }
 int cvfuIsCommonBIOSImage(const uint8_t* m_Data, int iOffset) {
-    return is_common_bios(vouched(m_Data + iOffset));
+    return is_common_bios(vouched_boot_code(m_Data + iOffset));
 }
 int cvfuValidate(const uint8_t* m_Data, const char* adapterhwtype, int iOffset) {
-    return answer(int{kInvalidSsid}, [&] { return check_bios(vouched(m_Data + iOffset), adapterhwtype); });
+    return answer(int{kInvalidSsid},
+                  [&] { return check_bios(vouched_boot_code(m_Data + iOffset), adapterhwtype); });
 }
 int cvfuUpdateImage(uint16_t, uint16_t subsysVendorId, uint8_t* m_Data, const char* HBAModel,
                     const char* KXPString, int iOffset) {
     return answer(int{kUnknownHba}, [&] {
-        return patch_bios(vouched(m_Data + iOffset), BiosForm::Fc, subsysVendorId, HBAModel, KXPString);
+        return patch_bios(vouched_boot_code(m_Data + iOffset), BiosForm::Fc, subsysVendorId, HBAModel,
+                          KXPString);
     });
 }
 int cvfuUpdateiSCSIImage(uint16_t, uint16_t subsysVendorId, uint8_t* m_Data, const char* HBAModel,
                          const char* KXPString, int iOffset) {
     return answer(int{kUnknownHba}, [&] {
-        return patch_bios(vouched(m_Data + iOffset), BiosForm::Iscsi, subsysVendorId, HBAModel, KXPString);
+        return patch_bios(vouched_boot_code(m_Data + iOffset), BiosForm::Iscsi, subsysVendorId, HBAModel,
+                          KXPString);
     });
 }
 
@@ -237,12 +240,14 @@ int cvfuIsCommonFCodeImage(const uint8_t*, const char* hardwareType) {
 }
 
 int cvfuValidateEFI(const uint8_t* m_Data, const char* adapterhwtype, int iOffset) {
-    return answer(int{kOtherChip}, [&] { return check_efi(vouched(m_Data + iOffset), adapterhwtype); });
+    return answer(int{kOtherChip},
+                  [&] { return check_efi(vouched_boot_code(m_Data + iOffset), adapterhwtype); });
 }
 
 int cvfuValidateFCode(const uint8_t* m_Data, const char* hardwareType, int iType, int iOffset) {
     if (iType == 0)
-        return answer(int{kOtherChip}, [&] { return check_fcode(vouched(m_Data + iOffset), hardwareType); });
+        return answer(int{kOtherChip},
+                      [&] { return check_fcode(vouched_boot_code(m_Data + iOffset), hardwareType); });
     // For SBus the chip stands in the code, as text.
     constexpr std::size_t kSbusChip = 0x18038;
     std::string_view chip = hardwareType;
@@ -252,7 +257,8 @@ int cvfuValidateFCode(const uint8_t* m_Data, const char* hardwareType, int iType
 }
 
 int cvfuUpdateImageEFI(uint16_t, uint16_t, uint8_t* m_Data, const char* KXPString, int iOffset) {
-    return answer(int{kUnlistedChip}, [&] { return patch_driver(vouched(m_Data + iOffset), KXPString); });
+    return answer(int{kUnlistedChip},
+                  [&] { return patch_driver(vouched_boot_code(m_Data + iOffset), KXPString); });
 }
 int cvfuUpdateImageFCode(uint16_t, uint16_t, uint8_t* m_Data, const char* KXPString, int iOffset) {
     int status = cvfuUpdateImageEFI(0, 0, m_Data, KXPString, iOffset);

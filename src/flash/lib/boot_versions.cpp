@@ -142,7 +142,7 @@ int read_boot_versions(base::Bytes chain, Family family, Protocol protocol, Mult
 }
 
 static int read_for_host(const Reader& reader, const u8* chain, u16 type, MultibootVersions* versions) {
-    return answer(int{kNoImage}, [&] { return read(reader, vouched(chain), type, *versions); });
+    return answer(int{kNoImage}, [&] { return read(reader, vouched_boot_code(chain), type, *versions); });
 }
 
 }  // namespace flash

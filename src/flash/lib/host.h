@@ -54,6 +54,10 @@ class Port {
 // Bytes of a caller who gives no length, and so vouches for the lengths that the data itself names.
 inline base::Bytes vouched(const void* start) { return {static_cast<const u8*>(start), UINT32_MAX}; }
 inline base::MutableBytes vouched(void* start) { return {static_cast<u8*>(start), UINT32_MAX}; }
+// Boot code of unknown length is no longer than the largest flash region for it.
+constexpr std::size_t kLongestBootCode = 0x40000;
+inline base::Bytes vouched_boot_code(const u8* start) { return {start, kLongestBootCode}; }
+inline base::MutableBytes vouched_boot_code(u8* start) { return {start, kLongestBootCode}; }
 // Bytes with a length that a caller counts in an int.
 inline base::Bytes given(const void* start, i64 length) {
     return {static_cast<const u8*>(start), start && length > 0 ? static_cast<std::size_t>(length) : 0};

@@ -109,7 +109,7 @@ void cvfuPrintDataStructure(const Pci_Header_t*, const Pci_Data_t* p, int image)
 }
 
 const uint8_t* cvfuGetBootCodeEnd(const uint8_t* buffer) {
-    base::RomWalk walk(flash::vouched(buffer));
+    base::RomWalk walk(flash::vouched_boot_code(buffer));
     while (walk.next()) continue;
     return walk.complete() ? buffer + walk.position() : nullptr;
 }

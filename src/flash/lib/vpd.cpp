@@ -221,7 +221,7 @@ static void add_entry(_cvfu_vpd_info& info, std::string_view tag, std::string_vi
     _cvfu_vpd_entry& entry = info.Entries[info.NumEntries++];
     base::set_field(entry.Tag, tag);
     std::size_t length = std::min(data.find('\0'), std::min(data.size(), sizeof entry.FieldData - 1));
-    std::memcpy(entry.FieldData, data.data(), length);
+    std::copy_n(data.begin(), length, entry.FieldData);
     base::set_field(entry.Description, cvfuGetVPDFieldDescripton(entry.Tag));
 }
 

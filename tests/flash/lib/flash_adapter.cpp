@@ -76,6 +76,8 @@ CVFU_STATUS running_firmware(void* port, u32* major, u32* minor, u32* sub) {
 
 FlashAdapter::FlashAdapter(u16 id) : device(id), family(converged_function(id).family) {
     current = this;
+    gDeviceUpdateFunctionCount = 0;
+    g_cvfuLogMsg = nullptr;
     chip_revision = family == Family::R7V ? 0x58 : 1;
     flash::register_host({id, read_region, write_region, get_layout, log_line, running_firmware});
     for (const ComponentSpec& component : image_for(family).components) {
@@ -94,6 +96,8 @@ FlashAdapter::FlashAdapter(u16 id) : device(id), family(converged_function(id).f
         layout.push_back({vpd, static_cast<u32>(regions[vpd].size())});
     }
 }
+
+FlashAdapter::~FlashAdapter() { current = nullptr; }
 
 CVFU_STATUS FlashAdapter::update(const std::vector<u8>& file) {
     return cvfuUpdateFirmwareImage2(this, device, chip_revision, 0x0B01, 0xC04A, "VKE9052",

@@ -10,8 +10,11 @@
 
 class FlashAdapter {
   public:
-    // With a region for each component of its family's images, blank but for the VPD. One adapter at a time.
+    // With a region for each component of its family's images, blank but for the VPD. Only the
+    // last adapter that was made is registered.
     explicit FlashAdapter(u16 device);
+    ~FlashAdapter();
+    FlashAdapter(const FlashAdapter&) = delete;
 
     CVFU_STATUS update(const std::vector<u8>& file);
 

@@ -1,0 +1,154 @@
+// Chains of boot images: whom they are for, their versions, and rewriting them for an adapter.
+#include <gtest/gtest.h>
+
+#include "base/rom.h"
+#include "flash/lib/rom_chain.h"
+#include "tests/support/image_builder.h"
+
+using namespace support;
+
+namespace {
+
+constexpr bool kEngine = FLASH_ENGINE_VARIANT;
+constexpr std::size_t kRom = 0x2000, kData = 0x100;  // of the builder's images: BIOS, FCode, EFI
+
+std::vector<u8> chain(u16 device) { return build_component({0x07, Content::Boot, device, 0x8000}); }
+
+}  // namespace
+
+TEST(BootCode, EndsBehindItsLastImage) {
+    std::vector<u8> code = chain(0x9120);
+    EXPECT_EQ(cvfuGetBootCodeEnd(code.data()), code.data() + 3 * kRom);
+    const struct {
+        std::size_t at;
+        u8 value;
+    } faults[] = {{kRom, 0},
+                  {kRom + kData, 'X'},
+                  {kRom + kData + 20, 4},
+                  {kRom + kData + 16, 0},
+                  {kRom + kData + 16, 200}};
+    for (const auto& fault : faults) {
+        std::vector<u8> broken = code;
+        broken[fault.at] = fault.value;
+        base::RomWalk walk(broken);
+        while (walk.next()) continue;
+        EXPECT_FALSE(walk.complete()) << fault.at;
+    }
+    base::store_le16(code, kRom + kData + 6, 1);  // product data, not a driver
+    EXPECT_EQ(cvfuGetBootCodeEnd(code.data()), nullptr);
+}
+
+TEST(BootCode, OnlyAnEfiDriverOfAnotherGenerationIsRefusedForNics) {
+    const struct {
+        std::size_t image;
+        u16 device;
+        int nic, fcoe;
+    } cases[] = {
+        {0, 0x9115, 1, 1}, {0, 0x6410, 1, 1}, {1, 0x6410, 1, 1},
+        {2, 0x9130, 1, 1}, {2, 0x6410, 0, 1}, {2, 0x6620, 1, 1},
+    };
+    for (const auto& c : cases) {
+        std::vector<u8> code = chain(0x9115);
+        base::store_le16(code, c.image * kRom + kData + 6, c.device);
+        EXPECT_EQ(cvfuValidateNICPciHeaders(code.data(), 0x9115), c.nic) << c.device;
+        EXPECT_EQ(cvfuValidateFCoEPciHeaders(code.data(), 0x9115), c.fcoe) << c.device;
+    }
+}
+
+TEST(BootCode, VersionsAreFiledByProtocol) {
+    std::vector<u8> code = chain(0x9115);
+    base::store_le16(code, kData + 18, 0x0312);
+    MultibootVersions versions = {};
+    const u16 nic = kEngine ? 0x8000 : 0, unknown = 3;
+    EXPECT_EQ(cvfuGetImageBootVersions(code.data(), &versions, nic), 0);
+    EXPECT_EQ(versions.NewPxeBootVersionMajor, 3);
+    EXPECT_EQ(versions.NewPxeBootVersionMinor, 0x12);
+    EXPECT_EQ(versions.NewNicEfiVersionMinor, 12);
+    versions = {};
+    EXPECT_EQ(cvfuGetImageBootVersions(code.data(), &versions, unknown), 4);
+    EXPECT_EQ(versions.NewPxeBootVersionMajor, 0);
+    code[kRom] = 0;
+    EXPECT_EQ(cvfuGetImageBootVersions(code.data(), &versions, nic), 3);
+    EXPECT_EQ(versions.NewPxeBootVersionMajor, 3);  // read before
+}
+
+#if FLASH_ENGINE_VARIANT
+TEST(BootCode, TheEngineReadsByDeviceAndFilesFcoeAsFibreChannel) {
+    std::vector<u8> code = chain(0x9120);
+    MultibootVersions versions = {};
+    EXPECT_EQ(cvfuGetR7VImageBootVersions(code.data(), &versions, 0x9120), 0);
+    EXPECT_EQ(versions.NewBiosVersionMajor, 3);
+    EXPECT_EQ(versions.NewEFIVersionMajor, 3);
+    versions = {};
+    EXPECT_EQ(cvfuGetOrvellImageBootVersions(code.data(), &versions, 0x9135), 0);
+    EXPECT_EQ(versions.NewBiosVersionMajor, 3);
+    EXPECT_EQ(versions.NewFCoEEFIVersionMajor, 3);
+    EXPECT_EQ(versions.NewEFIVersionMajor, 0);
+    for (u16 device : {0x9120, 0x9150})
+        EXPECT_EQ(cvfuGetOrvellImageBootVersions(code.data(), &versions, device), 4);
+}
+#endif
+
+TEST(BootCode, IsRewrittenForAnAdapter) {
+    std::vector<u8> code = chain(0x9130);
+    code[20] = 7;
+    EXPECT_EQ(cvfuUpdateAllPciHeaders(code.data(), 0xC04A, 0x0B01, 0x9140, "A model name of many letters"),
+              0);
+    EXPECT_EQ(code[20], 7);  // Orvell images keep their type code
+    EXPECT_EQ(base::load_le16(code, 42), 0x9140);
+    EXPECT_EQ(base::text_at(code, 68, 19), "A model name of m ");
+    EXPECT_EQ(code[87], chain(0x9130)[87]);
+    EXPECT_EQ(base::load_le16(code, 2 * kRom + kData + 6), 0x9140);
+    EXPECT_TRUE(cvfuComputeChecksum(0, code.data(), 0));
+    EXPECT_EQ(cvfuValidate(code.data(), "9140", 0), 0);
+
+    // Not made for other chips, and not through a broken chain.
+    EXPECT_EQ(cvfuUpdateAllPciHeaders(chain(0x9130).data(), 0, 0, 0x9115, ""), 9);
+    code[kRom] = 0;
+    EXPECT_EQ(cvfuUpdateAllPciHeaders(code.data(), 0, 0, 0x9140, ""), 22);
+    EXPECT_EQ(cvfuUpdateiSCSIPciHeaders(code.data(), 0, 0, 0x9140, ""), 0);
+    EXPECT_EQ(cvfuUpdateiSCSIPciHeaders(code.data() + kRom, 0, 0, 0x9140, ""), 22);
+}
+
+TEST(BootCode, CommonBiosesFitTheAdaptersOfTheirType) {
+    const struct {
+        const char* chip;
+        u8 type;
+        int status;
+    } cases[] = {
+        {"6440S", 33, 0}, {"6440S", 29, 10}, {"6440", 29, 0},  {"6440", 33, 10}, {"6410", 31, 10},
+        {"6410", 21, 0},  {"7810", 31, 0},   {"7810", 21, 10}, {"9120", 50, 10}, {"9120", 51, 0},
+        {"9130", 7, 10},  {"9140", 31, 0},   {"9150", 64, 0},  {"6620", 49, 10}, {"6620", 50, 0},
+        {"9510", 49, 0},  {"9510", 41, 10},  {"1234", 21, 10},
+    };
+    for (const auto& c : cases) {
+        std::vector<u8> code = chain(0x9120);
+        code[20] = c.type;
+        EXPECT_EQ(cvfuValidate(code.data(), c.chip, 0), c.status ? c.status : 12)
+            << c.chip;  // checksum not renewed
+        cvfuComputeChecksum(1, code.data(), 0);
+        EXPECT_EQ(cvfuValidate(code.data(), c.chip, 0), c.status) << c.chip << " " << int{c.type};
+    }
+    // A BIOS for one chip names it, and its checksum is not looked at.
+    std::vector<u8> code = chain(0x9120);
+    code[64] = 0;
+    EXPECT_EQ(cvfuValidate(code.data(), "9120", 0), 0);
+    EXPECT_EQ(cvfuValidate(code.data(), "9130", 0), 10);
+}
+
+TEST(BootCode, LocatorIsSoundToTheLastBit) {
+    std::vector<u8> code = build_component({0x07, Content::BootR7v, 0x9120, 0x8000});
+    u8* locator = code.data() + 3 * kRom;
+    EXPECT_TRUE(cvfuValidateFLTLocator(locator));
+    EXPECT_TRUE(cvfuValidateR7VFLTLocator(locator));
+    for (std::size_t bit = 0; bit < 128; ++bit) {
+        locator[bit / 8] ^= static_cast<u8>(1 << bit % 8);
+        EXPECT_FALSE(flash::has_good_locator(code)) << bit;
+        locator[bit / 8] ^= static_cast<u8>(1 << bit % 8);
+    }
+    base::store_le32({locator, 16}, 4, 0x3F1000);
+    base::store_le16({locator, 16}, 14, 0);
+    base::store_le16({locator, 16}, 14, cvfuHLPR_Sum16(locator, 8));
+    EXPECT_TRUE(cvfuValidateFLTLocator(locator));
+    EXPECT_FALSE(cvfuValidateR7VFLTLocator(locator));
+}
