@@ -185,6 +185,7 @@ void InitPath(void);
 int VTCXSetInstallationDir(const char* directory, int most);
 int SetApplicationPath(char* buffer, int size);  // the default directory
 const char* VTCXSetReferenceFile(void);          // the directory ends with its slash
+int CheckApplicationPath(void);  // looks elsewhere when it lacks the adapters file; 270 when nobody has it
 int GetAppInstallationDirectory(char* buffer, int size);
 
 // The core's preference store, /etc/agent.properties. It opens nothing in this system, so all but the last

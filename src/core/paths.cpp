@@ -28,27 +28,13 @@ std::string default_directory() { return base::host::path("/opt/Corvane_Corporat
 
 bool readable(const std::string& path) { return ::access(path.c_str(), R_OK) == 0; }
 
-// The directory must hold the list of supported adapters, else it is looked for elsewhere. There, anybody may
-// have put it: only a file of our own counts. 270: nowhere, the default is taken.
-int CheckApplicationPath() {
-    if (readable(g_InstallationDir + "/" + kAdaptersFile)) return 0;
-    std::error_code failed;
-    std::string here = std::filesystem::current_path(failed);
-    for (const std::string& directory : {base::host::path("/tmp"), here}) {
-        if (directory.empty()) return 0;
-        VTCXLogMessage(kDebug, "CheckApplicationPath: Trying %s directory", directory.c_str());
-        std::string file = directory + "/" + kAdaptersFile;
-        if (!base::file::is_ours(file) || !readable(file)) continue;
-        g_InstallationDir = directory;
-        return 0;
-    }
-    VTCXLogMessage(kError, "Unable to open file '%s'!", (here + "/" + kAdaptersFile).c_str());
-    g_InstallationDir = default_directory();
-    return 270;
-}
+bool found_elsewhere = false;  // in /tmp or the working directory, where anybody may have put a file
 
 int read_installation() {
-    auto installed = [](const char* name) { return g_InstallationDir + "/" + name; };
+    auto installed = [](const char* name) {
+        std::string path = g_InstallationDir + "/" + name;
+        return found_elsewhere && !base::file::is_ours(path) ? "" : path;
+    };
     g_VTCXConfigFileName = installed(kPreferencesFile);
     g_MenuConfigFileName = installed("menu.properties");
     g_GlobalAliasFileName = base::host::path("/etc/" + std::string(kAliasFile));
@@ -105,7 +91,27 @@ int GetAppInstallationDirectory(char* buffer, int size) {
     return 0;
 }
 
+int CheckApplicationPath() {
+    found_elsewhere = false;
+    if (readable(g_InstallationDir + "/" + kAdaptersFile)) return 0;
+    std::error_code failed;
+    std::string here = std::filesystem::current_path(failed);
+    for (const std::string& directory : {base::host::path("/tmp"), here}) {
+        if (directory.empty()) return 0;
+        VTCXLogMessage(kDebug, "CheckApplicationPath: Trying %s directory", directory.c_str());
+        std::string file = directory + "/" + kAdaptersFile;
+        if (!base::file::is_ours(file) || !readable(file)) continue;
+        g_InstallationDir = directory;
+        found_elsewhere = true;
+        return 0;
+    }
+    VTCXLogMessage(kError, "Unable to open file '%s'!", (here + "/" + kAdaptersFile).c_str());
+    g_InstallationDir = default_directory();
+    return 270;
+}
+
 int SetVTCXPath() {
+    found_elsewhere = false;
     g_InstallationDir = default_directory();
     return read_installation();
 }

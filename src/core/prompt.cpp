@@ -152,7 +152,8 @@ int DKMO_GetMultipleMenuUserInput(std::vector<int>& values, std::size_t most) {
         if (values.size() == most) break;
         int number = std::atoi(std::string(part).c_str());
         if (part.size() > 3 || number < 0) {
-            VTCXLogMessage(kDebug, "Bad argument!  %s\n", part.size() > 3 ? "Too long!" : "Non numeric!");
+            VTCXLogMessage(kDebug,
+                           part.size() > 3 ? "Bad argument!  Too long!\n" : "Bad argument!  Non numeric!\n");
             return -1;
         }
         values.push_back(number);

@@ -122,8 +122,12 @@ TEST_F(Preferences, OnlyOurOwnFilesMakeAnInstallation) {
     fs::path before = fs::current_path();
     std::string adapters = write("adapters_cna_provider.properties", "");
     fs::current_path(directory);
+    write("dravo_cna_provider.properties", "k=1\n");
+    fs::permissions(write("menu.properties", "\nA=1\nB=1\n"), fs::perms::all);
     SetAppPath("/nowhere");
     EXPECT_EQ(VTCXGetInstallationDir(), fs::current_path().string());
+    EXPECT_EQ(VTCXPreferenceGetKeyValue("k"), 1);
+    EXPECT_EQ(GetCommandLineOptionStatus("B"), -1);
     fs::permissions(adapters, fs::perms::others_write, fs::perm_options::add);
     SetAppPath("/nowhere");
     EXPECT_NE(VTCXGetInstallationDir(), fs::current_path().string());
