@@ -56,9 +56,12 @@ int UpdatePhysicalAdapterEntryVportArray(const SDMDevice* port, AdapterEntry& en
         entry.vPortId = static_cast<u16>(id);
     };
     if (isCurrDriverType(port, "-vm") || isCurrDriverType(port, "vmw")) {
-        for (u32 id = 0; id < kVirtualPortSlots; ++id)
+        for (const auto& record : GetDeviceList()) {
+            if (!isVirtualPortHBA(record.get())) continue;
+            u32 id = GetVirtualPortID(*record);
             if (const SDMDevice* found = FindVMwareVirtualPort(port, entry.SerialNumber, id))
                 name(id, found->port());
+        }
     } else {
         for (const VPORT_INFO& found : read_virtual_ports(*port)) name(found.id, base::Wwn(found.wwpn));
     }
@@ -167,6 +170,13 @@ bool DetectSupportedAdapter() {
 int GetPortIndex(const SDMDevice* port) {
     const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
     return entry ? static_cast<int>(entry->PortNumber) : 1;
+}
+
+int UpdateFlashAccessAdapterEntry(const SDMDevice* port, u32 session) {
+    AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
+    if (!entry || entry->InterfaceType != 1) return 8;
+    entry->FlashAccess = session;
+    return 0;
 }
 
 AdapterEntry* UpdateAdapterEntryInAdapterList(const AdapterEntry* entry) {

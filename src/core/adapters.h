@@ -36,7 +36,7 @@ struct AdapterEntry {
     u32 PortSpeed = 0;                         // of a virtual port, Gb/s
     std::vector<base::Wwn> WindowsVPortArray;  // virtual ports by id: 126 slots, or none on older chips
     std::string cAdapterState;                 // "Online", "Link Down" ... when the list was built
-    u32 FlashAccess = 0;
+    u32 FlashAccess = 0;                       // session of a running flash update
 
     bool is_virtual() const { return InterfaceType == 3; }
 };
@@ -70,3 +70,5 @@ int GetPortIndex(const SDMDevice* port);  // number of the port on its board; 1 
 
 // Stores the QoS settings, port number and virtual port id of `entry` in the listed entry with its names.
 AdapterEntry* UpdateAdapterEntryInAdapterList(const AdapterEntry* entry);
+int UpdateFlashAccessAdapterEntry(const SDMDevice* port,
+                                  u32 session);  // 0, or 8 for other than a physical port

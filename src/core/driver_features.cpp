@@ -45,7 +45,9 @@ using IntFeatures = std::array<IntFeatureEntry, std::size(kKeys)>;
 
 std::optional<std::string> driver_of(u32 handle) {
     int instance = 0;
-    if (cvapi_get_api_inst_by_handle(handle, &instance) != 0) return std::nullopt;
+    if (cvapi_get_api_inst_by_handle(handle, &instance) != 0 || instance < 0 ||
+        instance >= static_cast<int>(std::size(api_priv_data)))  // the library's table ends there
+        return std::nullopt;
     return base::field_text(api_priv_data[instance].DriverName);
 }
 

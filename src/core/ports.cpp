@@ -134,6 +134,27 @@ DeviceList& GetMyDeviceList() { return g_MyDeviceList; }
 SDMDevice* FindDeviceInDeviceListByDeviceNumber(u32 instance) { return first_port(by_instance, instance); }
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name) { return first_port(by_name, name); }
 
+SDMDevice* FindSDMDeviceInSDMDeviceList(u32 instance) {
+    // The scan found them in this order.
+    auto found =
+        std::lower_bound(GetDeviceList().begin(), GetDeviceList().end(), instance,
+                         [](const auto& record, u32 wanted) { return record->DeviceNumber < wanted; });
+    return found == GetDeviceList().end() || (*found)->DeviceNumber != instance ? nullptr : found->get();
+}
+
+int DeleteSDMDeviceFromSDMDeviceList(const SDMDevice* port) {
+    auto found = std::find_if(g_MyDeviceList.begin(), g_MyDeviceList.end(), [port](const auto& listed) {
+        return port && listed->node() == port->node() && listed->port() == port->port();
+    });
+    if (found == g_MyDeviceList.end()) return -1;
+    auto is_it = [gone = found->get()](const auto& row) { return row.second == gone; };
+    std::erase_if(by_instance, is_it);
+    std::erase_if(by_name, is_it);
+    for (auto& [serial, ports] : by_board) std::erase(ports, found->get());
+    g_MyDeviceList.erase(found);
+    return 0;
+}
+
 const std::vector<SDMDevice*>& ports_of_board(const SDMDevice* port) {
     static const std::vector<SDMDevice*> none;
     auto board = port ? by_board.find(base::lower(GetAdapterSerialNo(port))) : by_board.end();

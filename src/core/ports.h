@@ -10,6 +10,10 @@ DeviceList& GetMyDeviceList();
 // While a bridge engine command runs, only the engines' own entries are found.
 SDMDevice* FindDeviceInDeviceListByDeviceNumber(u32 instance);
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name);
+SDMDevice* FindSDMDeviceInSDMDeviceList(u32 instance);  // the core record
+
+// Takes a port that is gone out of the list. 0, or -1 when it is not there.
+int DeleteSDMDeviceFromSDMDeviceList(const SDMDevice* port);
 
 // The serial number that all ports of a board share. GetSerialNo() reads it from the board.
 std::string GetAdapterSerialNo(const SDMDevice* port);

@@ -1,5 +1,6 @@
 #include "core/settings.h"
 
+#include "base/outside/hbaapi.h"
 #include "base/text.h"
 #include "core/log.h"
 #include "core/prefs.h"
@@ -7,7 +8,7 @@
 int g_coreFabricScanningEnable = 0, g_configChange = 0, g_ForceSingleRefresh = 0;
 
 namespace {
-int g_coreQuietModeEnable = 0, g_corePollingInterval = 0, g_inUserMode = 0;
+int g_coreQuietModeEnable = 0, g_corePollingInterval = 0, g_inUserMode = 0, g_RunWithVirtualDriver = 0;
 constexpr int kNotStored = -1;
 
 std::string digits(const base::Wwn& name) { return base::lower(base::hex_pairs(name.bytes, "")); }
@@ -34,6 +35,18 @@ int VTCXSetFabricScanningOption(int value) {
     g_coreFabricScanningEnable = value;
     return 0;
 }
+
+int VTCXForceFabricScanningOption(int value) {
+    if (value) {
+        g_coreFabricScanningEnable = value;
+        g_RunWithVirtualDriver = 1;
+    } else if (!g_RunWithVirtualDriver) {
+        VTCXLogMessage(kDebug, "VTCXForceFabricScanningOption: Unloading HBA API library...\n");
+        HBA_FreeLibrary();
+    }
+    return 0;
+}
+int VTCXGetVirtualDriverRunStatus() { return g_RunWithVirtualDriver; }
 
 std::string CoreBuildTargetBeaconKey(u32 instance, const base::Wwn& port) {
     return base::format("node.agent.target.beacon.%u.%s", instance, digits(port).c_str());

@@ -17,6 +17,11 @@ extern int g_coreFabricScanningEnable;
 int VTCXGetFabricScanningOption();           // the preference, stored
 int VTCXSetFabricScanningOption(int value);  // 0
 
+// For host programs that have no adapter of their own: not 0 scans from now on, 0 gives the HBA API library
+// back.
+int VTCXForceFabricScanningOption(int value);
+int VTCXGetVirtualDriverRunStatus();  // 1 once it was forced
+
 // Keys of settings that belong to a target: its beacon, and its link speed, which the alias files keep.
 std::string CoreBuildTargetBeaconKey(u32 instance, const base::Wwn& port);
 std::string CoreBuildadDMAKey(const base::Wwn& port, const base::Wwn& target);

@@ -50,7 +50,8 @@ bool passes(const Gate& gate, const std::string& version) {
     return answer;
 }
 
-constexpr const char *kKernel = ".", *kFirmware = ". ", *kDriver = "-.k ", *kLibrary = "-. ";
+constexpr const char *kKernel = ".", *kFirmware = ". ", *kDriver = "-.k ", *kLibrary = "-. ",
+                     *kWindows = "., ";
 
 }  // namespace
 
@@ -149,6 +150,31 @@ bool isFcodeVersion(const std::string& boot_code) {
 
 int countTokenDriverVersion(const std::string& driver) {
     return static_cast<int>(base::tokens(CleanStr3(driver), ".").size());
+}
+
+bool isWindowsLegacyDriver(const std::string& driver) {
+    // By the first digit of each number; the last one has at least two.
+    auto numbers = base::tokens(driver, kWindows);
+    for (std::size_t i = 0; i < numbers.size() && i < 4; ++i)
+        if (i == 3 ? numbers[i].size() < 2 : numbers[i][0] != "914"[i]) return false;
+    return true;
+}
+
+bool isWindowsFCoEDriverWithResetDisableSupport(const std::string& driver, bool first_release) {
+    static const std::vector<Rule> common = {
+        {9, No, YesForNow, Yes}, {1, No, YesForNow, Yes}, {9, No, YesForNow, Yes}};
+    if (driver == "9.1.9.39" || driver == "9.1.9.46") return true;
+    Gate gate{kWindows, common};
+    gate.rules.push_back({first_release ? 39 : 46, No, Yes, Yes});
+    return passes(gate, CleanStr3(driver));
+}
+
+bool isWindowsServerFECImplDriverVersion(const std::string& driver) {
+    static const Gate gate{kWindows,
+                           {{9, No, YesForNow, No}, {1, No, YesForNow, No}, {11, No, YesForNow, No}}};
+    auto numbers = base::tokens(driver, kWindows);
+    bool known = numbers.size() < 4 || numbers[3] == "24" || numbers[3] == "27" || numbers[3] == "28";
+    return driver.empty() || (known && passes(gate, driver));
 }
 
 bool isLinux24Kernel() {

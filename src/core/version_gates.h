@@ -17,6 +17,11 @@ bool isLinuxSdmApiWithEdcUpdateSupport(const std::string& library);
 int countTokenDriverVersion(const std::string& driver);  // how many numbers it has
 bool isFcodeVersion(const std::string& boot_code);       // at least three parts; a BIOS version has two
 
+// Drivers of another platform; host programs ask on every one.
+bool isWindowsLegacyDriver(const std::string& driver);
+bool isWindowsFCoEDriverWithResetDisableSupport(const std::string& driver, bool first_release);
+bool isWindowsServerFECImplDriverVersion(const std::string& driver);
+
 // By the host's kernel and FC library.
 bool isLinux24Kernel();
 bool isMaxBiDiSupportedKernel();

@@ -8,6 +8,7 @@
 #include "core/board_ports.h"
 #include "core/command.h"
 #include "core/model.h"
+#include "core/virtual_port_marks.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 
@@ -47,6 +48,13 @@ TEST_F(PortList, ComparesSerialNumbersAsTextsAndPortsByName) {
     machine.set("fc11", "wwpn", "21-09-B4-C0-4A-08-00-00");  // above the board's other port
     build();
     EXPECT_EQ(order(), "4 3 7 1 5 6 2 0");
+}
+
+TEST_F(PortList, FindsVirtualPortsUnderAVMwareDriverToo) {
+    machine.only({"card4"});
+    for (const char* port : {"fc4", "fc5"}) machine.set(port, "driver", "934.5.6.0-vmw");
+    build();
+    EXPECT_EQ(order(), "0 2 3 1");
 }
 
 TEST_F(PortList, LeavesOutPortsWithoutNamesAndOnRequestTheOldestChips) {
@@ -126,6 +134,18 @@ TEST_F(PortList, SendsFlashUpdatesThroughOnePortOfABoard) {
     EXPECT_EQ(CheckAdapterFlashUpdateStatus(FindDeviceInDeviceListByDeviceNumber(7), true),
               UpdatePort::BridgeEngine);
     EXPECT_EQ(CheckAdapterFlashUpdateStatus(nullptr, true), UpdatePort::NotSupported);
+}
+
+TEST_F(PortList, KeepsTheMarksOfVirtualPorts) {
+    machine.only({"card4"});
+    build();
+    const SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(0);
+    EXPECT_FALSE(CheckAdapterEntryConfigStatusInAdapterList(port));
+    UpdateAllAdapterEntryNodesInAdapterList(port, 1);
+    EXPECT_FALSE(CheckvPortConfigStatusInAdapterList(port, 1)) << "all are marked";
+    UpdateAdapterEntryNodeInAdapterList(FindVirtualPortInAdapterListByVPortID(2), 0, 0);
+    EXPECT_TRUE(CheckvPortConfigStatusInAdapterList(port, 1)) << "one was turned over";
+    EXPECT_TRUE(CheckAdapterEntryConfigStatusInAdapterList(port));
 }
 
 TEST(AdapterList, KeepsNewEntriesInOrderOfTheirNames) {
