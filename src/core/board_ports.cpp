@@ -1,14 +1,13 @@
 #include "core/board_ports.h"
 
 #include <algorithm>
+
 #include "core/board.h"
 #include "core/host_info.h"
 #include "core/log.h"
 #include "core/text.h"
 
 namespace {
-
-constexpr int kFirstWithOwnFlash = 8;  // chip code from which on ports are told by their number on the board
 
 bool same_names(const SDMDevice& a, const SDMDevice& b) {
     return a.node() == b.node() && a.port() == b.port();
@@ -92,7 +91,7 @@ UpdatePort CheckAdapterFlashUpdateStatus(const SDMDevice* port, bool allPorts) {
 UpdatePort CheckPortUpdateOption(const SDMDevice* port, bool allPorts) {
     if (!port) return UpdatePort::NotSupported;
     allPorts = allPorts || isAlwaysUpdatedWithAllPorts(port);
-    bool own_flash = CoreGetKXPType(port) >= kFirstWithOwnFlash;
+    bool own_flash = !chip_traits(*port).loop_era;  // later ports are told by their number on the board
     const std::vector<SDMDevice*>& board = ports_of_board(port);
     if (own_flash && board.size() == 1) return UpdatePort::Yes;
     if (std::none_of(board.begin(), board.end(), [&](auto* other) { return same_names(*other, *port); }))

@@ -4,5 +4,6 @@
 #include "core/board.h"
 
 int CorePreserveKXPDefaults(const SDMDevice* port, base::Bytes current, base::MutableBytes fresh) {
-    return CoreGetKXPType(port) >= 12 && base::keep_bios_defaults(current, fresh) ? 0 : -1;
+    bool keeps = port && chip_traits(*port).bios_defaults;
+    return keeps && base::keep_bios_defaults(current, fresh) ? 0 : -1;
 }

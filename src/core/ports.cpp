@@ -73,7 +73,7 @@ std::vector<PhysicalPort> physical_ports() {
                            base::to_text(record->node()).c_str(), base::to_text(record->port()).c_str());
             continue;
         }
-        if (hide_oldest && CoreGetKXPType(record.get()) <= 1) continue;
+        if (hide_oldest && chip_traits(*record).can_hide) continue;
         mark_array_controllers(*record);
         // One engine serves the two ports of its board.
         bool with_engine = isJesmontHBA(record.get()) && ++bridge_ports % 2 == 1;
