@@ -125,6 +125,7 @@ void Machine::load_if_changed() {
     if (!text) give_up("cannot read the description in " + directory);
     description = Description::parse(*text);
     renumber();
+    faults = description.all("fault");
     chips.clear();  // what they hold when new may have changed
     scale = std::max<u64>(description.only("host").number("scale"), 1);
     read_ = now;

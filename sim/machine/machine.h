@@ -55,6 +55,7 @@ class Machine {
     Description description;
     std::vector<Port> ports;  // by instance
     void renumber() { ports = number_ports(description); }
+    std::vector<Record*> faults;
 
     std::map<std::pair<std::string, u32>, Chip> chips;  // by card and number, as they are asked for
     Handles fc, hba;

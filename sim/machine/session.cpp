@@ -27,7 +27,7 @@ std::optional<Session::Fault> Session::fault(const Request& request) {
                 base::parse_number(wanted, 16) == base::parse_number(request.item, 16));
     };
     std::optional<Fault> found;
-    for (Record* record : machine_.description.all("fault")) {
+    for (const Record* record : machine_.faults) {
         if (record->text("call") != request.call || !same_item(*record)) continue;
         if (std::string_view on = record->text("on"); !on.empty() && on != request.on) continue;
 
