@@ -1,4 +1,5 @@
-// Answers of targets, library and driver whose counts and lengths point outside. The sanitizers watch.
+// What passes between the engine and the FC library, seen and changed on its way: requests to the driver, and
+// answers whose counts and lengths point outside. The sanitizers watch.
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
@@ -14,7 +15,8 @@ namespace {
 // Changes what a call answered; `kind` is the page, the query or the request that was asked for.
 using Spoil = std::function<void(u32 kind, base::MutableBytes answer)>;
 Spoil spoil_luns, spoil_page, spoil_database, spoil_driver;
-std::function<void(base::MutableBytes block)> spoil_block;
+std::function<void(base::MutableBytes block)> see_request;
+std::array<u8, 4> driver_version;  // when it is not empty
 
 template <typename Call>
 Call real(Call, const char* name) {
@@ -52,19 +54,28 @@ int sdm_ioctl(int descriptor, u32 code, void* block, int instance) {
     if (spoil_driver)
         spoil_driver(
             code, view(reinterpret_cast<void*>(base::load_le64(request, 44)), base::load_le32(request, 32)));
-    if (spoil_block) spoil_block(request);
+    if (see_request) see_request(request);
     return error;
+}
+
+int cvapi_get_driver_specifics(int instance, u8* block, u32 size, u32* noanswer) {
+    if (driver_version == std::array<u8, 4>{})
+        return real(&cvapi_get_driver_specifics, "cvapi_get_driver_specifics")(instance, block, size,
+                                                                               noanswer);
+    std::copy(driver_version.begin(), driver_version.end(), block);
+    return 0;
 }
 
 namespace {
 
-class BadAnswers : public testing::Test {
+class LibraryAnswers : public testing::Test {
   protected:
     Machine m;
-    BadAnswers() { m.only({"card5"}); }
-    ~BadAnswers() override {
+    LibraryAnswers() { m.only({"card5"}); }
+    ~LibraryAnswers() override {
         spoil_luns = spoil_page = spoil_database = spoil_driver = nullptr;
-        spoil_block = nullptr;
+        see_request = nullptr;
+        driver_version = {};
         RemoveAllDevicesFromDeviceList();
     }
     const SDMTarget& build() {
@@ -75,12 +86,12 @@ class BadAnswers : public testing::Test {
 
 }  // namespace
 
-TEST_F(BadAnswers, LunListThatIsLongerThanItsBuffer) {
+TEST_F(LibraryAnswers, LunListThatIsLongerThanItsBuffer) {
     spoil_luns = [](u32, base::MutableBytes list) { base::store_be32(list, 0, 0xFFFFFFFF); };
     EXPECT_EQ(build().LunList.size(), 4u);  // the rest repeats LUN 0
 }
 
-TEST_F(BadAnswers, PagesThatClaimMoreThanTheyHold) {
+TEST_F(LibraryAnswers, PagesThatClaimMoreThanTheyHold) {
     spoil_page = [](u32 page, base::MutableBytes data) {
         if (page == 0x80) data[3] = 0xFF;
         if (page == 0x83) data[7] = 0xFF;
@@ -90,7 +101,7 @@ TEST_F(BadAnswers, PagesThatClaimMoreThanTheyHold) {
     EXPECT_EQ(target.LunList.at(0).LunWWULNSize, 32);
 }
 
-TEST_F(BadAnswers, PortDatabaseWithWrongCounts) {
+TEST_F(LibraryAnswers, PortDatabaseWithWrongCounts) {
     for (u32 total : {1u, 65u, 0xFFFFFFFFu}) {
         spoil_database = [&](u32, base::MutableBytes list) {
             base::store_le32(list, 0, total);
@@ -102,7 +113,7 @@ TEST_F(BadAnswers, PortDatabaseWithWrongCounts) {
     }
 }
 
-TEST_F(BadAnswers, DriverTablesWithWrongCounts) {
+TEST_F(LibraryAnswers, DriverTablesWithWrongCounts) {
     constexpr u32 kLunTable = 0xC07479CE;
     spoil_driver = [&](u32 code, base::MutableBytes table) {
         if (code == kLunTable) base::store_le16(table, 2, 300);
@@ -113,7 +124,46 @@ TEST_F(BadAnswers, DriverTablesWithWrongCounts) {
     EXPECT_EQ(luns->EntryCount, 256);
 }
 
-TEST_F(BadAnswers, DriverStatusesBecomeThoseOfTheLibrary) {
+TEST_F(LibraryAnswers, TheDriverCountsAddressTypesInItsOwnWay) {
+    build();
+    const struct {
+        u16 type, driver_type;
+        std::vector<u8> address;
+    } cases[] = {{1, 1, {1, 2, 3, 4, 5, 6, 7, 8}},
+                 {3, 3, {1, 2, 3, 0, 0, 0, 0, 0}},
+                 {4, 5, {1, 2, 3, 4, 0, 0, 0, 0}},
+                 {9, 0, {0, 0, 0, 0, 0, 0, 0, 0}}};
+    for (const auto& row : cases) {
+        std::vector<u8> sent;
+        see_request = [&](base::MutableBytes block) {
+            auto request = reinterpret_cast<const u8*>(base::load_le64(block, 36));
+            sent.assign(request, request + base::load_le32(block, 28));
+        };
+        FOCURRENTPATH path = {0, {row.type, {{1, 2, 3, 4, 5, 6, 7, 8}}, 0}, 7, 0, {}};
+        ISDFoSetCurrentPath(GetDeviceList()[0]->DeviceHandle, &path, 0);
+        ASSERT_EQ(sent.size(), 32u);
+        EXPECT_EQ(std::vector<u8>(sent.begin() + 2, sent.begin() + 10), row.address) << row.type;
+        EXPECT_EQ(base::load_le16(sent, 10), row.driver_type);
+        EXPECT_EQ(sent[18], 7);
+    }
+}
+
+TEST_F(LibraryAnswers, TheStoreFollowsTheDriversVersion) {
+    build();
+    const struct {
+        std::array<u8, 4> version;
+        int newer;
+    } cases[] = {{{6, 6, 0, 8}, 0}, {{5, 9, 0, 0}, 0}, {{6, 5, 9, 0}, 0},
+                 {{6, 6, 0, 0}, 1}, {{6, 6, 0, 9}, 1}, {{6, 7, 0, 1}, 1}};
+    for (const auto& row : cases) {
+        api_priv_data[0].Flags &= ~0x08u;  // what the last answer left
+        driver_version = row.version;
+        EXPECT_EQ(cvapi_hba_support_new_cfg_store(GetDeviceList()[0]->DeviceHandle, 0), row.newer)
+            << testing::PrintToString(row.version);
+    }
+}
+
+TEST_F(LibraryAnswers, DriverStatusesBecomeThoseOfTheLibrary) {
     build();
     const struct {
         u32 driver, detail, status;
@@ -121,7 +171,7 @@ TEST_F(BadAnswers, DriverStatusesBecomeThoseOfTheLibrary) {
                  {13, 0, SDM_NOT_READY}, {15, 0x1234, 0x1234},         {16, 0, SDM_BUFFER_TOO_SMALL},
                  {18, 0, SDM_OK},        {20, 0, SDM_INVALID_REQUEST}, {21, 0, SDM_OK}};
     for (const auto& row : cases) {
-        spoil_block = [&](base::MutableBytes block) {
+        see_request = [&](base::MutableBytes block) {
             base::store_le32(block, 16, row.driver);
             base::store_le32(block, 20, row.detail);
         };
