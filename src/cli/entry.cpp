@@ -8,7 +8,6 @@
 #include "cli/parse.h"
 #include "cli/signals.h"
 #include "core/console.h"
-#include "core/host_info.h"
 #include "core/log.h"
 #include "core/model.h"
 #include "core/os.h"
@@ -36,7 +35,6 @@ void CmdInit() {
     install_signal_handlers();
     if (get_terminfo() != 0) VTCXLogMessage(kWarning, "CmdInit: Unable to get terminal attribute!");
     OSSInitialize();
-    getHostSystemType();
     build_device_model();
 }
 

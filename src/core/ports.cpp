@@ -31,14 +31,6 @@ SDMDevice* first_port(const std::multimap<Key, SDMDevice*>& index, const Key& ke
     return nullptr;
 }
 
-void clear_lists() {
-    by_instance.clear();
-    by_name.clear();
-    by_board.clear();
-    g_MyDeviceList.clear();
-    RemoveAllAdaptersFromAdapterList();
-}
-
 SDMDevice& list_port(const SDMDevice& record, const std::string& serial) {
     SDMDevice& port = *g_MyDeviceList.emplace_back(std::make_unique<SDMDevice>(record));
     by_instance.emplace(port.DeviceNumber, &port);
@@ -186,8 +178,16 @@ int GetAdapterPciPhysicalPortNumber(const SDMDevice* port) {
     return std::max<int>(port->DeviceChipProperty.PortNumber, kByFunction[port->pci_function()]);
 }
 
+void FreeMyDeviceList() {
+    by_instance.clear();
+    by_name.clear();
+    by_board.clear();
+    g_MyDeviceList.clear();
+    RemoveAllAdaptersFromAdapterList();
+}
+
 void BuildVTCXDevices() {
-    clear_lists();
+    FreeMyDeviceList();
     SupportedBoards boards =
         BuildSubSystemListFromFile(VTCXGetInstallationDir() + "/adapters_cna_provider.properties");
     for (const PhysicalPort& physical : physical_ports()) {
@@ -206,9 +206,4 @@ void BuildVTCXDevices() {
         AddjustVirtualPortsQoS(port.get());
     }
     if (VTCXPreferenceGetKeyValue("node.hba.virtual.vf.enable")) CreateUservSANs();
-}
-
-void FreeMyDeviceList() {
-    clear_lists();
-    FreeUservSANList();
 }

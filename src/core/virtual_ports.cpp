@@ -5,11 +5,13 @@
 #include "base/converged.h"
 #include "base/text.h"
 #include "core/board.h"
+#include "core/model.h"
 #include "core/port_state.h"
 
 namespace {
 u32 g_MaxNoVPorts = kVirtualPortSlots;
 std::vector<UserVSAN> g_UserVSANOption;
+const AtModelRelease free_fabrics(FreeUservSANList);
 }  // namespace
 
 std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port) {

@@ -8,6 +8,7 @@
 #include "core/board_ports.h"
 #include "core/command.h"
 #include "core/model.h"
+#include "core/os.h"
 #include "core/virtual_port_marks.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
@@ -116,6 +117,16 @@ TEST_F(PortList, ShowsEachCommandFreshData) {
     release_device_model();
     EXPECT_TRUE(GetMyDeviceList().empty() && GetAdapterList().empty() && GetDeviceList().empty());
     release_device_model();  // nothing stands: nothing to do
+}
+
+TEST_F(PortList, CanBeRefreshedInTheMiddleOfACommand) {
+    machine.only({"card4"});
+    build();
+    command.bSilent = true;
+    machine.remove("fc24");
+    EXPECT_EQ(VTCXReinitializeDevices(), 0);
+    EXPECT_EQ(order(), "0 2 1");
+    EXPECT_TRUE(CoreLockGuard()) << "whoever changes an adapter takes it";
 }
 
 TEST_F(PortList, SendsFlashUpdatesThroughOnePortOfABoard) {
