@@ -147,6 +147,32 @@ TEST_F(PortList, SendsFlashUpdatesThroughOnePortOfABoard) {
     EXPECT_EQ(CheckAdapterFlashUpdateStatus(nullptr, true), UpdatePort::NotSupported);
 }
 
+// Two ports with one boot code chip, on boards made for others.
+TEST_F(PortList, KnowsWhichPortOfAnOlderBoardHoldsTheBootCode) {
+    machine.only({"card2"});
+    for (const char* port : {"fc1", "fc2"}) machine.set(port, "device", "0x6430");
+    machine.set("fc2", "optrom", "1.62");
+    auto answers = [&](const char* vendor, const char* board) {
+        release_device_model();
+        machine.set("card2", "subvendor", vendor);
+        machine.set("card2", "subdevice", board);
+        OSSInitialize();
+        build();
+        std::string text;
+        for (const auto& port : GetMyDeviceList())
+            text += std::to_string(static_cast<int>(CheckPortUpdateOption(port.get(), false)));
+        return text;
+    };
+    EXPECT_EQ(answers("0x0A5D", "0x0A20"), "12");
+    EXPECT_EQ(model_text(*GetMyDeviceList()[0]), "OX4420-6430");
+    EXPECT_EQ(answers("0xC04A", "0x0200"), "66") << "not updated by this system";
+    EXPECT_EQ(answers("0x56E7", "0x0C20"), "21");
+    EXPECT_EQ(base::field_text(GetMyDeviceList()[0]->DeviceNodeProperty.OptionRomVersion), "1.62")
+        << "the second port knows the version";
+    machine.set("host", "machine", "ia64");
+    EXPECT_EQ(answers("0x56E7", "0x0C20"), "55");
+}
+
 TEST_F(PortList, KeepsTheMarksOfVirtualPorts) {
     machine.only({"card4"});
     build();
