@@ -24,7 +24,10 @@ int GetDisplayMode(void);
 /* Runs one command; argv[0] is the program's name. Returns the command's status, to be used as exit code. */
 int RunFCCommandLine(int argc, char **argv);
 
-/* Releases what the command left. */
+/* Starts the interactive mode instead of a command. */
+void initialize(int argc, char **argv);
+
+/* Releases what the command or the interactive mode left. */
 void cleanup(void);
 
 /* Changes on the adapters: the adapter's instance, what changed (0 a port's status, 1 the list of ports, 5 a LUN's

@@ -62,25 +62,43 @@ int run(const std::vector<std::string>& words) {
 // The host exits with the status, of which the system keeps the low 8 bits: a failure must not become 0.
 int exit_status(int status) { return status != 0 && (status & 0xFF) == 0 ? 1 : status; }
 
+template <typename Body>
+int at_work(Body body) {
+    AtWork in_use;
+    try {
+        return body();
+    } catch (const std::bad_alloc&) {
+        std::fputs("Unable to allocate memory!\n", stderr);
+        return 115;
+    } catch (const std::exception& problem) {
+        std::fprintf(stderr, "%s\n", problem.what());
+        return 1;
+    }
+}
+
 }  // namespace
 
 int RunFCCommandLine(int argc, char** argv) {
-    AtWork in_use;
-    int status = 115;
-    try {
-        std::setlocale(LC_ALL, "");
-        status = run({argv + std::min(argc, 1), argv + argc});
-    } catch (const std::bad_alloc&) {
-        std::fputs("Unable to allocate memory!\n", stderr);
-    }
+    std::setlocale(LC_ALL, "");
+    int status = at_work([&] { return run({argv + std::min(argc, 1), argv + argc}); });
     VTCXUnInitializeLogFile();
     return exit_status(status);
 }
 
+void initialize(int, char**) {
+    at_work([] {
+        InitializeParameters();
+        command.bMenu = true;
+        CmdInit();
+        return 0;
+    });
+}
+
 void cleanup() {
-    AtWork in_use;
-    release_device_model();
-    OSSUninitialize();
+    at_work([] {
+        release_device_model();
+        return 0;
+    });
 }
 
 void SetDisplayMode(int mode) { command.bSilent = mode == 1; }

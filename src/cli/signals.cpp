@@ -24,13 +24,19 @@ constexpr int kEndingSignals[] = {SIGINT, SIGHUP, SIGTERM};
 sem_t caught;
 std::atomic<int> caught_signal = 0;
 std::atomic<bool> ending = false;
+std::atomic<pid_t> watched_process = 0;  // a fork of the host program has the handler, but no watcher
 std::mutex device_model_in_use;
 
 void termination_handler(int signal) {
     int error = errno;
-    caught_signal = signal;
-    ending = true;
-    sem_post(&caught);
+    if (watched_process == getpid()) {
+        caught_signal = signal;
+        ending = true;
+        sem_post(&caught);
+    } else {
+        std::signal(signal, SIG_DFL);
+        std::raise(signal);
+    }
     errno = error;
 }
 
@@ -72,6 +78,7 @@ void watch() {
 }
 
 void start_watcher() {
+    watched_process = getpid();
     sem_init(&caught, 0, 0);
     sigset_t all, before;
     sigfillset(&all);
@@ -83,8 +90,7 @@ void start_watcher() {
 }  // namespace
 
 void install_signal_handlers() {
-    static std::once_flag started;
-    std::call_once(started, start_watcher);
+    if (watched_process != getpid()) start_watcher();
     for (int signal : kEndingSignals)
         if (std::signal(signal, termination_handler) == SIG_IGN) std::signal(signal, SIG_IGN);
     std::signal(SIGPIPE, SIG_IGN);

@@ -11,6 +11,7 @@
 
 #include "core/command.h"
 #include "core/terminal.h"
+#include "tests/support/machine.h"
 
 namespace {
 
@@ -38,6 +39,7 @@ void interrupted_command(int terminal, bool test_obeys) {
 }
 
 TEST(Signals, EndTheTestAndRestoreTheTerminal) {
+    Machine machine;  // whose clock the waits follow
     int keyboard, terminal;
     ASSERT_EQ(openpty(&keyboard, &terminal, nullptr, nullptr, nullptr), 0);
     EXPECT_EXIT(interrupted_command(terminal, true), testing::ExitedWithCode(0), "^test ended$");

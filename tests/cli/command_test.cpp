@@ -1,0 +1,62 @@
+// Whole commands in one process, on a simulated machine.
+#include <gtest/gtest.h>
+
+#include "base/text.h"
+#include "core/gates.h"
+#include "hbacli.h"
+#include "tests/support/machine.h"
+
+namespace {
+
+struct Commands : testing::Test {
+    Commands() {
+        machine.only({"card4"});  // ports 0 and 1, on port 0 the virtual ports 2 and 3
+        ParserConfig[1] = {"ENABLE_GENERAL_INFO", 1};
+        ParserConfig[2] = {"ENABLE_BEACON", 1};
+    }
+
+    std::string run(const std::string& line) {
+        std::vector<std::string> words = base::split("tsxadm " + line, ' ');
+        std::vector<char*> arguments;
+        for (std::string& word : words) arguments.push_back(word.data());
+        testing::internal::CaptureStdout();
+        status = RunFCCommandLine(static_cast<int>(arguments.size()), arguments.data());
+        return testing::internal::GetCapturedStdout();
+    }
+    bool shows(const std::string& line, const std::string& text) {
+        return run(line).find(text) != std::string::npos;
+    }
+
+    Machine machine;
+    int status = 0;
+};
+
+TEST_F(Commands, SeeTheHostAsItIs) {
+    EXPECT_TRUE(shows("-g", "(HBA instance  1) Online"));
+    machine.set("fc5", "state", "2");
+    EXPECT_TRUE(shows("-g", "(HBA instance  1) Link Down"));
+    cleanup();
+    cleanup();
+    machine.set("fc5", "state", "1");
+    EXPECT_TRUE(shows("-g", "(HBA instance  1) Online"));
+    machine.remove("card4");
+    EXPECT_EQ(run("-g -x").find("<NumOfHBA>0") == std::string::npos, false);
+    EXPECT_TRUE(shows("-g", "No compatible HBA(s) found in current system !"));
+    EXPECT_EQ(status, 8);
+    cleanup();
+}
+
+TEST_F(Commands, RefuseWhatTheyCannotServe) {
+    EXPECT_EQ(run("-a 9"), "Unable to locate the specified HBA!\n");
+    EXPECT_EQ(status, 8);
+    EXPECT_EQ(run("-a 2"), "Option is not available with virtual port HBA (21-A1-B4-C0-4A-04-00-00)!\n");
+    EXPECT_EQ(status, 286);
+    cleanup();
+}
+
+TEST_F(Commands, AskNoAdapterWithoutNeed) {
+    for (const char* line : {"-v", "-h", "-a all", "int"}) run(line);
+    EXPECT_TRUE(machine.calls().empty());
+}
+
+}  // namespace
