@@ -168,12 +168,12 @@ int ParseArg(const Words& words) {
         return 0;
     }
     Parsed parsed = FirstPassParseArg(words, false);
-    bool from_file = false;
+    bool bad_file = false;
     if (!parsed.refusal && command.bCmdFile) {
         command.argumentList.clear();
         Words file_words;
         if (!command.FileName.empty()) parsed = read_command_file(file_words);
-        from_file = parsed.refusal.has_value();
+        bad_file = parsed.refusal.has_value();
         if (!parsed.refusal) parsed = FirstPassParseArg(file_words, true);
     }
     if (!parsed.refusal && !command.argumentList.empty()) parsed = SecondPassParseArg();
@@ -182,7 +182,7 @@ int ParseArg(const Words& words) {
     if (parsed.refusal) {
         command.bParseErr = true;
         command.g_statusMsg = *parsed.refusal;
-        if (from_file)  // what is wrong with the file itself was always said as text
+        if (bad_file)  // was always said as text
             dkmoPrint(command.g_statusMsg);
         else
             report(1, command.g_statusMsg);

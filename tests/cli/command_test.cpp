@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/text.h"
+#include "cli/dispatch.h"
 #include "core/gates.h"
 #include "hbacli.h"
 #include "tests/support/machine.h"
@@ -51,6 +52,15 @@ TEST_F(Commands, RefuseWhatTheyCannotServe) {
     EXPECT_EQ(status, 8);
     EXPECT_EQ(run("-a 2"), "Option is not available with virtual port HBA (21-A1-B4-C0-4A-04-00-00)!\n");
     EXPECT_EQ(status, 286);
+
+    // The driver of any port counts, also for a command on all adapters.
+    Command row{};
+    row.run = [] { return 0; };
+    row.refuses = kForeignDrivers;
+    EXPECT_EQ(run_command(row), 0);
+    machine.set("fc5", "driver", "8.07.16-vmw");
+    run("-g");
+    EXPECT_EQ(run_command(row), 120);
     cleanup();
 }
 
