@@ -75,7 +75,7 @@ void Machine::remove(std::string_view record) {
     write(description);
 }
 
-void Machine::only(std::initializer_list<std::string_view> cards) {
+void Machine::only(const std::vector<std::string_view>& cards) {
     sim::Description description = read();
     std::vector<std::string> others;
     for (const sim::Record* card : description.all("card"))

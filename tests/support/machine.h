@@ -29,7 +29,7 @@ class Machine {
     void add(std::string_view kind, std::string_view name,
              std::initializer_list<std::pair<std::string_view, std::string_view>> values);
     void remove(std::string_view record);  // and what is left without a card, port or target by that
-    void only(std::initializer_list<std::string_view> cards);
+    void only(const std::vector<std::string_view>& cards);
 
     // The call answers this status: `times` times (0: always), from the call number `nth` on.
     void fault(std::string_view call, std::string_view on, u32 status, u32 nth = 1, u32 times = 1);
