@@ -18,53 +18,52 @@ struct Row {
     const char* version;  // in the log: "... Version : 03.12"
     const char* name;     // and the line behind it
 };
-#define NEW(component) VERSION_FIELD(New##component##VersionMajor)
 
 constexpr Row kRows[] = {
-    {Protocol::Nic, base::kRomBios, NEW(PxeBoot), "NIC PXE Boot", "NIC PXE Boot"},
-    {Protocol::Fcoe, base::kRomBios, NEW(FCoEBios), "FCoE Bios", "FCoE Bios Boot"},
-    {Protocol::Iscsi, base::kRomBios, NEW(iSCSIBios), "ISCSI Bios", "ISCSI Bios Boot"},
-    {Protocol::Fc, base::kRomBios, NEW(Bios), "FC Bios", "FC Bios Boot"},
-    {Protocol::Nic, base::kRomPxe, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
-    {Protocol::Fcoe, base::kRomPxe, NEW(FCoEBios), "FCoE Bios", "FCoE Bios Boot"},
-    {Protocol::Iscsi, base::kRomPxe, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
-    {Protocol::Fc, base::kRomPxe, NEW(Bios), "FC Bios", "FC Bios Boot"},
-    {Protocol::Nic, base::kRomFcode, NEW(NicFCode), "NIC Fcode", "NIC FCode Boot"},
-    {Protocol::Fcoe, base::kRomFcode, NEW(FCoEFCode), "FCoE Fcode", "FCoE Fcode Boot"},
-    {Protocol::Iscsi, base::kRomFcode, NEW(iSCSIFCode), "iSCSI Fcode", "iSCSI Fcode Boot"},
-    {Protocol::Fc, base::kRomFcode, NEW(FCode), "FC FCode", "FC FCode Boot"},
-    {Protocol::Nic, base::kRomEfi, NEW(NicEfi), "NIC EFI", "NIC EFI Boot"},
-    {Protocol::Fcoe, base::kRomEfi, NEW(FCoEEFI), "FCoE EFI", "FCoE EFI Boot"},
-    {Protocol::Iscsi, base::kRomEfi, NEW(iSCSIEfi), "iSCSI EFI", "iSCSI EFI Boot"},
-    {Protocol::Fc, base::kRomEfi, NEW(EFI), "FCoE EFI", "FCoE EFI Boot"},
+    {Protocol::Nic, base::kRomBios, NEW_VERSION(PxeBoot), "NIC PXE Boot", "NIC PXE Boot"},
+    {Protocol::Fcoe, base::kRomBios, NEW_VERSION(FCoEBios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, base::kRomBios, NEW_VERSION(iSCSIBios), "ISCSI Bios", "ISCSI Bios Boot"},
+    {Protocol::Fc, base::kRomBios, NEW_VERSION(Bios), "FC Bios", "FC Bios Boot"},
+    {Protocol::Nic, base::kRomPxe, NEW_VERSION(PxeBoot), "PxeBoot", "NIC PXE Boot"},
+    {Protocol::Fcoe, base::kRomPxe, NEW_VERSION(FCoEBios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, base::kRomPxe, NEW_VERSION(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
+    {Protocol::Fc, base::kRomPxe, NEW_VERSION(Bios), "FC Bios", "FC Bios Boot"},
+    {Protocol::Nic, base::kRomFcode, NEW_VERSION(NicFCode), "NIC Fcode", "NIC FCode Boot"},
+    {Protocol::Fcoe, base::kRomFcode, NEW_VERSION(FCoEFCode), "FCoE Fcode", "FCoE Fcode Boot"},
+    {Protocol::Iscsi, base::kRomFcode, NEW_VERSION(iSCSIFCode), "iSCSI Fcode", "iSCSI Fcode Boot"},
+    {Protocol::Fc, base::kRomFcode, NEW_VERSION(FCode), "FC FCode", "FC FCode Boot"},
+    {Protocol::Nic, base::kRomEfi, NEW_VERSION(NicEfi), "NIC EFI", "NIC EFI Boot"},
+    {Protocol::Fcoe, base::kRomEfi, NEW_VERSION(FCoEEFI), "FCoE EFI", "FCoE EFI Boot"},
+    {Protocol::Iscsi, base::kRomEfi, NEW_VERSION(iSCSIEfi), "iSCSI EFI", "iSCSI EFI Boot"},
+    {Protocol::Fc, base::kRomEfi, NEW_VERSION(EFI), "FCoE EFI", "FCoE EFI Boot"},
 };
 
 // The engine's readers file FCoE versions as Fibre Channel ones: all of them, or (Orvell) those of the BIOS.
 constexpr Row kKallorRows[] = {
-    {Protocol::Nic, base::kRomBios, NEW(PxeBoot), "PxeBoot", "PXE NIC Boot"},
-    {Protocol::Fcoe, base::kRomBios, NEW(Bios), "Bios", "BIOS FC Boot"},
-    {Protocol::Nic, base::kRomFcode, NEW(NicFCode), "NIC Fcode", "FCode NIC Boot"},
-    {Protocol::Fcoe, base::kRomFcode, NEW(FCode), "FC Fcode", "FCode FC Boot"},
-    {Protocol::Nic, base::kRomEfi, NEW(NicEfi), "PxeBoot", "EFI NIC Boot"},
-    {Protocol::Fcoe, base::kRomEfi, NEW(EFI), "EFI", "EFI FC Boot"},
+    {Protocol::Nic, base::kRomBios, NEW_VERSION(PxeBoot), "PxeBoot", "PXE NIC Boot"},
+    {Protocol::Fcoe, base::kRomBios, NEW_VERSION(Bios), "Bios", "BIOS FC Boot"},
+    {Protocol::Nic, base::kRomFcode, NEW_VERSION(NicFCode), "NIC Fcode", "FCode NIC Boot"},
+    {Protocol::Fcoe, base::kRomFcode, NEW_VERSION(FCode), "FC Fcode", "FCode FC Boot"},
+    {Protocol::Nic, base::kRomEfi, NEW_VERSION(NicEfi), "PxeBoot", "EFI NIC Boot"},
+    {Protocol::Fcoe, base::kRomEfi, NEW_VERSION(EFI), "EFI", "EFI FC Boot"},
 };
 constexpr Row kR7vRows[] = {
-    {Protocol::Nic, base::kRomBios, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
-    {Protocol::Fcoe, base::kRomBios, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
-    {Protocol::Iscsi, base::kRomBios, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
-    {Protocol::Nic, base::kRomPxe, NEW(PxeBoot), "PxeBoot", "NIC PXE Boot"},
-    {Protocol::Fcoe, base::kRomPxe, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
-    {Protocol::Iscsi, base::kRomPxe, NEW(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
-    {Protocol::Nic, base::kRomFcode, NEW(NicFCode), "NIC Fcode", "NIC FCode Boot"},
-    {Protocol::Fcoe, base::kRomFcode, NEW(FCode), "Fcode FCoE", "FCoE FCode Boot"},
-    {Protocol::Iscsi, base::kRomFcode, NEW(iSCSIFCode), "iSCSI FCoE", "iSCSI FCoE Boot"},
-    {Protocol::Nic, base::kRomEfi, NEW(NicEfi), "PxeBoot", "NIC EFI Boot"},
-    {Protocol::Fcoe, base::kRomEfi, NEW(EFI), "EFI", "FCoE EFI Boot"},
-    {Protocol::Iscsi, base::kRomEfi, NEW(iSCSIEfi), "EFI", "FCoE EFI Boot"},
+    {Protocol::Nic, base::kRomBios, NEW_VERSION(PxeBoot), "PxeBoot", "NIC PXE Boot"},
+    {Protocol::Fcoe, base::kRomBios, NEW_VERSION(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, base::kRomBios, NEW_VERSION(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
+    {Protocol::Nic, base::kRomPxe, NEW_VERSION(PxeBoot), "PxeBoot", "NIC PXE Boot"},
+    {Protocol::Fcoe, base::kRomPxe, NEW_VERSION(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Iscsi, base::kRomPxe, NEW_VERSION(iSCSIBios), "UEFI", "ISCSI EFI Boot"},
+    {Protocol::Nic, base::kRomFcode, NEW_VERSION(NicFCode), "NIC Fcode", "NIC FCode Boot"},
+    {Protocol::Fcoe, base::kRomFcode, NEW_VERSION(FCode), "Fcode FCoE", "FCoE FCode Boot"},
+    {Protocol::Iscsi, base::kRomFcode, NEW_VERSION(iSCSIFCode), "iSCSI FCoE", "iSCSI FCoE Boot"},
+    {Protocol::Nic, base::kRomEfi, NEW_VERSION(NicEfi), "PxeBoot", "NIC EFI Boot"},
+    {Protocol::Fcoe, base::kRomEfi, NEW_VERSION(EFI), "EFI", "FCoE EFI Boot"},
+    {Protocol::Iscsi, base::kRomEfi, NEW_VERSION(iSCSIEfi), "EFI", "FCoE EFI Boot"},
 };
 constexpr Row kOrvellRows[] = {
-    {Protocol::Fcoe, base::kRomBios, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
-    {Protocol::Fcoe, base::kRomPxe, NEW(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Fcoe, base::kRomBios, NEW_VERSION(Bios), "FCoE Bios", "FCoE Bios Boot"},
+    {Protocol::Fcoe, base::kRomPxe, NEW_VERSION(Bios), "FCoE Bios", "FCoE Bios Boot"},
 };
 
 struct Reader {
@@ -133,7 +132,8 @@ int read_boot_versions(base::Bytes chain, Family family, Protocol protocol, Mult
                            : family == Family::Kallor     ? kKallorReader
                            : family == Family::R7V        ? kR7vReader
                                                           : kOrvellReader;
-    u16 type = function_of(family, protocol);
+    // The Orvell reader serves Breska boot code too, but knows Orvell ids only.
+    u16 type = function_of(family == Family::Breska ? Family::Orvell : family, protocol);
     if (!variant::kReaderForEachFamily)
         type =
             static_cast<u16>(std::find(std::begin(kTypes), std::end(kTypes), protocol) - std::begin(kTypes));

@@ -7,7 +7,7 @@
 
 static_assert(sizeof(Fw_Header_t) == 120 && sizeof(EDC_Header_t) == 36 && sizeof(Mpi_Header_t) == 36);
 static_assert(sizeof(MpiCfg_Header_t) == 32 && sizeof(sFlashSectionHeader) == 32);
-static_assert(sizeof(MultibootVersions) == 112 && VERSION_FIELD(BuildDateByte1) == 108);
+static_assert(sizeof(MultibootVersions) == 112 && offsetof(MultibootVersions, BuildDateByte1) == 108);
 
 using flash::kDebug;
 
@@ -33,25 +33,25 @@ constexpr u32 signature(u32 kind) { return NicChipVendorId * 0x10000u + kind; }
 
 constexpr Section kCrbInit = {signature(0),
                               false,
-                              VERSION_FIELD(NewCRBinitVersionMajor),
+                              NEW_VERSION(CRBinit),
                               "ValidateCRBinit: [Debug] CRBinit Image version %d.%d.%d\n",
                               "ValidateCRBinit: [ERROR] CRBinit Image validation failed.\n",
                               "ValidateCRBinitImage: [ERROR] Unable to validate CRBinit image.\n"};
 constexpr Section kPegTune = {signature(1),
                               false,
-                              VERSION_FIELD(NewPegtuneVersionMajor),
+                              NEW_VERSION(Pegtune),
                               "ValidatePegtune: [Debug] pegtune Image version %d.%d.%d\n",
                               "ValidatePegtune: [ERROR] pegtune Image validation failed.\n",
                               "ValidatePegtuneImage: [ERROR] Unable to validate Pegtune image.\n"};
 constexpr Section kBootLoader = {signature(2),
                                  false,
-                                 VERSION_FIELD(NewBootlaoderVersionMajor),
+                                 NEW_VERSION(Bootlaoder),
                                  "ValidateBootloader: [Debug] Bootloader Image version %d.%d.%d\n",
                                  "ValidateBootloader: [ERROR] Bootloader Image validation failed.\n",
                                  "ValidateBootloaderImage: [ERROR] Unable to validate Bootloader image.\n"};
 constexpr Section kNicFirmware = {signature(3),
                                   true,
-                                  VERSION_FIELD(NewR7VFirmwareVersionMajor),
+                                  NEW_VERSION(R7VFirmware),
                                   "ValidateR7VFirmware : [Debug] Firmware Image version %d.%d.%d\n",
                                   "ValidateR7VFirmware: [ERROR] Firmware Image validation failed.\n",
                                   "ValidateR7VFirmwareImage: [ERROR] Unable to validate Firmware image.\n"};
@@ -156,7 +156,7 @@ void cvfuGetRiscVersion(Fw_Header_t fw, MultibootVersions* pVersions) {
     const u8 version[] = {cvfuHLPR_GetByte3(fw.revision[0]), cvfuHLPR_GetByte3(fw.revision[1]),
                           cvfuHLPR_GetByte3(fw.revision[2])};
     cvfuLogMessage(kDebug, "GetRiscVersion:  Enter....");
-    flash::file_version(*pVersions, VERSION_FIELD(NewRiscFwVersionMajor), version);
+    flash::file_version(*pVersions, NEW_VERSION(RiscFw), version);
     cvfuLogMessage(kDebug, "GetRiscVersion: %x.%x.%x", version[0], version[1], version[2]);
     cvfuLogMessage(kDebug, "GetRiscVersion:  .....Exit");
 }
@@ -179,8 +179,7 @@ void cvfuGetEdcFirmwareHeader(EDC_Header_t* edc, const uint8_t* buffer) {
 }
 
 void cvfuGetEdcFirmwareVersion(EDC_Header_t edc, MultibootVersions* pVersions) {
-    flash::file_version(*pVersions, VERSION_FIELD(NewEdcFwVersionMajor),
-                        {edc.revision[1], edc.revision[2], edc.revision[3]});
+    flash::file_version(*pVersions, NEW_VERSION(EdcFw), {edc.revision[1], edc.revision[2], edc.revision[3]});
 }
 
 void cvfuPrintEdcFirmwareHeader(EDC_Header_t edc) {
@@ -201,8 +200,7 @@ void cvfuGetMpiFirmwareHeader(Mpi_Header_t* mpi, const uint8_t* buffer) {
 }
 
 void cvfuGetMpiFirmwareVersion(Mpi_Header_t mpi, MultibootVersions* pVersions) {
-    flash::file_version(*pVersions, VERSION_FIELD(NewMpiFwVersionMajor),
-                        {mpi.revision[1], mpi.revision[2], mpi.revision[3]});
+    flash::file_version(*pVersions, NEW_VERSION(MpiFw), {mpi.revision[1], mpi.revision[2], mpi.revision[3]});
 }
 
 void cvfuPrintMpiFirmwareHeader(Mpi_Header_t mpi) {
@@ -225,7 +223,7 @@ void cvfuGetMpiCfgParamsHeader(MpiCfg_Header_t* mpiCfg, const uint8_t* buffer) {
 }
 
 void cvfuGetMpiCfgParamsVersion(MpiCfg_Header_t mpiCfg, MultibootVersions* pVersions) {
-    flash::file_version(*pVersions, VERSION_FIELD(NewMpiCfgVersionMajor),
+    flash::file_version(*pVersions, NEW_VERSION(MpiCfg),
                         {mpiCfg.revision[2], mpiCfg.revision[1], mpiCfg.revision[0]});
 }
 

@@ -21,6 +21,6 @@ template <std::size_t N>
 void file_version(MultibootVersions& versions, std::size_t field, const u8 (&version)[N]) {
     std::memcpy(reinterpret_cast<u8*>(&versions) + field, version, N);
 }
-#define VERSION_FIELD(name) offsetof(MultibootVersions, name)
+#define NEW_VERSION(component) offsetof(MultibootVersions, New##component##VersionMajor)
 
 }  // namespace flash

@@ -71,7 +71,7 @@ class Update {
 
     // The first failure is the result. There is no way back: what was written stays.
     CVFU_STATUS write_components(const Plan& plan) {
-        // Nothing is allocated between the writes.
+        // Room for the largest region, so that memory does not run out half-way.
         u32 largest = 0;
         for (const Write& write : plan.writes) largest = std::max(largest, write.size);
         std::vector<u8> content, current;

@@ -45,7 +45,7 @@ int count_components(const LayoutTable& table, i16 card_type, u16 chip_revision)
 int check_components(const FamilyRules* family, const LayoutTable& table, i16 card_type, u16 chip_revision,
                      MultibootVersions& versions) {
     const u8(&package)[3] = table.header.imageVersion;
-    file_version(versions, VERSION_FIELD(NewMultibootVersionMajor), package);
+    file_version(versions, NEW_VERSION(Multiboot), package);
     cvfuLogMessage(kDebug, "ValidateImageComponents: for cardtype %d, mbi version=%2.2x.%2.2x.%2.2x",
                    card_type, package[0], package[1], package[2]);
     int count = 0;

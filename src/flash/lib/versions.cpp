@@ -47,30 +47,29 @@ struct Row {
     Form form;
     Protocol protocol = Protocol::None;  // of boot code
 };
-#define NEW(component) VERSION_FIELD(New##component##VersionMajor)
 constexpr Form kNicFcodeForm = variant::kPlainBootVersions ? Form::Two : Form::Digits;
 constexpr Form kIscsiEfiForm = variant::kPlainBootVersions ? Form::Two : Form::ShortDigits;
 
 constexpr Row kRows[] = {
-    {&Texts::FCFirmwareVersion, NEW(RiscFw), Form::Padded},
-    {&Texts::FCoEFirmwareVersion, NEW(FCoERiscFw), Form::Padded},
-    {&Texts::NICFirmwareVersion, NEW(MpiFw), Form::Padded},  // where there is no other
-    {&Texts::NICFirmwareVersion, NEW(R7VFirmware), Form::Padded},
-    {&Texts::NicBiosBoot, NEW(PxeBoot), Form::Digits, Protocol::Nic},
-    {&Texts::NicFCodeBoot, NEW(NicFCode), kNicFcodeForm, Protocol::Nic},
-    {&Texts::NicEFIBoot, NEW(NicEfi), Form::Digits, Protocol::Nic},
-    {&Texts::FCBiosBoot, NEW(Bios), Form::Two, Protocol::Fc},
-    {&Texts::FCFCodeBoot, NEW(FCode), Form::Two, Protocol::Fc},
-    {&Texts::FCEFIBoot, NEW(EFI), Form::Two, Protocol::Fc},
-    {&Texts::FCoEBiosBoot, NEW(FCoEBios), Form::Two, Protocol::Fcoe},
-    {&Texts::FCoEFCodeBoot, NEW(FCoEFCode), Form::Two, Protocol::Fcoe},
-    {&Texts::FCoEEFIBoot, NEW(FCoEEFI), Form::Two, Protocol::Fcoe},
-    {&Texts::iSCSIBiosBoot, NEW(iSCSIBios), Form::Two, Protocol::Iscsi},
-    {&Texts::iSCSIFCodeBoot, NEW(iSCSIFCode), Form::Two, Protocol::Iscsi},
-    {&Texts::iSCSIEFIBoot, NEW(iSCSIEfi), kIscsiEfiForm, Protocol::Iscsi},
-    {&Texts::CRBInit, NEW(CRBinit), Form::Plain},
-    {&Texts::BootLoader, NEW(Bootlaoder), Form::Plain},
-    {&Texts::PegTune, NEW(Pegtune), Form::Plain},
+    {&Texts::FCFirmwareVersion, NEW_VERSION(RiscFw), Form::Padded},
+    {&Texts::FCoEFirmwareVersion, NEW_VERSION(FCoERiscFw), Form::Padded},
+    {&Texts::NICFirmwareVersion, NEW_VERSION(MpiFw), Form::Padded},  // where there is no other
+    {&Texts::NICFirmwareVersion, NEW_VERSION(R7VFirmware), Form::Padded},
+    {&Texts::NicBiosBoot, NEW_VERSION(PxeBoot), Form::Digits, Protocol::Nic},
+    {&Texts::NicFCodeBoot, NEW_VERSION(NicFCode), kNicFcodeForm, Protocol::Nic},
+    {&Texts::NicEFIBoot, NEW_VERSION(NicEfi), Form::Digits, Protocol::Nic},
+    {&Texts::FCBiosBoot, NEW_VERSION(Bios), Form::Two, Protocol::Fc},
+    {&Texts::FCFCodeBoot, NEW_VERSION(FCode), Form::Two, Protocol::Fc},
+    {&Texts::FCEFIBoot, NEW_VERSION(EFI), Form::Two, Protocol::Fc},
+    {&Texts::FCoEBiosBoot, NEW_VERSION(FCoEBios), Form::Two, Protocol::Fcoe},
+    {&Texts::FCoEFCodeBoot, NEW_VERSION(FCoEFCode), Form::Two, Protocol::Fcoe},
+    {&Texts::FCoEEFIBoot, NEW_VERSION(FCoEEFI), Form::Two, Protocol::Fcoe},
+    {&Texts::iSCSIBiosBoot, NEW_VERSION(iSCSIBios), Form::Two, Protocol::Iscsi},
+    {&Texts::iSCSIFCodeBoot, NEW_VERSION(iSCSIFCode), Form::Two, Protocol::Iscsi},
+    {&Texts::iSCSIEFIBoot, NEW_VERSION(iSCSIEfi), kIscsiEfiForm, Protocol::Iscsi},
+    {&Texts::CRBInit, NEW_VERSION(CRBinit), Form::Plain},
+    {&Texts::BootLoader, NEW_VERSION(Bootlaoder), Form::Plain},
+    {&Texts::PegTune, NEW_VERSION(Pegtune), Form::Plain},
 };
 
 void set_text(const Row& row, const MultibootVersions& versions, Texts& texts) {
@@ -100,13 +99,13 @@ Family family_of(const LayoutTable& table) {
 CVFU_STATUS component_versions(const LayoutTable& table, MultibootVersions& versions) {
     constexpr u8 kMpiFirmware = 0x40;
     const FamilyRules& family = *rules_of(family_of(table));
-    file_version(versions, VERSION_FIELD(NewMultibootVersionMajor), table.header.imageVersion);
+    file_version(versions, NEW_VERSION(Multiboot), table.header.imageVersion);
     CVFU_STATUS status = CVFU_SUCCESS;
     for (const ILT_Region_t& region : table.regions) {
         if (family.family != Family::Kallor) {
             if (check_component(family, region, table.file, versions)) status = CVFU_INVALID_IMAGE;
         } else if (region.regionType == kMpiFirmware) {
-            file_version(versions, NEW(MpiFw),
+            file_version(versions, NEW_VERSION(MpiFw),
                          {region.regionVerMajor, region.regionVerMinor, region.regionVerUpdate});
             cvfuLogMessage(kDebug, "cvfuGetImageFWVersions() NewMpiFwVersion=[%u.%u.%u]",
                            region.regionVerMajor, region.regionVerMinor, region.regionVerUpdate);

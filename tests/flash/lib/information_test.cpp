@@ -98,6 +98,19 @@ TEST(Versions, OfAnAdapterRegionByRegion) {
     EXPECT_EQ(cvfuGetFlashVersions(&adapter, 0x9130, 1, nullptr), CVFU_INVALID_PARAMETER);
 }
 
+TEST(Versions, OfAdaptersOfEachFamily) {
+    for (u16 device : {0x9120, 0x9140, 0x9150}) {
+        FlashAdapter adapter(device);
+        ASSERT_EQ(adapter.update(build(image_for(adapter.family))), 0);
+        if (adapter.family == Family::R7V)
+            adapter.layout.erase(adapter.layout.begin() + 6);  // firmware of old chips
+        CVFU_FW_IMAGE_VERSIONS versions;
+        EXPECT_EQ(cvfuGetFlashVersions(&adapter, device, 0, &versions), 0);
+        EXPECT_STREQ(versions.NICFirmwareVersion, "3.12.45");
+        EXPECT_STREQ(versions.iSCSIBiosBoot, "3.12");
+    }
+}
+
 TEST(SupportedAdapters, AreThoseOfTheLabelledLists) {
     ImageSpec spec = image_for(Family::R7V);
     EXPECT_EQ(supported(build(spec)).devices, std::vector<u32>({0x9115}));

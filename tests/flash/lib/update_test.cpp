@@ -186,6 +186,14 @@ TEST(Update, AFailedWriteEndsItWithTheRegionsStatus) {
         }
 }
 
+TEST(Update, AFailureIsNotForgottenWhenTheSameContentGoesElsewhereToo) {
+    FlashAdapter adapter(0x9115);
+    adapter.layout.push_back({0x72, 0x20000});
+    adapter.fails_to_write = 0x72;
+    EXPECT_EQ(adapter.update(build(image_for(adapter.family))), CVFU_BOOT_LOADER_WRITE);
+    EXPECT_EQ(std::count(adapter.written.begin(), adapter.written.end(), 0x72u), kEngine ? 2 : 1);
+}
+
 TEST(Update, BootCodeThatCannotKeepItsSettingsIsNotWritten) {
     const struct {
         u16 device;
