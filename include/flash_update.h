@@ -80,7 +80,7 @@ typedef struct deviceUpdateFunctions {
     CVFU_STATUS (*cvfuWriteFlashRegion)(void* portID, int region, int bufsize, uint8_t* buffer);
     CVFU_STATUS (*cvfuGetFlashLayoutTable)(void* portID, CVFU_FLASH_LAYOUT_TABLE** pflt, uint32_t* size);
     void (*cvfuLogMsg)(int loglevel, const char* message);
-    CVFU_STATUS (*cvfuGetRunningFirmwareVersion)
+    CVFU_STATUS(*cvfuGetRunningFirmwareVersion)
     (void* portID, uint32_t* major_version, uint32_t* minor_version, uint32_t* sub_version);
 } DEVICE_UPDATE_FUNCTIONS;
 

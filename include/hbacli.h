@@ -9,30 +9,32 @@ extern "C" {
 #pragma GCC visibility push(default)
 
 /* Installation directory, from which the configuration files are read. Returns 0. */
-int SetAppPath(const char *directory);
+int SetAppPath(const char* directory);
 
-/* The same with the default directory. Returns the number of command switches in its menu.properties, or -1. */
+/* The same with the default directory. Returns the number of command switches in its menu.properties, or -1.
+ */
 int SetVTCXPath(void);
 
 /* The engine's version as text, at most `length` bytes with the closing NUL; as a number it is the result. */
-int GetAppVersion(char *buffer, unsigned length);
+int GetAppVersion(char* buffer, unsigned length);
 
 /* 1: nothing is written to the console. Each command starts with 0. */
 void SetDisplayMode(int mode);
 int GetDisplayMode(void);
 
 /* Runs one command; argv[0] is the program's name. Returns the command's status, to be used as exit code. */
-int RunFCCommandLine(int argc, char **argv);
+int RunFCCommandLine(int argc, char** argv);
 
 /* Starts the interactive mode instead of a command. */
-void initialize(int argc, char **argv);
+void initialize(int argc, char** argv);
 
 /* Releases what the command or the interactive mode left. */
 void cleanup(void);
 
-/* Changes on the adapters: the adapter's instance, what changed (0 a port's status, 1 the list of ports, 5 a LUN's
- * path, 13 an adapter's alias, 14 a port's), the status word, and a text or null. Called on the thread that noticed. */
-typedef void (*VEXIL_ALARM_CALLBACK)(int instance, int type, unsigned status, const char *text);
+/* Changes on the adapters: the adapter's instance, what changed (0 a port's status, 1 the list of ports, 5 a
+ * LUN's path, 13 an adapter's alias, 14 a port's), the status word, and a text or null. Called on the thread
+ * that noticed. */
+typedef void (*VEXIL_ALARM_CALLBACK)(int instance, int type, unsigned status, const char* text);
 
 /* Returns the callback's slot, 0 to 31; -1 when none is free. */
 int VEXIL_RegisterAlarmCallback(VEXIL_ALARM_CALLBACK callback);

@@ -110,7 +110,8 @@ inline std::optional<std::size_t> find(Bytes view, std::string_view text, u64 fr
     return static_cast<std::size_t>(at - view.begin());
 }
 
-// A record as it lies in a file or flash. Its numbers are little-endian, like the hosts that the system runs on.
+// A record as it lies in a file or flash. Its numbers are little-endian, like the hosts that the system runs
+// on.
 template <typename Record>
 Record load_record(Bytes view, u64 offset = 0) {
     static_assert(std::is_trivially_copyable_v<Record>);
