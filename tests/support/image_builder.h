@@ -1,5 +1,5 @@
 // Multiboot image files for tests. Every file is good and complete for its family until a test changes a
-// field of the specification, or a byte of the result.
+// field of the description, or a byte of the result.
 #pragma once
 #include <array>
 #include <vector>

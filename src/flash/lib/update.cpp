@@ -71,12 +71,15 @@ class Update {
 
     // The first failure is the result. There is no way back: what was written stays.
     CVFU_STATUS write_components(const Plan& plan) {
-        // Room for the largest region, so that memory does not run out half-way.
-        u32 largest = 0;
-        for (const Write& write : plan.writes) largest = std::max(largest, write.size);
+        // Room for the largest regions, so that memory does not run out half-way.
+        u32 largest = 0, largest_kept = 0;
+        for (const Write& write : plan.writes) {
+            largest = std::max(largest, write.size);
+            if (write.rule->writing & kSettings) largest_kept = std::max(largest_kept, write.size);
+        }
         std::vector<u8> content, current;
         content.reserve(largest);
-        current.reserve(largest);
+        current.reserve(largest_kept);
 
         CVFU_STATUS result = CVFU_SUCCESS;
         std::size_t failed_component = 0;

@@ -41,6 +41,14 @@ TEST(LayoutTable, LiesWholeInTheFile) {
     }
 }
 
+TEST(LayoutTable, BothFormsAndAWrongSumAreAccepted) {
+    std::vector<u8> file = build(image_for(Family::R7V));
+    base::store_text(file, 0, "VILT");
+    base::store_le16(file, 4, 2);
+    EXPECT_NE(cvfuCalculateChksum(file.data(), cvfuILT_Header_GetTableLength(file.data()) / 2), 0);
+    EXPECT_EQ(cvfuValidateFirmwareImage(0x9115, 0, 0, 0x58, static_cast<int>(file.size()), file.data()), 0);
+}
+
 TEST(LayoutTable, GivesEachCardItsType) {
     const std::vector<u8> file = image_with_cards();
     const struct {

@@ -41,6 +41,10 @@ TEST(Update, AFileGoesToItsRegionsInOrderAndIsReadBack) {
         Codes written;
         std::vector<int> stages;
     } cases[] = {
+        {0x9115,
+         0x50,
+         {0x07, 0x4F, 0x2E, 0x70, 0x72, 0x73, 0x81},
+         {1, 2, 3, 4, 5, 6, 7, 9, 10}},  // has no firmware
         {0x9115, 0x54, {0x07, 0x4F, 0x2E, 0x70, 0x72, 0x73, 0x74, 0x81}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
         {0x9120, 0x60, {0x07, 0x4F, 0x2E, 0x70, 0x72, 0x73, 0x97, 0x81}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
         {0x9140, 1, orvell, {1, 11, 4, 2, 3, 5, 6, 7, 12, 13, 8, 9, 14, 15, 10}},
@@ -118,6 +122,12 @@ TEST(Update, ARefusedFileLeavesTheFlashAlone) {
          CVFU_WRONG_IMAGE},
         {"no firmware", [](Spec spec) { spec.components.pop_back(); }, none, CVFU_OTHER_CHIP},
         {"other chip", [](Spec spec) { spec.components[0].chip_revision = 0x54; }, none, CVFU_OTHER_CHIP},
+        {"swapped cards",
+         [](Spec spec) {
+             spec.card_lists.insert(spec.card_lists.begin(), {0x8002, {{0x9115}}});
+             spec.components[0].card_types = 2;
+         },
+         none, CVFU_INVALID_IMAGE},
         {"cut component", none, [](File file) { file.pop_back(); }, CVFU_INVALID_IMAGE},
         {"damaged firmware", none, [](File file) { ++file[file.size() - 5000]; }, CVFU_INVALID_IMAGE},
         {"component too large", [](Spec spec) { spec.components[3].size += 0x20; }, none, CVFU_WRONG_IMAGE},
