@@ -13,6 +13,14 @@ namespace base {
 std::string format(const char* pattern, ...) __attribute__((format(printf, 1, 2)));
 std::string vformat(const char* pattern, __builtin_va_list arguments) __attribute__((format(printf, 1, 0)));
 
+// Kinds of characters, whatever the user's language.
+constexpr bool is_space(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+constexpr bool is_digit(char c) { return c >= '0' && c <= '9'; }
+constexpr int hex_digit(char c) {  // its value, or -1
+    char lower = static_cast<char>(c | 0x20);
+    return is_digit(c) ? c - '0' : lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+}
+
 bool same_word(std::string_view a, std::string_view b);            // upper and lower case count as equal
 bool contains_word(std::string_view text, std::string_view part);  // likewise
 std::string upper(std::string_view text);

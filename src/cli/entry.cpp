@@ -81,7 +81,10 @@ int at_work(Body body) {
 int RunFCCommandLine(int argc, char** argv) {
     std::setlocale(LC_ALL, "");
     int status = at_work([&] { return run({argv + std::min(argc, 1), argv + argc}); });
-    VTCXUnInitializeLogFile();
+    if (int unwritten = VTCXUnInitializeLogFile()) {  // the disk is full
+        std::fprintf(stderr, "Unable to write file '%s'!\n", GetLogFileName().c_str());
+        if (status == 0) status = unwritten;
+    }
     return exit_status(status);
 }
 

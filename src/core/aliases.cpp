@@ -40,14 +40,15 @@ std::string GetAdapterAlias(const SDMDevice& port, Alias kind) {
 }
 
 int SetAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind) {
-    const char* what = kind == Alias::Port ? "HBA Port" : "HBA";
     std::string id = base::format("(HBA ID %d-%s)", port.DeviceNumber, model_text(port).c_str());
     const std::string& file = VTCXGetGlobalAliasFileName();
     if (!can_be_stored(alias) || VTCXPrefSetProperty(file, alias_key(port, kind), alias) != 0) {
-        VTCXLogMessage(kDebug, "Failed to update %s alias %s!", what, id.c_str());
+        VTCXLogMessage(kDebug, "Failed to update HBA %s %s!", kind == Alias::Port ? "Port alias" : "Alias",
+                       id.c_str());
         return kind == Alias::Port ? 253 : 251;
     }
     base::file::copy(file, VTCXGetAliasFileName());
-    VTCXLogMessage(kDebug, "%s Alias successfully updated %s", what, id.c_str());
+    VTCXLogMessage(kDebug, "HBA %s successfully updated %s", kind == Alias::Port ? "Port Alias" : "Alias",
+                   id.c_str());
     return 0;
 }

@@ -100,4 +100,9 @@ int VTCXInitializeLogFile(const char* mode) {
     return g_fp ? 0 : 1;
 }
 
-void VTCXUnInitializeLogFile() { g_fp.reset(); }
+int VTCXUnInitializeLogFile() {
+    if (!g_fp) return 0;
+    bool failed = std::ferror(g_fp.get()) != 0;
+    failed |= std::fclose(g_fp.release()) != 0;
+    return failed ? 72 : 0;
+}

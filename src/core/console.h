@@ -17,4 +17,4 @@ void debugPrint(int level, const char* pattern, ...) __attribute__((format(print
 std::size_t SetLogFileName(const std::string& name);  // the length of the stored name
 const std::string& GetLogFileName();
 int VTCXInitializeLogFile(const char* mode);  // opens it with a mode of fopen(); 0, or 1 when that fails
-void VTCXUnInitializeLogFile();
+int VTCXUnInitializeLogFile();                // closes it; 0, or 72 when it lacks some of the output

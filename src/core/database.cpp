@@ -1,8 +1,12 @@
 #include "core/database.h"
 
+#include <map>
+#include <optional>
+
 #include "base/host.h"
 #include "core/alarm.h"
 #include "core/discovery.h"
+#include "core/driver_features.h"
 #include "core/failover.h"
 #include "core/log.h"
 
@@ -54,8 +58,16 @@ void read_properties(SDMDevice& port) {
     read_nvram(kCurrent, port.DeviceCurrentNVRAM);
 }
 
-void find_targets(SDMDevice& port) {
-    bool by_port_name = binds_by_port_name(port);
+// Whether drivers bind targets by port name. The ports of a driver share its settings, which are read once.
+using Bindings = std::map<std::optional<std::string>, bool>;
+
+bool binds_by_port_name(const SDMDevice& port, Bindings& known) {
+    auto [driver, is_new] = known.try_emplace(driver_of(port.DeviceHandle));
+    if (is_new) driver->second = binds_by_port_name(port);
+    return driver->second;
+}
+
+void find_targets(SDMDevice& port, bool by_port_name) {
     RetrieveTargetSummaryForDevice(port);
     RetrievePortSummaryForDevice(port, by_port_name);
     if (!by_port_name) RetrieveTargetPersistForDevice(port);
@@ -74,7 +86,7 @@ void DeleteDevice(SDMDevice& port) {
                        status, SDGetErrorString(status));
 }
 
-void CreateNewSDMDevice(u32 handle, u32 instance) {
+void CreateNewSDMDevice(u32 handle, u32 instance, Bindings& bindings) {
     auto device = std::make_unique<SDMDevice>();
     device->DeviceHandle = handle;
     device->DeviceNumber = instance;
@@ -86,7 +98,7 @@ void CreateNewSDMDevice(u32 handle, u32 instance) {
         return;
     }
     SDMDevice& port = *GetDeviceList().add(std::move(device));
-    find_targets(port);
+    find_targets(port, binds_by_port_name(port, bindings));
     if (u32 status = SDEnableAen(handle))
         VTCXLogMessage(kInfo, "SDEnableAen failed (0x%x) (%s)", status, SDGetErrorString(status));
     else
@@ -99,6 +111,7 @@ int CoreInitializeDevices() {
     constexpr u32 kLastInstance = 4095;
     constexpr int kRetries = 6;
     int retries = 0;  // in a row: several adapters without a driver are waited for once
+    Bindings bindings;
     for (u32 instance = 0; instance <= kLastInstance;) {
         u32 handle = 0;
         u32 status = SDOpenDevice(instance, &handle);
@@ -112,7 +125,7 @@ int CoreInitializeDevices() {
         }
         if (status == SDM_OK) {
             VTCXLogMessage(kInfo, "Found Corvane HBA - instance (%d)", instance);
-            CreateNewSDMDevice(handle, instance);
+            CreateNewSDMDevice(handle, instance, bindings);
             retries = 0;
         } else if (status == SDM_NOT_READY) {
             VTCXLogMessage(

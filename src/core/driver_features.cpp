@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <new>
-#include <optional>
-#include <string>
 
 #include "base/bytes.h"
 #include "base/outside/sdm.h"
@@ -42,14 +40,6 @@ struct IntFeatureEntry {
     i32 value = 0;
 };
 using IntFeatures = std::array<IntFeatureEntry, std::size(kKeys)>;
-
-std::optional<std::string> driver_of(u32 handle) {
-    int instance = 0;
-    if (cvapi_get_api_inst_by_handle(handle, &instance) != 0 || instance < 0 ||
-        instance >= static_cast<int>(std::size(api_priv_data)))  // the library's table ends there
-        return std::nullopt;
-    return base::field_text(api_priv_data[instance].DriverName);
-}
 
 // A driver without a line has all defaults.
 IntFeatures fea_load_int_features(const std::string& driver) {
@@ -106,6 +96,14 @@ u32 choose(u32 number, u32 current, u32 operation, IntFeatures& options) {
     return SDM_OK;
 }
 }  // namespace
+
+std::optional<std::string> driver_of(u32 handle) {
+    int instance = 0;
+    if (cvapi_get_api_inst_by_handle(handle, &instance) != 0 || instance < 0 ||
+        instance >= static_cast<int>(std::size(api_priv_data)))  // the library's table ends there
+        return std::nullopt;
+    return base::field_text(api_priv_data[instance].DriverName);
+}
 
 u32 SDGetHbaFeature(u32 handle, u32 feature, FEATURE_GET_ENTRY* entry) try {
     auto driver = driver_of(handle);

@@ -4,6 +4,8 @@
 // Results are status words of the FC library; `handle` is an open adapter's.
 #pragma once
 #include <cstddef>
+#include <optional>
+#include <string>
 
 #include "base/types.h"
 
@@ -43,6 +45,9 @@ struct FEATURE_SET_LIST {
     u32 NoOfEntries;
     FEATURE_SET_ENTRY Entry[1];
 };
+
+// The module name of an adapter's driver; all its adapters share the options.
+std::optional<std::string> driver_of(u32 handle);
 
 #pragma GCC visibility push(default)
 extern "C" {

@@ -16,17 +16,11 @@ constexpr std::string_view kSeparators = " \\;\t";
 
 struct Damaged {};  // an item that cannot be read
 
-int digit(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    c |= 0x20;
-    return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-}
-
 // A number up to the first character that is none of its digits; longer ones keep their low bits.
 u32 number_at(std::string_view text, u32 radix) {
     u32 value = 0;
     for (char c : text) {
-        int next = digit(c);
+        int next = base::hex_digit(c);
         if (next < 0 || next >= static_cast<int>(radix)) break;
         value = value * radix + static_cast<u32>(next);
     }
@@ -59,7 +53,7 @@ void read_bitmap(std::string_view value, std::size_t base, StoredTarget& target,
 // Decimal LUN numbers, each followed by a comma; only older drivers wrote them.
 template <typename Apply>
 void read_list(std::string_view value, StoredTarget& target, Apply apply) {
-    while (!value.empty() && value[0] >= '0' && value[0] <= '9') {
+    while (!value.empty() && base::is_digit(value[0])) {
         u32 lun = number_at(value, 10);
         if (lun < target.luns.size()) apply(target.luns[lun], true);
         value.remove_prefix(std::min(value.find_first_not_of("0123456789"), value.size() - 1) + 1);
@@ -162,7 +156,7 @@ u32 cvapi_get_data_from_line(std::string_view text, PreferredPaths paths, Driver
     constexpr std::string_view kOldKey = "cv2xopts=";
     std::size_t key = text.find(kOldKey);
     std::string_view start = key == text.npos ? text : text.substr(key + kOldKey.size());
-    if (!start.empty() && start[0] >= '0' && start[0] <= '9') return SDM_NOTHING_STORED;
+    if (!start.empty() && base::is_digit(start[0])) return SDM_NOTHING_STORED;
 
     store.new_luns = paths.by_default ? kEnabled | kPreferred : kEnabled;
     enum class Reading { NotBegun, TargetBegins, Target, Given_up };

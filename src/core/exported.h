@@ -144,7 +144,8 @@ void PrintTimeStamp(void);
 // The terminal (see core/terminal.h) and plain output.
 int set_tty_raw(void);
 int set_tty_cooked(void);
-int kb_getc_w(void);  // waits for a byte; 0 after an error
+int kb_getc_w(void);          // waits for a byte; 0 after an error
+int GetEnterKeystroke(void);  // waits for the end of a line; 0
 int OSD_ClearScreen(void);
 int CV_Unicode_StdPrint(const char* pattern, ...) __attribute__((format(printf, 1, 2)));
 int CV_Unicode_DBGPrint(void);
@@ -216,6 +217,10 @@ int CoreFOStopStatistics(void);
 // The host: texts of up to `size` bytes, each may be null. 0, or a status.
 int GetHostInfo(char* name, char* type, char* version, int size);
 int CoreIsOnlineFlashUpdateSupportedSDMAPI(void);  // asks the FC library's version
+
+// Numbers a listed port by its place among the FC ports of its board, from 1, and returns the number.
+struct SDMDevice;
+int SetHBAHardwarePortNumber(struct SDMDevice* port);
 
 // Hooks of the polling loop around the adapters; see core/os.h for those that do something.
 int OSSPostInitializeDevices(void);

@@ -2,11 +2,13 @@
 #include "base/host.h"
 #include "base/outside/sdm.h"
 #include "base/text.h"
-#include "core/device.h"
+#include "core/board.h"
 #include "core/exported.h"
 #include "core/failover.h"
 #include "core/log.h"
 #include "core/os.h"
+#include "core/port_state.h"
+#include "core/ports.h"
 
 int GetHostInfo(char* name, char* type, char* version, int size) {
     const HostIdentity& host = OSSGetHostIdentity();
@@ -26,7 +28,29 @@ int CoreIsOnlineFlashUpdateSupportedSDMAPI() {
     // A letter, major and minor. Both must be high enough: 7.02 is not.
     int major = 0, minor = 0;
     std::sscanf(version + 1, "%d.%d", &major, &minor);
-    return major >= 6 && minor >= 4;
+    if (major >= 6 && minor >= 4) return 1;
+    VTCXLogMessage(
+        kDebug,
+        "SecuredFlashUpdateEndProcess: SDOnlineActivateFlashUpdate SDMAPI not supported! versionMajor "
+        "= %d versionMinor = %d  versionBuild = %d \n",
+        major, minor, 0);
+    return 0;
+}
+
+int SetHBAHardwarePortNumber(SDMDevice* port) {
+    if (!port) return 0;
+    u32 count = 0;
+    std::string serial = GetAdapterSerialNo(port);
+    for (const auto& other : GetMyDeviceList()) {
+        if (isVirtualPortHBA(other.get()))
+            other->HardwarePortNumber = GetVirtualPortID(*other);
+        else if (GetAdapterSerialNo(other.get()) == serial)
+            count += other->DeviceNodeProperty.InterfaceType == 1;
+        if (other->node() != port->node() || other->port() != port->port()) continue;
+        other->HardwarePortNumber = count;
+        break;
+    }
+    return static_cast<int>(count);
 }
 
 int OSSPostInitializeDevices() { return 0; }

@@ -1,6 +1,5 @@
 // Numbers, bits and checksums for host programs.
 #include <bit>
-#include <cctype>
 #include <cstdlib>
 #include <cstring>
 
@@ -13,9 +12,8 @@
 #include "core/log.h"
 
 namespace {
-bool is_hex(char c) { return std::isxdigit(static_cast<unsigned char>(c)) != 0; }
-bool is_space(char c) { return std::isspace(static_cast<unsigned char>(c)) != 0; }
-u32 digit(char c) { return static_cast<u32>(c <= '9' ? c - '0' : (c | 0x20) - 'a' + 10); }
+using base::hex_digit, base::is_space;
+bool is_hex(char c) { return hex_digit(c) >= 0; }
 
 int read_pairs(const char* text, std::span<u8> out, int refused, const char* wrong_length) {
     std::string_view digits = text ? text : "";
@@ -48,7 +46,7 @@ int write_pairs(const u8* bytes, std::size_t count, char* out, int size) {
 // The digits from the start on; a number that is too large keeps its low bits.
 u64 leading_hex(const char* text) {
     u64 value = 0;
-    for (; is_hex(*text); text++) value = value << 4 | digit(*text);
+    for (; is_hex(*text); text++) value = value << 4 | static_cast<u64>(hex_digit(*text));
     return value;
 }
 }  // namespace
@@ -75,7 +73,7 @@ int bin2dec(const char* text) {
         return -1;
     }
     u32 value = 0;
-    for (; *text; text++) value = value << 1 | digit(*text);
+    for (; *text; text++) value = value << 1 | (*text == '1');
     return static_cast<int>(value);
 }
 
@@ -91,8 +89,7 @@ int ValidateHexInput(const char* text, char* out, int most) {
         else
             return 135;
     }
-    digits.resize(static_cast<std::size_t>(most));
-    std::memcpy(out, digits.data(), digits.size());
+    std::strncpy(out, digits.c_str(), static_cast<std::size_t>(most));  // full, it has no NUL
     return 0;
 }
 
@@ -116,7 +113,7 @@ int FillDataPattern(const char* text, u8* out8) {
             VTCXLogMessage(kDebug, "*** %s is not in valid hex format.", text);
             return -1;
         }
-        bytes += static_cast<char>(digit(pattern[at]) << 4 | digit(pattern[at + 1]));
+        bytes += static_cast<char>(hex_digit(pattern[at]) << 4 | hex_digit(pattern[at + 1]));
     }
     std::memcpy(out8, bytes.data(), bytes.size());
     return 0;
@@ -133,7 +130,7 @@ u32 hexToDec(const char* text) {
     for (; text && *text; text++) {
         if (is_space(*text)) continue;
         if (!is_hex(*text)) return 0;
-        value = value << 4 | digit(*text);
+        value = value << 4 | static_cast<u32>(hex_digit(*text));
     }
     return value;
 }

@@ -35,12 +35,24 @@ long GetBinaryFileSize(const char* path) {
     return getFileSize(path, &size) == 0 ? static_cast<long>(size) : 0;
 }
 
-int CoreReadFileToBuffer(u8** buffer, const char* path, u32* length) try {
+namespace {
+std::optional<std::vector<u8>> read_whole(const char* path) {
     std::optional<std::vector<u8>> content = base::file::read(path);
-    if (!content) {
+    u32 size = 0;
+    if (content) return content;
+    if (getFileSize(path, &size) != 0)
+        VTCXLogMessage(kDebug, "CoreGetDumpFile: ERROR: Could not open file %s  !", path);
+    else if (size > base::file::kLargest)
+        VTCXLogMessage(kDebug, "CoreReadFileToBuffer: ERROR:read file %s length %u too long  !", path, size);
+    else
         VTCXLogMessage(kError, "Failed to read the %s file!", path);
-        return -1;
-    }
+    return std::nullopt;
+}
+}  // namespace
+
+int CoreReadFileToBuffer(u8** buffer, const char* path, u32* length) try {
+    std::optional<std::vector<u8>> content = read_whole(path);
+    if (!content) return -1;
     *buffer = static_cast<u8*>(std::calloc(std::max<std::size_t>(content->size(), 1), 1));
     if (!*buffer) throw std::bad_alloc();
     std::copy(content->begin(), content->end(), *buffer);
@@ -52,7 +64,7 @@ int CoreReadFileToBuffer(u8** buffer, const char* path, u32* length) try {
 }
 
 int CoreCopyFile(const char* source, const char* destination) try {
-    std::optional<std::vector<u8>> content = base::file::read(source);
+    std::optional<std::vector<u8>> content = read_whole(source);
     return content && base::file::replace(destination, *content) ? 0 : -1;
 } catch (const std::bad_alloc&) {
     return -1;

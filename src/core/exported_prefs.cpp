@@ -41,6 +41,8 @@ int PrefClosePreferenceFile(std::FILE* file) { return !file || std::fclose(file)
 
 char* PrefGetProperty(std::FILE* file, const char* key) {
     static char value[512];
+    if (!file)  // the store's
+        CoreLogMessage(kError, "PrefGetProperty: Failed to open preference file (agent.properties).");
     return VTCXPrefGetProperty(file, key, value) == 0 && *value ? value : nullptr;
 }
 
@@ -64,11 +66,13 @@ int PrefSetProperty(std::FILE* file, const char* key, const char* value) {
                                     : "Failed to open preference file (agent.properties)");
         return -1;
     }
-    std::string changed = set_preference(*text, key, value);
-    std::rewind(file);
-    if (std::fwrite(changed.data(), 1, changed.size(), file) == changed.size() && std::fflush(file) == 0 &&
-        ::ftruncate(fileno(file), static_cast<off_t>(changed.size())) == 0)
-        return 0;
+    auto write = [file](const std::string& content) {
+        std::rewind(file);
+        return std::fwrite(content.data(), 1, content.size(), file) == content.size() &&
+               std::fflush(file) == 0 && ::ftruncate(fileno(file), static_cast<off_t>(content.size())) == 0;
+    };
+    if (write(set_preference(*text, key, value))) return 0;
+    write(*text);  // a full disk still has its room
     CoreLogMessage(kError, "Failed to write to preference file!");
     return -1;
 }

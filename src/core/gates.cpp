@@ -48,6 +48,7 @@ int PrintCommandLineOptionStatus(int rows) {
         const CLParserConfig& gate = ParserConfig[static_cast<std::size_t>(row)];
         debugPrint(4, "Index: %d", row);
         debugPrint(4, "Names: %s", gate.CL_Name.c_str());
+        debugPrint(4, "Default Value: %d", 0);  // no file has any
         debugPrint(4, "User Value: %d", gate.CL_UserValue);
     }
     return row;

@@ -84,9 +84,10 @@ int GetAsciiAbortConfigKey(std::string* value) {
     auto wanted = read_preference(VTCXGetConfigFileName(), "node.app.diag.ascii.abortkey");
     if (!wanted) return kEnter;
     if (value) *value = *wanted;
-    if (base::same_word(*wanted, "CR")) return kEnter;
-    auto key = std::find_if(wanted->begin(), wanted->end(), [](char c) { return c > 0; });
-    return key == wanted->end() ? kEnter : *key;
+    auto first = std::find_if(wanted->begin(), wanted->end(), [](char c) { return c > 0; });
+    int key = first == wanted->end() || base::same_word(*wanted, "CR") ? kEnter : *first;
+    VTCXLogMessage(kDebug, "GetAsciiAbortConfigKey: Ascii Key = 0x%x (%d)\n", key, key);
+    return key;
 }
 
 std::string set_preference(std::string_view old, const std::string& key, const std::string& value,
@@ -111,9 +112,17 @@ std::string set_preference(std::string_view old, const std::string& key, const s
 
 int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
                         bool replace) {
+    VTCXLogMessage(kDebug, "VTCXPrefSetProperty: Open file %s with prefKey=%s and value=%s", path.c_str(),
+                   key.c_str(), value.c_str());
     bool exists = ::access(path.c_str(), F_OK) == 0;
     std::optional<std::string> old = exists ? base::file::read_text(path) : "";
-    if (!old) return ::access(path.c_str(), R_OK) == 0 ? 2 : 1;
+    if (!old) {
+        bool opens = ::access(path.c_str(), R_OK) == 0;
+        VTCXLogMessage(kDebug,
+                       opens ? "Failed to read preference file %s!" : "Unable to open preference file (%s)!",
+                       path.c_str());
+        return opens ? 2 : 1;
+    }
     bool written = base::file::replace(path, base::bytes_of(set_preference(*old, key, value, replace)));
     forget_preferences();
     if (written) return 0;

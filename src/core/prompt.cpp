@@ -13,6 +13,7 @@
 
 #include "base/text.h"
 #include "core/console.h"
+#include "core/exported.h"
 #include "core/log.h"
 #include "core/secrets.h"
 #include "core/terminal.h"
@@ -38,8 +39,6 @@ std::optional<Line> read_line() {
 }
 
 bool is_control(char c) { return std::iscntrl(static_cast<unsigned char>(c)) != 0; }
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-bool is_hex_digit(char c) { return std::isxdigit(static_cast<unsigned char>(c)) != 0; }
 
 enum class Answer { Taken, Empty, Refused };
 
@@ -62,7 +61,8 @@ Answer read_number(std::string& text, std::size_t limit, bool (*allowed)(char)) 
 template <typename Number>
 int read_whole_number(Number& value, Number unchanged, Number least, std::size_t limit, int radix) {
     std::string text;
-    Answer answer = read_number(text, limit, radix == 16 ? is_hex_digit : is_digit);
+    Answer answer = read_number(
+        text, limit, radix == 16 ? [](char c) { return base::hex_digit(c) >= 0; } : base::is_digit);
     value = answer == Answer::Empty ? unchanged : -1;
     if (answer == Answer::Empty) return 0;
     std::optional<u64> number = base::parse_number(text, radix);
@@ -131,7 +131,7 @@ int DKMO_GetDefaultMenuUserHexInput(i64& value, i64 unchanged, std::size_t limit
 
 int DKMO_GetDefaultMenuUserInputFloat(float& value, float unchanged, std::size_t limit) {
     std::string text;
-    Answer answer = read_number(text, limit, [](char c) { return is_digit(c) || c == '.'; });
+    Answer answer = read_number(text, limit, [](char c) { return base::is_digit(c) || c == '.'; });
     value = answer == Answer::Empty ? unchanged : -1.0f;
     if (answer == Answer::Empty) return -3;
     if (answer == Answer::Refused || std::count(text.begin(), text.end(), '.') > 1) return -1;
@@ -222,6 +222,8 @@ int DKMO_GetEnterKeystroke() {
     tcflush(STDIN_FILENO, TCIFLUSH);  // of a terminal; what a pipe or file holds stays
     return 0;
 }
+
+int GetEnterKeystroke() { return DKMO_GetEnterKeystroke(); }
 
 void press_enter_to_continue() {
     dkmoDiagnosticsPrint("\n\t\tPress <Enter> to continue: ");

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
+#include "base/text.h"
+
 namespace {
-bool is_space(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 bool is_graph(char c) { return c > ' ' && c <= '~'; }
 
 template <typename Keep>
 std::string clean(std::string_view text, Keep keep) {
-    if (!text.empty() && is_space(text[0])) text.remove_prefix(1);
+    if (!text.empty() && base::is_space(text[0])) text.remove_prefix(1);
     std::string kept;
     std::copy_if(text.begin(), text.end(), std::back_inserter(kept), keep);
     return kept;
@@ -16,17 +17,17 @@ std::string clean(std::string_view text, Keep keep) {
 }  // namespace
 
 std::string CleanStr(std::string_view text) {
-    return clean(text, [](char c) { return is_graph(c) || is_space(c); });
+    return clean(text, [](char c) { return is_graph(c) || base::is_space(c); });
 }
 
 std::string CleanStr3(std::string_view text) {
-    return clean(text, [](char c) { return (c >= '0' && c <= '9') || c == '.'; });
+    return clean(text, [](char c) { return base::is_digit(c) || c == '.'; });
 }
 
 std::string CleanDeviceStr(std::string_view text) {
     return clean(text, [](char c) {
         char lower = static_cast<char>(c | 0x20);
-        return (lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') ||
+        return (lower >= 'a' && lower <= 'z') || base::is_digit(c) ||
                std::string_view("./-()").find(c) != std::string_view::npos;
     });
 }

@@ -130,6 +130,16 @@ TEST_F(Database, AsksForEachFactOnce) {
     for (const auto& row : expected) EXPECT_EQ(calls[row.call], row.count) << row.call;
 }
 
+// How targets are bound is a setting of the driver, whatever the number of its ports.
+TEST_F(Database, ReadsTheSettingsOfADriverOnce) {
+    m.only({"card4", "card5"});
+    build();
+    auto calls = m.calls("path");
+    EXPECT_EQ(std::count_if(calls.begin(), calls.end(),
+                            [](const Machine::Call& call) { return call.item == "/etc/modprobe.conf"; }),
+              1);
+}
+
 TEST_F(Database, WaitsForAnAdapterThatIsNotReady) {
     m.only({"card3", "card5"});
     const struct {

@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "base/file.h"
+#include "core/exported.h"
 #include "core/gates.h"
 #include "core/secrets.h"
 #include "hbacli.h"
@@ -82,15 +83,19 @@ TEST_F(Preferences, ARewriteKeepsEveryOtherLine) {
 }
 
 TEST_F(Preferences, AFullDiskLeavesTheOldFile) {
-    const std::string old = "a=" + std::string(400, '1') + "\n";
+    const std::string old = "a=" + std::string(400, '1') + "\n", longer(500, '2');
     std::string path = write("p", old);
+    std::FILE* file = VTCXOpenPreferenceFile(path.c_str(), 1);
     signal(SIGXFSZ, SIG_IGN);
-    rlimit before{}, full{100, RLIM_INFINITY};
+    rlimit before{}, full{old.size(), RLIM_INFINITY};
     getrlimit(RLIMIT_FSIZE, &before);
     setrlimit(RLIMIT_FSIZE, &full);
-    int result = VTCXPrefSetProperty(path, "a", std::string(500, '2'));
+    int result = VTCXPrefSetProperty(path, "a", longer);
+    int in_place = PrefSetProperty(file, "a", longer.c_str());
     setrlimit(RLIMIT_FSIZE, &before);
+    PrefClosePreferenceFile(file);
     EXPECT_EQ(result, 3);
+    EXPECT_EQ(in_place, -1);
     EXPECT_EQ(base::file::read_text(path), old);
     EXPECT_EQ(std::distance(fs::directory_iterator(directory), {}), 1);
 }
