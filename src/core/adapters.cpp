@@ -53,15 +53,12 @@ int UpdatePhysicalAdapterEntryVportArray(const SDMDevice* port, AdapterEntry& en
     auto name = [&entry](u32 id, const base::Wwn& port_name) {
         if (id >= kVirtualPortSlots || !IsWwpnValid(port_name)) return;
         entry.WindowsVPortArray[id] = port_name;
-        entry.vPortId = static_cast<u16>(id);
+        entry.vPortId = std::max(entry.vPortId, static_cast<u16>(id));
     };
     if (isCurrDriverType(port, "-vm") || isCurrDriverType(port, "vmw")) {
-        for (const auto& record : GetDeviceList()) {
-            if (!isVirtualPortHBA(record.get())) continue;
-            u32 id = GetVirtualPortID(*record);
+        for (u32 id = 0; id < kVirtualPortSlots; ++id)
             if (const SDMDevice* found = FindVMwareVirtualPort(port, entry.SerialNumber, id))
                 name(id, found->port());
-        }
     } else {
         for (const VPORT_INFO& found : read_virtual_ports(*port)) name(found.id, base::Wwn(found.wwpn));
     }

@@ -92,13 +92,13 @@ UpdatePort CheckPortUpdateOption(const SDMDevice* port, bool allPorts) {
     if (!port) return UpdatePort::NotSupported;
     allPorts = allPorts || isAlwaysUpdatedWithAllPorts(port);
     bool own_flash = !chip_traits(*port).loop_era;  // later ports are told by their number on the board
-    const std::vector<SDMDevice*>& board = ports_of_board(port);
+    std::vector<SDMDevice*> board = ports_of_board(port);
     if (own_flash && board.size() == 1) return UpdatePort::Yes;
     if (std::none_of(board.begin(), board.end(), [&](auto* other) { return same_names(*other, *port); }))
         return UpdatePort::NotSupported;
     if (!own_flash) return shared_boot_chip(*port);
     int index = GetPortIndex(port);
-    bool first_pair = index <= 2;
+    bool first_pair = index == 1 || index == 2;
     if (index % 2 == 1 || allPorts) return first_pair ? UpdatePort::Yes : UpdatePort::SecondPair;
     return first_pair ? UpdatePort::ThroughFirst : UpdatePort::ThroughThird;
 }

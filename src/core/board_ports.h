@@ -4,8 +4,9 @@
 
 #include "core/ports.h"
 
-// The listed ports with the port's serial number, in list order; virtual ports and engine entries count.
-const std::vector<SDMDevice*>& ports_of_board(const SDMDevice* port);
+// The listed ports with the port's serial number, in list order; virtual ports and engine entries count. A
+// port without a serial number stands alone.
+std::vector<SDMDevice*> ports_of_board(const SDMDevice* port);
 int GetNumberOfPortsOnThisHBA(const SDMDevice* port);
 bool QueryHBAType(const SDMDevice* port);  // more than one
 SDMDevice* FindAdapterPortMultiPortHBA(

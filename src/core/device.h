@@ -9,15 +9,14 @@
 #include <vector>
 
 #include "base/outside/sdm.h"
+#include "core/failover_tables.h"
 #include "core/named_list.h"
 
 constexpr u32 UnknownMarker = 0xFEFEFEFE;  // in numeric LUN fields that could not be read
 
-constexpr u8 kLunEnabled = 0x80;  // in LunData
-
 struct SDMLun {
     u16 LunID = 0;
-    u8 LunData = 0;     // driver's flags
+    u8 LunData = 0;     // driver's flag byte
     u8 LunNewData = 0;  // pending flags of the LUN selection
     u8 LunHasPhysicalPath = 0, LunPhysicalPath = 0;
     u8 LunInquiryHeader[8] = {};
@@ -40,7 +39,7 @@ constexpr u16 kTargetUnconfigured = 0x1, kTargetConfigured = 0x2,
               kTargetLunFlagsApplied = 0x10;                                // AgentFlags
 constexpr u32 kTargetOnline = 0x1;                                          // Flags
 constexpr u32 kTargetBufferTest = 1u << 31, kTargetHasLunNames = 1u << 30;  // AbilityFlags
-constexpr u8 kPathsByPortName = 0x10, kNoDeviceNames = 0xC0;  // MultipathControl; either bit of 0xC0
+constexpr u8 kNoDeviceNames = 0xC0;                                         // MultipathControl; either bit
 
 struct SDMTarget {
     DISCTARGETPROPERTY DiscTargetProperty{};

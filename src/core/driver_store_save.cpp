@@ -10,7 +10,7 @@
 #include "core/log.h"
 
 namespace {
-constexpr u8 kNotConfigured = 0x40, kNoChange = 0xFF, kLunEnabled = 0x80;
+constexpr u8 kNoChange = 0xFF;
 
 template <typename Entry>
 constexpr bool kIsLunTable = std::is_same_v<Entry, FOEXTERNALLUNDATAENTRY>;
@@ -85,19 +85,18 @@ u16 build(const SDMDevice& port, const Entry (&live)[N], std::size_t live_count,
 // The driver's tables of a port, live or persistent. What fails is logged in the name of the caller.
 class DriverTables {
   public:
-    DriverTables(const char* caller, const SDMDevice& port) : caller_(caller), port_(port) {
-        port.node().store(adapter_.NodeName);
-        port.port().store(adapter_.PortName);
-        std::copy(std::begin(port.DeviceNodeProperty.Model), std::end(port.DeviceNodeProperty.Model),
-                  adapter_.Model);
-    }
+    DriverTables(const char* caller, const SDMDevice& port)
+        : caller_(caller),
+          port_(port),
+          adapter_(failover_key(port)),
+          by_port_name_(binds_by_port_name(port)) {}
 
     bool read(FOLUNDATALIST& luns) const {
         return done(ISDFoGetLunData(port_.DeviceHandle, instance(), &adapter_, &luns, 0), "get lun data");
     }
     bool read(FOPORTSUMMARYLISTBUFFER& targets) const {
         return done(ISDFoGetTargetData(port_.DeviceHandle, instance(), &adapter_, &targets, 0),
-                    "get target data");
+                    "get target data", kWarning);
     }
     bool write(const FOLUNDATALIST& luns, int persistent) const {
         return done(ISDFoSetLunData(port_.DeviceHandle, instance(), &adapter_, &luns, persistent),
@@ -113,23 +112,23 @@ class DriverTables {
         return port_.Targets->find(base::Wwn(entry.NodeName), base::Wwn(entry.PortName));
     }
     SDMTarget* find(const FOPORTSUMMARYENTRY& entry) const {
-        return FindTargetByWWNNAndWWPNOrPortIdInTargetList(
-            port_, base::Wwn(entry.NodeName), base::Wwn(entry.PortName),
-            base::PortId({entry.PortId[0], entry.PortId[1], entry.PortId[2]}));
+        return find_target(port_, by_port_name_, base::Wwn(entry.NodeName), base::Wwn(entry.PortName),
+                           port_id_of(entry));
     }
 
   private:
     int instance() const { return static_cast<int>(port_.DeviceNumber); }
-    bool done(u32 status, const char* what) const {
+    bool done(u32 status, const char* what, int level = kError) const {
         if (status != SDM_OK)
-            CoreLogMessage(kError, "%s: Unable to %s (0x%x) (%s)", caller_, what, status,
+            CoreLogMessage(level, "%s: Unable to %s (0x%x) (%s)", caller_, what, status,
                            SDGetErrorString(status));
         return status == SDM_OK;
     }
 
     const char* caller_;
     const SDMDevice& port_;
-    FOHBADATA adapter_{};
+    const FOHBADATA adapter_;
+    const bool by_port_name_;
 };
 }  // namespace
 

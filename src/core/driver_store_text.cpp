@@ -6,10 +6,9 @@
 
 #include "base/outside/sdm.h"
 #include "base/text.h"
+#include "core/failover_tables.h"
 
 namespace {
-constexpr u8 kEnabled = 0x80, kPreferred = 0x40;
-constexpr u8 kNotConfigured = 0x40, kManyNodeNames = 0x10;
 constexpr std::size_t kGroup = 256;  // LUNs of one bitmap
 constexpr std::size_t kMostTargets = 256;
 constexpr std::string_view kSeparators = " \\;\t";
@@ -60,8 +59,10 @@ void read_list(std::string_view value, StoredTarget& target, Apply apply) {
     }
 }
 
-void set_preferred(u8& lun, bool set) { lun = static_cast<u8>(set ? lun | kPreferred : lun & ~kPreferred); }
-void set_disabled(u8& lun, bool set) { lun = static_cast<u8>(set ? lun & ~kEnabled : lun); }
+void set_preferred(u8& lun, bool set) {
+    lun = static_cast<u8>(set ? lun | kLunPreferred : lun & ~kLunPreferred);
+}
+void set_disabled(u8& lun, bool set) { lun = static_cast<u8>(set ? lun & ~kLunEnabled : lun); }
 
 // One property of a target. True when it was the last one.
 bool read_item(std::string_view item, StoredTarget& target) {
@@ -125,14 +126,14 @@ void write_target(std::string& text, std::size_t adapter, const StoredTarget& ta
     if (!target.id.empty()) item("pid", digits(target.id.bytes));
     if (paths.stored && !(target.control & kNotConfigured)) {
         for (std::size_t base = 0; base < target.luns.size(); base += kGroup) {
-            std::string value = bitmap(target, base, kPreferred, kPreferred);
+            std::string value = bitmap(target, base, kLunPreferred, kLunPreferred);
             if (value.empty() && !paths.by_default) continue;
             if (value.empty()) value.assign(kGroup / 4, '0');
             item(base == 0 ? "preferred" : "lun_preferred-" + std::to_string(base), value);
         }
     }
     for (std::size_t base = 0; base < target.luns.size(); base += kGroup) {
-        std::string value = bitmap(target, base, kEnabled, 0);
+        std::string value = bitmap(target, base, kLunEnabled, 0);
         if (!value.empty())  // the first group is spelled with a hyphen
             item(base == 0 ? "lun-disabled" : "lun_disabled-" + std::to_string(base), value);
     }
@@ -158,7 +159,7 @@ u32 cvapi_get_data_from_line(std::string_view text, PreferredPaths paths, Driver
     std::string_view start = key == text.npos ? text : text.substr(key + kOldKey.size());
     if (!start.empty() && base::is_digit(start[0])) return SDM_NOTHING_STORED;
 
-    store.new_luns = paths.by_default ? kEnabled | kPreferred : kEnabled;
+    store.new_luns = paths.by_default ? kLunEnabled | kLunPreferred : kLunEnabled;
     enum class Reading { NotBegun, TargetBegins, Target, Given_up };
     std::array<Reading, 32> reading{};
     u32 status = SDM_OK;
@@ -219,7 +220,7 @@ void cvapi_validate_portsummary_data(DriverPersistentConfigText& store) {
     for (HbaListEntry& adapter : store.adapters) {
         for (StoredTarget& path : adapter.targets) {
             if (path.port.empty()) continue;
-            bool many = path.control & kManyNodeNames;
+            bool many = path.control & kPathsByPortName;
             auto known = many ? by_port.find(path.port) : by_node.find(path.node);
             if (known != (many ? by_port : by_node).end()) {
                 targets[known->second].push_back(&path);

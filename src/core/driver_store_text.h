@@ -18,8 +18,8 @@ struct StoredTarget {
     base::PortId id;       // all zero: not known
     u8 target = 0;         // the id under which the driver presents it
     u8 path = 0;
-    u8 control = 0;               // 0x40: not configured; 0x10: one target has several node names
-    std::array<u8, 4096> luns{};  // 0x80 enabled, 0x40 this path is preferred
+    u8 control = 0;               // MultipathControl
+    std::array<u8, 4096> luns{};  // flag bytes
 };
 
 struct HbaListEntry {

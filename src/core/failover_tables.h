@@ -2,12 +2,16 @@
 #pragma once
 #include "base/types.h"
 
+// Bits of a target's MultipathControl, and of a LUN's flag byte.
+constexpr u8 kNotConfigured = 0x40, kPathsByPortName = 0x10;  // the latter: it has several node names
+constexpr u8 kLunEnabled = 0x80, kLunPreferred = 0x40;        // preferred: on this path
+
 struct FOPORTSUMMARYENTRY {
     u16 LoopId;
     u8 PathId;
     u8 TargetId;
     u32 DeviceFlags;
-    u8 MultipathControl;  // 0x40: not configured
+    u8 MultipathControl;
     u8 Reserved1;
     u16 BaseLunNumber;
     u8 PortId[4];  // the first three
@@ -28,7 +32,7 @@ struct FOEXTERNALLUNDATAENTRY {
     u8 Dev_No;
     u8 TargetId;
     u32 Reserved[3];
-    u8 Data[4096];  // a byte for each LUN: 0x80 enabled, 0x40 preferred path
+    u8 Data[4096];  // a flag byte for each LUN
 };
 static_assert(sizeof(FOEXTERNALLUNDATAENTRY) == 4128);
 

@@ -204,19 +204,19 @@ int RetrieveLunsForTarget(const SDMDevice& port, SDMTarget& target, LunZero know
         VTCXLogMessage(kDebug, "Leaving early *Not* adding Lun (%d) no Memory", static_cast<int>(limit));
         count = limit;
     }
-    std::bitset<0x10000> listed;
+    std::bitset<0x10000> asked;  // a list that is too long repeats LUN 0
     bool large = false;
     for (std::size_t i = 0; i < count; ++i) {
         constexpr u16 kFlatAddressing = 0x4000;
         at.number = base::load_be16(list, kEntry + i * kEntry) & ~kFlatAddressing;
-        if (listed[at.number]) {
+        if (asked[at.number]) {
             VTCXLogMessage(kDebug, "*Not* adding duplicate Lun (%d)", at.number);
             continue;
         }
+        asked.set(at.number);
         auto lun = discover(port, target, at, at.number == 0 ? known : LunZero{}, large);
         if (!lun) continue;
         log_lun(*lun);
-        listed.set(at.number);
         target.LunList.push_back(std::move(*lun));
     }
     return target.LunList.empty() ? -1 : 0;

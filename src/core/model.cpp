@@ -36,6 +36,7 @@ void build_device_model() {
 void release_device_model() {
     if (g_ResourcesDeallocated) return;
     g_ResourcesDeallocated = 1;
+    OSSStopCorePollingLoop();
     RemoveAllDevicesFromDeviceList();
     OSSUninitialize();
     for (auto empty : results()) empty();

@@ -67,10 +67,10 @@ std::vector<PhysicalPort> physical_ports() {
         }
         if (hide_oldest && chip_traits(*record).can_hide) continue;
         mark_array_controllers(*record);
+        if (record->DeviceNodeProperty.InterfaceType != 1) continue;
         // One engine serves the two ports of its board.
         bool with_engine = isJesmontHBA(record.get()) && ++bridge_ports % 2 == 1;
-        if (record->DeviceNodeProperty.InterfaceType == 1)
-            ports.push_back({record.get(), GetSerialNo(record.get()), with_engine});
+        ports.push_back({record.get(), GetSerialNo(record.get()), with_engine});
     }
     std::stable_sort(ports.begin(), ports.end(), [](const PhysicalPort& a, const PhysicalPort& b) {
         return std::tuple(a.serial, a.record->port()) < std::tuple(b.serial, b.record->port());
@@ -80,11 +80,13 @@ std::vector<PhysicalPort> physical_ports() {
 
 using SupportedBoards = std::optional<AdapterSubSystemIDList>;
 
-// Adds the entry of a listed port to the adapter list. The installation's adapters file says which boards may
-// be managed; the command line's two family switches can stand in for its word.
-const AdapterEntry& list_entry(SDMDevice& port, const std::string& serial, const SupportedBoards& boards) {
+// Adds the entry of a listed port to the adapter list; null when another port has the same names. The
+// installation's adapters file says which boards may be managed; the command line's two family switches can
+// stand in for its word.
+const AdapterEntry* list_entry(SDMDevice& port, const std::string& serial, const SupportedBoards& boards) {
     AdapterEntry entry = CreateAdapterEntryFromSDMDevice(port, serial);
-    bool by_switch = (command.bEnableOrvell && isOrvellHBA(&port)) || (command.bEnableR7V && isR7VHBA(&port));
+    bool by_switch =
+        (command.bEnableOrvell && CoreIsOrvell(&port)) || (command.bEnableR7V && CoreIsR7V(&port));
     if (!boards) {
         entry.EnableStatus = by_switch;
     } else if (const SupportedBoard* board =
@@ -93,8 +95,7 @@ const AdapterEntry& list_entry(SDMDevice& port, const std::string& serial, const
             !isKXP6530(&port) && (by_switch || board->Supported.find("TRUE") != std::string::npos);
         entry.Description = board->Desc;
     }
-    AddNewAdapterToAdapterList(std::move(entry));
-    return *FindAdapterInAdapterListBySDMDevice(&port);
+    return AddNewAdapterToAdapterList(std::move(entry)) == 0 ? &GetAdapterList().back() : nullptr;
 }
 
 // Lists the virtual ports of a physical port, in the order of their ids. All of them have one type of QoS.
@@ -147,10 +148,14 @@ int DeleteSDMDeviceFromSDMDeviceList(const SDMDevice* port) {
     return 0;
 }
 
-const std::vector<SDMDevice*>& ports_of_board(const SDMDevice* port) {
-    static const std::vector<SDMDevice*> none;
-    auto board = port ? by_board.find(base::lower(GetAdapterSerialNo(port))) : by_board.end();
-    return board == by_board.end() ? none : board->second;
+std::vector<SDMDevice*> ports_of_board(const SDMDevice* port) {
+    if (!port) return {};
+    auto board = by_board.find(base::lower(GetAdapterSerialNo(port)));
+    if (board == by_board.end()) return {};
+    std::vector<SDMDevice*> ports = board->second;
+    if (board->first.empty())
+        std::erase_if(ports, [port](const SDMDevice* other) { return other->port() != port->port(); });
+    return ports;
 }
 
 std::string GetSerialNo(const SDMDevice* port) {
@@ -193,7 +198,8 @@ void BuildVTCXDevices() {
     for (const PhysicalPort& physical : physical_ports()) {
         SDMDevice& port = list_port(*physical.record, physical.serial);
         port.HardwarePortNumber = static_cast<u32>(GetAdapterPciPhysicalPortNumber(&port));
-        list_virtual_ports(list_entry(port, physical.serial, boards), boards);
+        if (const AdapterEntry* entry = list_entry(port, physical.serial, boards))
+            list_virtual_ports(*entry, boards);
         if (physical.with_engine) {
             list_port(port, physical.serial).DeviceNodeProperty.InterfaceType = 4;
             command.bHasVestraDevice = true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text.h"
 #include "core/board.h"
 #include "core/virtual_ports.h"
 
@@ -62,11 +63,11 @@ void StealPercentFromOthers(const QoSvPortEntry& port, vPortList& list, int shar
 }
 
 int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& changed) {
-    if (share < 0 || share > MAX_BW_PERCENTAGE) return 376;
-    auto remaining = CalculateRemainingPercentageBW(list);
-    if (!remaining) return 378;
-    if (share >= port.QoSVal) {
-        if (share > *remaining) return 378;
+    if (share < 0) return 376;
+    bool grows = share >= port.QoSVal;
+    if (grows) {
+        auto remaining = CalculateRemainingPercentageBW(list);
+        if (!remaining || share > *remaining) return 378;
         int free = *remaining -
                    sum_of_shares(list, [](const QoSvPortEntry& other) { return !other.QoSSettingLock; });
         int others = *remaining - port.QoSVal - free;
@@ -74,14 +75,50 @@ int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& chang
             StealPercentFromOthers(
                 port, list, share,
                 others ? static_cast<float>(share - free) / static_cast<float>(others) : 0);
-        changed = true;
     }
     std::swap(port.QoSVal, share);
-    if (CalculateRemainingPercentageBW(list)) return 0;
-    port.QoSVal = share;  // a locked port must not take more than there is
-    return 378;
+    if (!CalculateRemainingPercentageBW(list)) {  // a locked port must not take more than there is
+        port.QoSVal = share;
+        return 378;
+    }
+    changed |= grows;
+    return 0;
 }
 }  // namespace
+
+float GetQoSMaxLineRate(u32 port_speed) {
+    constexpr struct {
+        u32 port_speed;
+        float rate;
+    } kLineRates[] = {{1, 1.0625f}, {2, 2.125f}, {4, 4.25f}, {8, 8.5f}, {10, 10.52f}, {16, 14.025f}};
+    for (const auto& row : kLineRates)
+        if (row.port_speed == port_speed) return row.rate;
+    return 21.04f;
+}
+
+float PercentageToSpeed(i16 share, u32 port_speed) {
+    float speed = static_cast<float>(share) * GetQoSMaxLineRate(port_speed) / 100;
+    return speed < 1 ? speed * 1024 / 1000 : speed;
+}
+
+std::string GetAdapterQoSType(i16 type) {
+    return type == QOS_BY_BANDWIDTH  ? "[Bandwidth]"
+           : type == QOS_BY_PRIORITY ? "[Priority]"
+                                     : "[Unspecified]";
+}
+
+std::string GetAdapterQoSValue(i16 type, i16 bandwidth_type, i16 value, u32 port_speed) {
+    constexpr i16 kAsRate = 2;
+    if (type == QOS_BY_PRIORITY) return value == 1 ? "[Low]" : value == 3 ? "[Medium]" : "[High]";
+    if (type != QOS_BY_BANDWIDTH) return "[Unspecified]";
+    if (bandwidth_type != kAsRate) return base::format("[%d%%]", value);
+    float speed = PercentageToSpeed(value, port_speed);
+    return speed != 0 && speed < 1 ? base::format("[%01.02f Mbps]", speed * 1000)
+                                   : base::format("[%01.02f Gbps]", speed);
+}
+
+std::string GetAdapterLock(i16 lock) { return lock ? "[Locked]" : "[Unlocked]"; }
+std::string GetAdapterEnable(i16 enable) { return enable ? "[Enabled]" : "[Disabled]"; }
 
 std::vector<vPortList>& GetQoSList() {
     if (masterList.empty())

@@ -33,6 +33,16 @@ int CommitChangesToAdapterList();
 // not fit.
 int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, bool& changed);
 
+// In Gb/s: what the line of a port of this speed carries, and a share of it.
+float GetQoSMaxLineRate(u32 port_speed);
+float PercentageToSpeed(i16 share, u32 port_speed);
+
+// The settings of an adapter-list entry in words: "[Priority]", "[High]" or "[4.25 Gbps]", "[Locked]".
+std::string GetAdapterQoSType(i16 type);
+std::string GetAdapterQoSValue(i16 type, i16 bandwidth_type, i16 value, u32 port_speed);
+std::string GetAdapterLock(i16 lock);
+std::string GetAdapterEnable(i16 enable);
+
 // For the build of the lists: shares that exceed 100 percent together are worked out anew. 0, 8 without a
 // port.
 int AddjustVirtualPortsQoS(const SDMDevice* port);

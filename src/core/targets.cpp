@@ -176,7 +176,7 @@ std::unique_ptr<SDMTarget> target_of(const DEVICEINFOENTRY& entry, u32 query) {
         names.TargetID = entry.TargetID;
     } else {
         target->TargetAgentFlags = kTargetUnconfigured;
-        target->TargetMultipathControl = target->TargetNewMultipathControl = 0x40;
+        target->TargetMultipathControl = target->TargetNewMultipathControl = kNotConfigured;
         target->TargetFlags = kTargetOnline;
         names.BusNumber = names.TargetID = 0xFFFF;
         if (query == kFabric) target->TargetLoopID = 0xFFFF;

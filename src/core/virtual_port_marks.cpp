@@ -22,7 +22,7 @@ int UpdateAdapterEntryNodeInAdapterList(const AdapterEntry* entry, u8 mark, int 
     if (!entry) return 8;
     AdapterEntry* listed = UpdateAdapterEntryInAdapterList(entry);
     if (!listed) return 0;
-    *listed = AdapterEntry(*entry);
+    *listed = *entry;
     listed->ConfigStatus = mode == 0 ? listed->ConfigStatus == 0 : mark;
     return 0;
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/converged.h"
 #include "base/text.h"
 #include "core/board.h"
 #include "core/model.h"
@@ -27,9 +26,7 @@ std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port) {
 
 SDMDevice* FindVMwareVirtualPort(const SDMDevice* port, const std::string& serial_number, u32 id) {
     if (!port || isVirtualPortHBA(port) || port->port_id().empty()) return nullptr;
-    // Switches give the functions of converged adapters an area for each login.
-    std::size_t same =
-        converged_function(port->DeviceChipProperty.DeviceID).protocol == Protocol::Fcoe ? 1 : 2;
+    std::size_t same = chip_traits(*port).login_areas ? 1 : 2;  // domain, or domain and area
     u32 index = port->HardwarePortNumber;
     if (index == 0) index = static_cast<u32>(GetPortIndex(port));
     for (const auto& record : GetDeviceList())

@@ -9,12 +9,13 @@
 #include "core/database.h"
 #include "core/device.h"
 #include "core/failover.h"
+#include "core/ports.h"
 #include "tests/support/machine.h"
 
 namespace {
 // Changes what a call answered; `kind` is the page, the query or the request that was asked for.
 using Spoil = std::function<void(u32 kind, base::MutableBytes answer)>;
-Spoil spoil_luns, spoil_page, spoil_database, spoil_driver;
+Spoil spoil_luns, spoil_page, spoil_database, spoil_driver, spoil_vpd;
 std::function<void(base::MutableBytes block)> see_request;
 std::array<u8, 4> driver_version;  // when it is not empty
 
@@ -48,6 +49,12 @@ u32 SDGetPortDatabase(u32 handle, u32 type, DEVICEINFO* list, u32 length) {
     return list->TotalDevices > 64 ? SDM_BUFFER_TOO_SMALL : SDM_OK;
 }
 
+u32 SDGetVpd(u32 handle, u16 port, u8* image, u32* size) {
+    u32 status = real(&SDGetVpd, "SDGetVpd")(handle, port, image, size);
+    if (spoil_vpd) spoil_vpd(0, view(image, *size));
+    return status;
+}
+
 int sdm_ioctl(int descriptor, u32 code, void* block, int instance) {
     int error = real(&sdm_ioctl, "sdm_ioctl")(descriptor, code, block, instance);
     base::MutableBytes request = view(block, 116);
@@ -73,7 +80,7 @@ class LibraryAnswers : public testing::Test {
     Machine m;
     LibraryAnswers() { m.only({"card5"}); }
     ~LibraryAnswers() override {
-        spoil_luns = spoil_page = spoil_database = spoil_driver = nullptr;
+        spoil_luns = spoil_page = spoil_database = spoil_driver = spoil_vpd = nullptr;
         see_request = nullptr;
         driver_version = {};
         RemoveAllDevicesFromDeviceList();
@@ -88,7 +95,22 @@ class LibraryAnswers : public testing::Test {
 
 TEST_F(LibraryAnswers, LunListThatIsLongerThanItsBuffer) {
     spoil_luns = [](u32, base::MutableBytes list) { base::store_be32(list, 0, 0xFFFFFFFF); };
-    EXPECT_EQ(build().LunList.size(), 4u);  // the rest repeats LUN 0
+    m.set("T1.0", "ready", "05-25-00,05-25-00,05-25-00");  // the target is there, its LUN 0 is not
+    m.forget_calls();
+    EXPECT_EQ(build().LunList.size(), 3u);  // the rest repeats LUN 0
+    EXPECT_LT(m.calls("SDSendScsiPassThruFC").size(), 20u) << "which is asked once";
+}
+
+// The serial number, by which the ports of a board are known, then comes from the library.
+TEST_F(LibraryAnswers, VpdWithLengthsThatPointOutside) {
+    build();
+    for (int broken_from : {1, 49}) {  // the identifier's length, the first keyword's
+        spoil_vpd = [&](u32, base::MutableBytes image) {
+            std::fill(image.begin() + broken_from, image.end() - 1, u8{0xFF});
+            image.back() = 0x78;  // the end tag
+        };
+        EXPECT_EQ(GetSerialNo(GetDeviceList()[0].get()), m.get("card5", "serial")) << broken_from;
+    }
 }
 
 TEST_F(LibraryAnswers, PagesThatClaimMoreThanTheyHold) {

@@ -79,6 +79,25 @@ TEST_F(PortList, AsksEachPortOnceForEachFact) {
     EXPECT_EQ(machine.calls("SDGetHbaDevicePortProperty").size(), 7u) << "virtual ports too";
 }
 
+// An administrator's slip: two ports were given the same names.
+TEST_F(PortList, ListsVirtualPortsOnceWhenTwoPortsShareTheirNames) {
+    machine.only({"card4"});
+    for (const char* name : {"wwnn", "wwpn"}) machine.set("fc5", name, machine.get("fc4", name));
+    build();
+    EXPECT_EQ(order(), "0 2 3 1");
+}
+
+TEST_F(PortList, APortWithoutASerialNumberStandsAlone) {
+    machine.only({"card4", "card5"});
+    for (const char* card : {"card4", "card5"}) machine.set(card, "serial", "");
+    build();
+    for (u32 instance : {0, 1, 2}) {
+        const SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(instance);
+        EXPECT_EQ(GetNumberOfPortsOnThisHBA(port), 1) << instance;
+        EXPECT_EQ(CheckPortUpdateOption(port, false), UpdatePort::Yes) << instance;
+    }
+}
+
 TEST_F(PortList, FindsPortsByInstanceAndNameAndEnginesForTheirCommands) {
     build();
     SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(7);

@@ -57,6 +57,15 @@ TEST_F(Qos, LockedSharesStay) {
     EXPECT_EQ(shares(), (std::vector{60, 30, 0}));
 }
 
+TEST_F(Qos, ALockedShareThatIsTooLargeCanBeLowered) {
+    list({60, 60}, 2);
+    bool changed = false;
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 50, changed), 378);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 40, changed), 0);
+    EXPECT_EQ(shares(), (std::vector{40, 60}));
+    EXPECT_FALSE(changed) << "nobody gave anything";
+}
+
 TEST_F(Qos, ARefusedRequestChangesNothing) {
     list({10, 50, 40}, 0);
     FindAdapterInAdapterListByWWN(names[2])->QoSSettingLock = 1;
@@ -64,9 +73,30 @@ TEST_F(Qos, ARefusedRequestChangesNothing) {
     EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 70, changed), 378);
     EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_PRIORITY, 2, changed), 375);
     EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, -1, changed), 376);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 101, changed), 378);
     EXPECT_EQ(shares(), (std::vector{10, 50, 40}));
     EXPECT_FALSE(changed);
     EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 40, changed), 0);
     EXPECT_EQ(shares(), (std::vector{40, 10, 40}));
     EXPECT_TRUE(changed);
+}
+
+TEST(QosTexts, ShowSharesAsTheyWereEntered) {
+    constexpr i16 kPercent = 1, kRate = 2;
+    const struct {
+        i16 type, bandwidth_type, value;
+        u32 port_speed;
+        const char* text;
+    } cases[] = {
+        {QOS_BY_PRIORITY, 0, 5, 8, "[High]"},
+        {QOS_BY_PRIORITY, 0, 3, 8, "[Medium]"},
+        {QOS_BY_BANDWIDTH, kPercent, 50, 8, "[50%]"},
+        {QOS_BY_BANDWIDTH, kRate, 50, 8, "[4.25 Gbps]"},
+        {QOS_BY_BANDWIDTH, kRate, 5, 8, "[435.20 Mbps]"},
+        {QOS_BY_BANDWIDTH, kRate, 0, 8, "[0.00 Gbps]"},
+        {QOS_BY_BANDWIDTH, kRate, 100, 32, "[21.04 Gbps]"},
+        {7, 0, 1, 8, "[Unspecified]"},
+    };
+    for (const auto& row : cases)
+        EXPECT_EQ(GetAdapterQoSValue(row.type, row.bandwidth_type, row.value, row.port_speed), row.text);
 }
