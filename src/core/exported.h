@@ -222,6 +222,14 @@ int CoreIsOnlineFlashUpdateSupportedSDMAPI(void);  // asks the FC library's vers
 struct SDMDevice;
 int SetHBAHardwarePortNumber(struct SDMDevice* port);
 
+// Kinds of drivers that other platforms have: -1 or 0, none of them runs here.
+int isStorPortDriverSpecificHBA(void);
+int GetHBADriverType(void);
+int DetectMiniPortDriverType(void);
+int DetectMiniPortDriverTypeForSingleAdapter(void);
+int isSolarisVKADriverWithNPIV(void);
+int DetectSolarisVKADriverWithNPIV(void);
+
 // Hooks of the polling loop around the adapters; see core/os.h for those that do something.
 int OSSPostInitializeDevices(void);
 void OSSInitCorePollingLoop(void);

@@ -53,6 +53,13 @@ int SetHBAHardwarePortNumber(SDMDevice* port) {
     return static_cast<int>(count);
 }
 
+int isStorPortDriverSpecificHBA() { return -1; }
+int GetHBADriverType() { return -1; }
+int DetectMiniPortDriverType() { return -1; }
+int DetectMiniPortDriverTypeForSingleAdapter() { return -1; }
+int isSolarisVKADriverWithNPIV() { return 0; }
+int DetectSolarisVKADriverWithNPIV() { return 0; }
+
 int OSSPostInitializeDevices() { return 0; }
 void OSSInitCorePollingLoop() {}
 int OSSInnerCorePollingLoop() { return 0; }
