@@ -47,13 +47,14 @@ bool keep_bios_defaults(Bytes current, MutableBytes fresh) {
         if (place->code != kRomBios) continue;
         auto image = part(fresh, place->offset, place->bytes[2] * kBlock);
         if (!image || image->empty()) return false;
-        if (has_vendor_id(current) && has_vendor_id(*image))
-            store_bytes(*image, kVendorId, current.subspan(kVendorId, 2));
         auto own = settings_place(*image);
-        if (!settings || !own) continue;
-        store_bytes(*image, *own, current.subspan(*settings, kBlock));
+        bool other_vendor = has_vendor_id(current) && has_vendor_id(*image) &&
+                            load_le16(current, kVendorId) != load_le16(*image, kVendorId);
+        if (other_vendor) store_le16(*image, kVendorId, load_le16(current, kVendorId));
+        if (settings && own) store_bytes(*image, *own, current.subspan(*settings, kBlock));
         // The byte before the last takes no part.
-        image->back() = static_cast<u8>(-sum8(image->first(image->size() - 2)));
+        if (other_vendor || (settings && own))
+            image->back() = static_cast<u8>(-sum8(image->first(image->size() - 2)));
     }
     return walk.complete();
 }

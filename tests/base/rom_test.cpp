@@ -62,7 +62,9 @@ TEST(Rom, ABrokenChainIsRefused) {
         EXPECT_FALSE(keep_bios_defaults(current, fresh)) << fault.at;
     }
     std::vector<u8> fresh = chain();
-    store_text(fresh, 1000, "");
     EXPECT_TRUE(keep_bios_defaults(Bytes(current).first(300), fresh));  // its settings are cut off
     EXPECT_EQ(fresh[202 + 100], 1);
+    // The other vendor id alone makes another sum.
+    EXPECT_EQ(fresh[32], 7);
+    EXPECT_EQ(static_cast<u8>(sum8(Bytes(fresh).first(1024)) - fresh[1022]), 0);
 }

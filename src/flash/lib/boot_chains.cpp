@@ -24,8 +24,33 @@ constexpr ChainNames kNames[] = {
      "ValidateiSCSIPciHeaders: Validate FCODE Image Done"},
 };
 
+// What is said of rewritten images.
+struct RewriteTexts {
+    const char *failed, *done;
+};
+struct RewriteNames {
+    const char* name;
+    RewriteTexts of[4];  // by kind of image
+};
+constexpr char kUnknownIscsi[] = "UpdateiSCSIPciHeaders: [ERROR] ERROR_UNKNOWN_HBA";
+constexpr RewriteNames kFcNames = {"UpdateAllPciHeaders",
+                                   {{"UpdateAllPciHeaders: Unable to update BIOS boot code",
+                                     "UpdateAllPciHeaders: BIOS image header/data updated successfully."},
+                                    {"UpdateAllPciHeaders: Unable to update FCode boot code",
+                                     "UpdateAllPciHeaders: FCode image header updated successfully."},
+                                    {"", "UpdateAllPciHeaders: Not Updating PXE Image"},
+                                    {"UUpdateAllPciHeaders: Unable to update EFI boot code",
+                                     "UpdateAllPciHeaders: EFI image header updated successfully."}}};
+constexpr RewriteNames kIscsiNames = {
+    "UpdateiSCSIPciHeaders",
+    {{kUnknownIscsi, "UpdateiSCSIPciHeaders: BIOS image header/data updated successfully."},
+     {kUnknownIscsi, "UpdateiSCSIPciHeaders: Updating FCODE Image Done"},
+     {"", "UpdateiSCSIPciHeaders: Not Updating PXE Image"},
+     {kUnknownIscsi, "UpdateiSCSIPciHeaders: Updating EFI Image Done"}}};
+
 // False ends the check of the chain.
 bool check_image(const base::RomImage& image, ChainKind kind, u16 device, const ChainNames& names) {
+    if (kind == ChainKind::NicPartition) return true;
     bool is_nic = kind == ChainKind::Nic, same_device = image.device == device;
     const char* good = nullptr;
     switch (image.code) {
@@ -56,72 +81,58 @@ bool check_image(const base::RomImage& image, ChainKind kind, u16 device, const 
 
 bool check_chain(base::Bytes chain, ChainKind kind, u16 device) {
     const ChainNames& names = kNames[static_cast<int>(kind)];
+    auto not_found = [&names] {
+        cvfuLogMessage(kDebug, "%s: Last Image not found\n", names.check);
+        return false;
+    };
     cvfuLogMessage(kDebug, "%s: Entry for %s!", names.check, chip_text(device).c_str());
     base::RomWalk walk(chain);
-    bool suits = true;
-    while (auto image = suits ? walk.next() : std::nullopt)
-        suits = kind == ChainKind::NicPartition || check_image(*image, kind, device, names);
-    if (!suits || !walk.complete()) cvfuLogMessage(kDebug, "%s: Last Image not found\n", names.check);
-    return suits && walk.complete();
+    while (auto image = walk.next())
+        if (!check_image(*image, kind, device, names)) return not_found();
+    return walk.complete() || not_found();
 }
 
 int rewrite_chain(base::MutableBytes chain, BiosForm form, u16 subsystem_vendor, u16 device,
                   std::string_view model) {
     bool is_iscsi = form == BiosForm::Iscsi;
-    const char* name = is_iscsi ? "UpdateiSCSIPciHeaders" : "UpdateAllPciHeaders";
+    const RewriteNames& names = is_iscsi ? kIscsiNames : kFcNames;
     std::string chip = chip_text(device), kxp = "KXP" + chip;
-    cvfuLogMessage(kDebug, "%s: Entry for %s!", name, kxp.c_str());
-    auto failed = [&](int status, const char* reason) {
-        cvfuLogMessage(kDebug, "%s: %s", name, is_iscsi ? "[ERROR] ERROR_UNKNOWN_HBA" : reason);
-        return status;
-    };
+    cvfuLogMessage(kDebug, "%s: Entry for %s!", names.name, kxp.c_str());
 
     // An iSCSI chain without an image to rewrite is refused; one that breaks off behind such an image is not.
     int result = is_iscsi ? kBrokenChain : 0;
     base::RomWalk walk(chain);
     while (auto place = walk.next()) {
-        base::MutableBytes image = chain.subspan(place->offset, place->bytes.size());
-        switch (place->code) {
-            case base::kRomBios:
-                if (int status = patch_bios(image, form, subsystem_vendor, model, kxp))
-                    return failed(status, "Unable to update BIOS boot code");
-                renew_checksum(image);
-                if (int status = check_bios(image, chip)) {
-                    cvfuLogMessage(kDebug, "%s: Unable to Validate for BIOS", name);
-                    return status;
-                }
-                cvfuLogMessage(kDebug, "%s: BIOS image header/data updated successfully.", name);
-                result = 0;
-                break;
-            case base::kRomPxe:
-                if (!is_iscsi) cvfuLogMessage(kDebug, "UpdateAllPciHeaders: Not Updating PXE Image");
-                break;
-            case base::kRomEfi:
-                if (int status = patch_driver(image, kxp))
-                    return failed(status, "Unable to update EFI boot code");
-                cvfuLogMessage(kDebug, is_iscsi
-                                           ? "UpdateiSCSIPciHeaders: Updating EFI Image Done"
-                                           : "UpdateAllPciHeaders: EFI image header updated successfully.");
-                result = 0;
-                break;
-            case base::kRomFcode:
-                if (int status = patch_driver(image, kxp))
-                    return failed(status, "Unable to update FCode boot code");
-                cvfuLogMessage(kDebug, is_iscsi
-                                           ? "UpdateiSCSIPciHeaders: Updating FCODE Image Done"
-                                           : "UpdateAllPciHeaders: FCode image header updated successfully.");
-                result = 0;
-                break;
+        const RewriteTexts& texts = names.of[place->code];
+        if (place->code == base::kRomPxe) {
+            cvfuLogMessage(kDebug, "%s", texts.done);
+            continue;
         }
+        base::MutableBytes image = chain.subspan(place->offset, place->bytes.size());
+        result = place->code == base::kRomBios ? patch_bios(image, form, subsystem_vendor, model, kxp)
+                                               : patch_driver(image, kxp);
+        if (result) {
+            cvfuLogMessage(kDebug, "%s", texts.failed);
+            return result;
+        }
+        if (place->code == base::kRomBios) {
+            // One without a size of its own could not take the adapter's settings when it is written.
+            result = renew_checksum(image) ? check_bios(image, chip) : int{kBadChecksum};
+            if (result) {
+                cvfuLogMessage(kDebug, "%s: Unable to Validate for BIOS", names.name);
+                return result;
+            }
+        }
+        cvfuLogMessage(kDebug, "%s", texts.done);
     }
     if (walk.complete()) {
-        cvfuLogMessage(kDebug, "%s: Last Image Udpated", name);
+        cvfuLogMessage(kDebug, "%s: Last Image Udpated", names.name);
     } else if (is_iscsi) {
         cvfuLogMessage(kDebug, "UpdateiSCSIPciHeaders: Invalid PCI header!");
     } else {
         result = kBrokenChain;
     }
-    cvfuLogMessage(kDebug, "%s: return %d", name, result);
+    cvfuLogMessage(kDebug, "%s: return %d", names.name, result);
     return result;
 }
 

@@ -13,62 +13,67 @@ namespace {
 constexpr std::size_t kSize = 2, kChip = 9, kType = 20, kVendor = 32, kDevice = 42, kCommon = 64, kModel = 68;
 constexpr std::size_t kModelWidth = 19;
 
-// Adapters that common boot images can be made for: the type code that a BIOS gets, Fibre Channel and FCoE
-// form or iSCSI form, and whether EFI and FCode images are made for them.
+// Adapters that common boot images can be made for.
 constexpr i16 kKeep = -1;    // the image keeps its type code
 constexpr i16 kNoCode = -2;  // takes the device id, but has no type code
 constexpr i16 kNone = -3;
 struct Chip {
     const char* name;
-    i16 type, iscsi_type;
-    bool has_driver;
-    bool has_common_driver;
+    i16 type, iscsi_type;    // type code of a BIOS in its Fibre Channel and FCoE form, and in its iSCSI form
+    bool has_driver;         // EFI and FCode images can be made for it
+    bool has_common_driver;  // and are the same for several chips
 };
+// clang-format off
 constexpr Chip kChips[] = {
-    {"6410", 21, kNone, false, false},   {"6430", 26, kNone, false, false},   {"6440", 29, kNone, true, true},
-    {"6440S", 33, kNone, true, true},    {"6520", 34, kNone, true, true},     {"6540", 37, kNone, true, true},
-    {"7810", 31, kNone, false, false},   {"7820", 32, kNone, true, true},     {"7710", 41, kNone, true, true},
-    {"7720", 40, kNone, true, true},     {"6620", 47, kNone, true, true},     {"9510", 49, kNone, true, true},
-    {"9110", 50, kNoCode, true, true},                                         // Kallor FCoE
-    {"9120", 51, 51, true, false},                                             // R7V FCoE
-    {"9125", kNone, 53, true, false},                                          // R7V iSCSI
-    {"9135", kKeep, kNone, true, false},                                       // Orvell FCoE
-    {"9835", kKeep, kNone, true, false}, {"9140", kKeep, kKeep, true, false},  // Orvell iSCSI
-    {"6110", kKeep, kNone, true, false},                                       // Orvell Fibre Channel
-    {"6935", kKeep, kNone, true, false}, {"9150", 65, kNone, true, false},     // Breska FCoE
-    {"9155", 66, 66, true, false},                                             // Breska iSCSI
-    {"9160", 68, kNone, true, false},
+    {"6410",  21,      kNone,   false, false},
+    {"6430",  26,      kNone,   false, false},
+    {"6440",  29,      kNone,   true,  true},
+    {"6440S", 33,      kNone,   true,  true},
+    {"6520",  34,      kNone,   true,  true},
+    {"6540",  37,      kNone,   true,  true},
+    {"7810",  31,      kNone,   false, false},
+    {"7820",  32,      kNone,   true,  true},
+    {"7710",  41,      kNone,   true,  true},
+    {"7720",  40,      kNone,   true,  true},
+    {"6620",  47,      kNone,   true,  true},
+    {"9510",  49,      kNone,   true,  true},
+    {"9110",  50,      kNoCode, true,  true},   // Kallor FCoE
+    {"9120",  51,      51,      true,  false},  // R7V FCoE
+    {"9125",  kNone,   53,      true,  false},  // R7V iSCSI
+    {"9135",  kKeep,   kNone,   true,  false},  // Orvell FCoE
+    {"9835",  kKeep,   kNone,   true,  false},
+    {"9140",  kKeep,   kKeep,   true,  false},  // Orvell iSCSI
+    {"6110",  kKeep,   kNone,   true,  false},  // Orvell Fibre Channel
+    {"6935",  kKeep,   kNone,   true,  false},
+    {"9150",  65,      kNone,   true,  false},  // Breska FCoE
+    {"9155",  66,      66,      true,  false},  // Breska iSCSI
+    {"9160",  68,      kNone,   true,  false},
 };
 
-// A set of type codes, which lie between 20 and 83.
-constexpr u64 types(std::initializer_list<u8> codes) {
-    u64 set = 0;
-    for (u8 code : codes) set |= u64{1} << (code - 20);
-    return set;
-}
-bool holds_type(u64 set, u8 code) { return code >= 20 && code < 84 && (set >> (code - 20) & 1); }
-
-// Type codes that a common BIOS may or may not have for a chip. The first row with a text that the chip's has
-// in it wins.
+// Type codes that a common BIOS must have, or must not have, to serve a chip. The first row that names the
+// chip wins: by its whole text, or by a part of it.
+enum Named : bool { kIs, kHas };
+enum Codes : bool { kOneOf, kNoneOf };
 struct BiosRule {
+    Named named;
     const char* chips[5];
-    bool whole;  // the chip's text must be equal
-    bool only;   // these codes, else all but these
-    u64 codes;
+    Codes codes;
+    u8 types[11];  // 0: unused
 };
 constexpr BiosRule kBiosRules[] = {
-    {{"6440S", "6440s"}, true, true, types({33})},
-    {{"6440"}, true, true, types({31, 29})},
-    {{"64"}, false, false, types({31, 32})},
-    {{"65", "77"}, false, false, types({31, 32, 29, 33, 49})},
-    {{"78"}, false, true, types({31, 32})},
-    {{"66"}, false, false, types({31, 32, 29, 33, 34, 37, 40, 41, 49})},
-    {{"95"}, false, false, types({31, 32, 29, 33, 34, 37, 40, 41})},
-    {{"9110"}, false, false, types({31, 32, 29, 33, 34, 37, 40, 41, 49, 47})},
-    {{"9120", "9125"}, false, false, types({31, 32, 29, 33, 34, 37, 40, 41, 49, 47, 50})},
-    {{"6110", "6935", "9135", "9835", "9140"}, false, false, 0},
-    {{"9150", "9155", "9160"}, false, false, 0},
+    {kIs,  {"6440S", "6440s"},                        kOneOf,  {33}},
+    {kIs,  {"6440"},                                  kOneOf,  {31, 29}},
+    {kHas, {"64"},                                    kNoneOf, {31, 32}},
+    {kHas, {"65", "77"},                              kNoneOf, {31, 32, 29, 33, 49}},
+    {kHas, {"78"},                                    kOneOf,  {31, 32}},
+    {kHas, {"66"},                                    kNoneOf, {31, 32, 29, 33, 34, 37, 40, 41, 49}},
+    {kHas, {"95"},                                    kNoneOf, {31, 32, 29, 33, 34, 37, 40, 41}},
+    {kHas, {"9110"},                                  kNoneOf, {31, 32, 29, 33, 34, 37, 40, 41, 49, 47}},
+    {kHas, {"9120", "9125"},                          kNoneOf, {31, 32, 29, 33, 34, 37, 40, 41, 49, 47, 50}},
+    {kHas, {"6110", "6935", "9135", "9835", "9140"},  kNoneOf, {}},
+    {kHas, {"9150", "9155", "9160"},                  kNoneOf, {}},
 };
+// clang-format on
 
 const Chip* find_chip(std::string_view kxp) {
     for (const Chip& chip : kChips)
@@ -81,8 +86,13 @@ u16 device_of(const Chip& chip) {
 
 bool applies(const BiosRule& rule, std::string_view chip) {
     for (const char* text : rule.chips)
-        if (text && (rule.whole ? chip == text : chip.find(text) != chip.npos)) return true;
+        if (text && (rule.named == kIs ? chip == text : chip.find(text) != chip.npos)) return true;
     return false;
+}
+bool accepts(const BiosRule& rule, u8 type) {
+    bool listed =
+        type && std::find(std::begin(rule.types), std::end(rule.types), type) != std::end(rule.types);
+    return listed == (rule.codes == kOneOf);
 }
 
 // The image by the size that a BIOS gives itself.
@@ -133,7 +143,7 @@ int check_bios(base::Bytes image, std::string_view chip) {
                    std::string(chip).c_str(), type);
     for (const BiosRule& rule : kBiosRules) {
         if (!applies(rule, chip)) continue;
-        if (holds_type(rule.codes, type) != rule.only) {
+        if (!accepts(rule, type)) {
             cvfuLogMessage(kDebug, "Validate: ERROR_INVALID_SSID %s ADAPTER_TYPE_CODE_OFFSET 0X%X",
                            std::string(chip).c_str(), type);
             return kInvalidSsid;

@@ -288,8 +288,9 @@ int cvfuValidatePegtune(const uint8_t* pegtune, const ILT_Region_t*, MultibootVe
     });
 }
 int cvfuValidateR7VFirmware(const uint8_t* firmware, const ILT_Region_t*, MultibootVersions* pVersions) {
-    return flash::answer(
-        0, [&] { return int{is_good(flash::kNicFirmware, flash::vouched(firmware), *pVersions)}; });
+    return flash::answer(0, [&] {
+        return int{is_good(flash::kNicFirmware, {firmware, flash::kLargestRegion}, *pVersions)};
+    });
 }
 int cvfuValidateR7VFirmwareBuffer(const uint8_t* firmware) {
     MultibootVersions scratch = {};

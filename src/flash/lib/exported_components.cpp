@@ -9,10 +9,6 @@ using namespace flash;
 
 static_assert(sizeof(cvfuHbaIdentifiers) == 1308);
 
-static std::optional<LayoutTable> table_of(const uint8_t* buffer) {
-    return read_layout_table(vouched(buffer));
-}
-
 // ---- Checks ----
 
 CVFU_STATUS cvfuValidateFlash(uint32_t deviceID, uint32_t ssDeviceID, uint32_t ssVendorID,
@@ -46,7 +42,7 @@ CVFU_STATUS cvfuValidateFirmwareImage(uint32_t deviceID, uint32_t ssDeviceID, ui
 
 int8_t cvfuHowManyImagesForCardType(const uint8_t* buffer, int16_t cardType, uint16_t chipVersion) {
     return answer(i8{0}, [&] {
-        auto table = table_of(buffer);
+        auto table = read_vouched_table(buffer);
         return static_cast<i8>(table ? std::min(count_components(*table, cardType, chipVersion), INT8_MAX)
                                      : 0);
     });
@@ -54,18 +50,18 @@ int8_t cvfuHowManyImagesForCardType(const uint8_t* buffer, int16_t cardType, uin
 int8_t cvfuValidateImageComponents(uint32_t deviceID, uint16_t chipVersion, const uint8_t* buffer, uint16_t,
                                    int16_t cardType, MultibootVersions* pVersions) {
     return answer(i8{-1}, [&] {
-        auto table = table_of(buffer);
+        auto table = read_vouched_table(buffer);
         int count =
             table ? check_components(rules_of(deviceID), *table, cardType, chipVersion, *pVersions) : -1;
         return static_cast<i8>(std::min(count, INT8_MAX));
     });
 }
 
-#define FAMILY_CHECK(name, family)                                                                 \
-    int8_t name(const ILT_Region_t* region, const uint8_t* buffer, MultibootVersions* pVersions) { \
-        return answer(i8{-1}, [&] {                                                                \
-            return check_component(*rules_of(family), *region, vouched(buffer), *pVersions);       \
-        });                                                                                        \
+#define FAMILY_CHECK(name, family)                                                                       \
+    int8_t name(const ILT_Region_t* region, const uint8_t* buffer, MultibootVersions* pVersions) {       \
+        return answer(i8{-1}, [&] {                                                                      \
+            return check_component(*rules_of(family), *region, file_up_to(buffer, *region), *pVersions); \
+        });                                                                                              \
     }
 FAMILY_CHECK(cvfuValidateImages, Family::Kallor)
 FAMILY_CHECK(cvfuValidateR7VImages, Family::R7V)
@@ -75,7 +71,7 @@ FAMILY_CHECK(cvfuValidateBreskaImages, Family::Breska)
 static int check_for_host(Check check, const uint8_t* buffer, const ILT_Region_t* region, u16 subject,
                           MultibootVersions* versions) {
     return answer(0, [&] {
-        return int{check({*region, bytes_of(vouched(buffer), *region)}, subject, *versions)};
+        return int{check({*region, bytes_of(file_up_to(buffer, *region), *region)}, subject, *versions)};
     });
 }
 int cvfuValidateRiscFirmwareImage(const uint8_t* buffer, const ILT_Region_t* region,
@@ -116,7 +112,7 @@ static u8 make_for_host(Family family, u8* combined, const ILT_Region_t* region,
     constexpr u8 kNotMade = 241;
     return answer(kNotMade, [&] {
         base::MutableBytes place = {combined + offset_of(*region), size_of(*region)};
-        return make_component(*rules_of(family), *region, vouched(file), ids, place);
+        return make_component(*rules_of(family), *region, file_up_to(file, *region), ids, place);
     });
 }
 // The number of components, or the failure value of the first that could not be made.
@@ -124,7 +120,7 @@ static i16 combine_for_host(Family family, u8* combined, const u8* file, i16 car
                             const cvfuHbaIdentifiers& ids) {
     return answer(i16{0}, [&]() -> i16 {
         cvfuLogMessage(kDebug, "CombineR7VImageComponentsInBuffer: cardtype %d", card_type);
-        auto table = table_of(file);
+        auto table = read_vouched_table(file);
         if (!table) return 0;
         i16 count = 0;
         for (const ILT_Region_t& region : table->regions) {
@@ -135,7 +131,7 @@ static i16 combine_for_host(Family family, u8* combined, const u8* file, i16 car
             }
             ++count;
         }
-        stamp_layout_table(*table, vouched(combined));
+        stamp_layout_table(*table, {combined, kLongestTable});
         cvfuLogMessage(kDebug,
                        "CombineR7VImageComponentsInBuffer: combined/updated %d images for cardtype %d", count,
                        card_type);
@@ -159,7 +155,7 @@ static int make_for_host(const Maker& maker, u8* combined, const u8* file, const
                          const cvfuHbaIdentifiers& ids, u16 function) {
     return answer(0, [&] {
         base::MutableBytes place = {combined + offset_of(*region), size_of(*region)};
-        base::store_bytes(place, 0, bytes_of(vouched(file), *region));
+        base::store_bytes(place, 0, bytes_of(file_up_to(file, *region), *region));
         return int{make(maker, place, function, ids)};
     });
 }
@@ -199,7 +195,7 @@ int cvfuValidateR7VNICPartition(const uint8_t* buffer, const ILT_Region_t* regio
                                       Protocol::Rdma,
                                       false};
     return answer(0, [&] {
-        Component component = {*region, bytes_of(vouched(buffer), *region)};
+        Component component = {*region, bytes_of(file_up_to(buffer, *region), *region)};
         return int{check_boot_code(kPartition, component, deviceID, *pVersions)};
     });
 }

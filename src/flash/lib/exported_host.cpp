@@ -114,15 +114,18 @@ CVFU_STATUS cvfuGetHBAOptionROMInfos(void* portID, uint32_t dufIndex, uint8_t* O
                                      uint32_t RegionNo) {
     const DEVICE_UPDATE_FUNCTIONS* host = host_at(dufIndex);
     if (!host) return CVFU_UNKNOWN_DEVICE;
-    return status(CVFU_FAILED,
-                  [&] { return Port(portID, *host).read_listed(RegionNo, vouched(OptionROMBuffer)); });
+    // The caller has room for the region, however large the adapter says it is.
+    return status(CVFU_FAILED, [&] {
+        return Port(portID, *host).read_listed(RegionNo, {OptionROMBuffer, UINT32_MAX});
+    });
 }
 
 // Writes a region of an R7V adapter that `codes` names.
 static CVFU_STATUS write_listed(void* port, u32 row, const char* text, std::initializer_list<u32> codes,
                                 CVFU_STATUS refused, u8* content, u32 region, u32 size) {
     const DEVICE_UPDATE_FUNCTIONS* host = host_at(row);
-    if (!host || !content || std::find(codes.begin(), codes.end(), region) == codes.end()) return refused;
+    if (!host) return CVFU_UNKNOWN_DEVICE;
+    if (!content || std::find(codes.begin(), codes.end(), region) == codes.end()) return refused;
     cvfuLogMessage(kDebug, text, region, size);
     return Port(port, *host).write(region, {content, size});
 }

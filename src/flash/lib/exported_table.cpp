@@ -13,15 +13,10 @@ static_assert(sizeof(ILT_CardTypeList_Entry_t) == 8 && sizeof(MBI_Version_t) == 
 
 // ---- Layout table ----
 
-static ILT_Header_t header_of(const uint8_t* buffer) {
-    return base::load_record<ILT_Header_t>(vouched(buffer));
-}
-static std::optional<LayoutTable> table_of(const uint8_t* buffer) {
-    return read_layout_table(vouched(buffer));
-}
+static ILT_Header_t header_of(const uint8_t* buffer) { return record_at<ILT_Header_t>(buffer); }
 // The callers' buffers, which they may write to.
 template <typename Record>
-static Record* record_at(const uint8_t* buffer, std::size_t offset) {
+static Record* place_at(const uint8_t* buffer, std::size_t offset) {
     return reinterpret_cast<Record*>(const_cast<uint8_t*>(buffer) + offset);
 }
 
@@ -29,7 +24,7 @@ int cvfuILT_ValidateILTHeader(const uint8_t* buffer, uint32_t buflen) {
     return answer(0, [&] { return int{buffer && read_layout_table({buffer, buflen})}; });
 }
 uint32_t cvfuILT_Header_GetImageHeaderSize(const uint8_t*) { return sizeof(ILT_Header_t); }
-int cvfuILT_Header_CompareSignature(const uint8_t* buffer) { return has_layout_signature(vouched(buffer)); }
+int cvfuILT_Header_CompareSignature(const uint8_t* buffer) { return has_layout_signature({buffer, 4}); }
 uint16_t cvfuILT_Header_GetTableVersion(const uint8_t* buffer) { return header_of(buffer).tableVersion; }
 uint16_t cvfuILT_Header_GetTableLength(const uint8_t* buffer) { return header_of(buffer).tableLength; }
 uint16_t cvfuILT_Header_GetTableCheckSum(const uint8_t* buffer) { return header_of(buffer).tableChecksum; }
@@ -47,11 +42,11 @@ int cvfuILT_Header_GetImageVersionNoSeparator(const uint8_t* buffer, char* pImag
     });
 }
 ILT_Timestamp_t* cvfuILT_Region_GetTimeStampEntry(const uint8_t* buffer) {
-    return record_at<ILT_Timestamp_t>(buffer, sizeof(ILT_Region_t) * header_of(buffer).numOfEntries);
+    return place_at<ILT_Timestamp_t>(buffer, sizeof(ILT_Region_t) * header_of(buffer).numOfEntries);
 }
 ILT_Region_t* cvfuILT_Region_GetRegionByIndex(const uint8_t* buffer, uint16_t index) {
     if (index <= header_of(buffer).numOfEntries - 2)
-        return record_at<ILT_Region_t>(buffer, sizeof(ILT_Header_t) + sizeof(ILT_Region_t) * index);
+        return place_at<ILT_Region_t>(buffer, sizeof(ILT_Header_t) + sizeof(ILT_Region_t) * index);
     cvfuLogMessage(kDebug, "cvfuILT_Region_GetRegionByIndex: invalid index %d", index);
     return nullptr;
 }
@@ -71,7 +66,7 @@ CVFU_STATUS cvfuValidateILTChipVersion(uint32_t chipVersion, const uint8_t* buff
 int cvfuGetSpecificImageComponentInBuffer(uint8_t* outBuffer, const uint8_t* inBuffer,
                                           const ILT_Region_t* region) {
     constexpr char kName[] = "cvfuGetSpecificImageComponentInBuffer";
-    if (!region) return -1;
+    if (!region || size_of(*region) > kLargestRegion) return -1;
     cvfuLogMessage(kDebug, "%s: region 0x%x", kName, region->regionType);
     cvfuLogMessage(kDebug, "%s: iOffset=0x%x", kName, offset_of(*region));
     cvfuLogMessage(kDebug, "%s: regionLen=0x%x", kName, size_of(*region));
@@ -80,7 +75,8 @@ int cvfuGetSpecificImageComponentInBuffer(uint8_t* outBuffer, const uint8_t* inB
 }
 int cvfuUdpateTimeStamp(uint8_t* updatedbuffer, const uint8_t* buffer) {
     return answer(1, [&] {
-        if (auto table = table_of(buffer)) stamp_layout_table(*table, vouched(updatedbuffer));
+        if (auto table = read_vouched_table(buffer))
+            stamp_layout_table(*table, {updatedbuffer, kLongestTable});
         return 1;
     });
 }
@@ -91,7 +87,7 @@ static std::size_t card_section(const uint8_t* buffer) {
     return sizeof(ILT_Region_t) * header_of(buffer).numOfEntries + sizeof(ILT_Timestamp_t);
 }
 ILT_CardType_Header_t* cvfuILT_CardType_Header_GetCardListHeader(const uint8_t* buffer) {
-    return record_at<ILT_CardType_Header_t>(buffer, card_section(buffer));
+    return place_at<ILT_CardType_Header_t>(buffer, card_section(buffer));
 }
 uint16_t cvfuILT_CardType_Header_GetNumOfCardTypeList(const uint8_t* buffer) {
     return cvfuILT_CardType_Header_GetCardListHeader(buffer)->noCardTypeList;
@@ -99,11 +95,13 @@ uint16_t cvfuILT_CardType_Header_GetNumOfCardTypeList(const uint8_t* buffer) {
 ILT_CardTypeList_t* cvfuILT_CardTypeList_GetCardTypeListByIndex(const uint8_t* buffer, uint16_t index) {
     if (index && index >= cvfuILT_CardType_Header_GetNumOfCardTypeList(buffer)) return nullptr;
     std::size_t offset = card_section(buffer) + sizeof(ILT_CardType_Header_t);
-    for (u16 i = 0; i < index; ++i)
+    for (u16 i = 0; i < index; ++i) {
+        if (offset > kLongestTable) return nullptr;
         offset +=
             sizeof(ILT_CardTypeList_t) +
-            sizeof(ILT_CardTypeList_Entry_t) * record_at<ILT_CardTypeList_t>(buffer, offset)->noEntriesInList;
-    return record_at<ILT_CardTypeList_t>(buffer, offset);
+            sizeof(ILT_CardTypeList_Entry_t) * place_at<ILT_CardTypeList_t>(buffer, offset)->noEntriesInList;
+    }
+    return place_at<ILT_CardTypeList_t>(buffer, offset);
 }
 
 int cvfuILT_CardTypeList_CompareSignature(const ILT_CardTypeList_Entry_t* entry, uint32_t deviceID,
@@ -136,13 +134,13 @@ int cvfuILT_CardTypeList_CompareSignature(const ILT_CardTypeList_Entry_t* entry,
 int cvfuILT_CardTypeList_SearchSignatureInDefaultCardList(const uint8_t* buffer, uint32_t deviceID,
                                                           uint32_t subsysDeviceId, uint32_t subsysVendorId) {
     return answer(0, [&] {
-        auto table = table_of(buffer);
+        auto table = read_vouched_table(buffer);
         return int{table && is_in_default_list(*table, adapter(deviceID, subsysDeviceId, subsysVendorId))};
     });
 }
 static int card_type_for_host(const uint8_t* buffer, const cvfuHbaIdentifiers& ids, bool all_lists) {
     return answer(-1, [&] {
-        auto table = table_of(buffer);
+        auto table = read_vouched_table(buffer);
         return table ? card_type_of(*table, ids, all_lists) : -1;
     });
 }
@@ -193,7 +191,7 @@ uint8_t cvfuHLPR_GetByte0(uint32_t input) { return static_cast<u8>(input); }
 uint8_t cvfuHLPR_GetByte1(uint32_t input) { return static_cast<u8>(input >> 8); }
 uint8_t cvfuHLPR_GetByte2(uint32_t input) { return static_cast<u8>(input >> 16); }
 uint8_t cvfuHLPR_GetByte3(uint32_t input) { return static_cast<u8>(input >> 24); }
-uint32_t cvfuHLPR_BEndian4(const uint8_t* p) { return base::load_be32(vouched(p), 0); }
+uint32_t cvfuHLPR_BEndian4(const uint8_t* p) { return base::load_be32({p, 4}, 0); }
 
 int cvfuValidateFLTLocator(const uint8_t* buffer) {
     auto refused = [](const char* reason) {
@@ -214,9 +212,9 @@ int cvfuValidateR7VFLTLocator(const uint8_t* buffer) {
         cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: %s", reason);
         return 0;
     };
-    auto locator = base::load_record<FLT_Locator>(vouched(buffer));
+    auto locator = record_at<FLT_Locator>(buffer);
     // Compared as a text that ends behind the signature.
-    std::string signature = base::text_at(vouched(buffer), 0, 5);
+    std::string signature = base::text_at({buffer, sizeof locator}, 0, 5);
     cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: Enter..");
     cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: fltds->signature=%x",
                    static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(buffer)));

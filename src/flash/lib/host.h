@@ -51,13 +51,15 @@ class Port {
     const DEVICE_UPDATE_FUNCTIONS& host_;
 };
 
-// Bytes of a caller who gives no length, and so vouches for the lengths that the data itself names.
-inline base::Bytes vouched(const void* start) { return {static_cast<const u8*>(start), UINT32_MAX}; }
-inline base::MutableBytes vouched(void* start) { return {static_cast<u8*>(start), UINT32_MAX}; }
-// Boot code of unknown length is no longer than the largest flash region for it.
-constexpr std::size_t kLongestBootCode = 0x40000;
+// Callers who give no length vouch for the lengths that the data itself names. Nothing is longer than the
+// largest flash region for it.
+constexpr std::size_t kLargestRegion = 0x100000, kLongestBootCode = 0x40000;
 inline base::Bytes vouched_boot_code(const u8* start) { return {start, kLongestBootCode}; }
 inline base::MutableBytes vouched_boot_code(u8* start) { return {start, kLongestBootCode}; }
+template <typename Record>
+Record record_at(const u8* start) {
+    return base::load_record<Record>({start, sizeof(Record)});
+}
 // Bytes with a length that a caller counts in an int.
 inline base::Bytes given(const void* start, i64 length) {
     return {static_cast<const u8*>(start), start && length > 0 ? static_cast<std::size_t>(length) : 0};

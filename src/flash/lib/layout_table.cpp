@@ -52,6 +52,18 @@ std::optional<LayoutTable> read_layout_table(base::Bytes file) {
     return table;
 }
 
+std::optional<LayoutTable> read_vouched_table(const u8* file) {
+    auto table = read_layout_table({file, kLongestTable});
+    if (!table) return table;
+    for (const ILT_Region_t& region : table->regions)
+        if (base::Bytes longer = file_up_to(file, region); longer.size() > table->file.size())
+            table->file = longer;
+    return table;
+}
+base::Bytes file_up_to(const u8* file, const ILT_Region_t& region) {
+    return {file, offset_of(region) + std::min<std::size_t>(size_of(region), kLargestRegion)};
+}
+
 base::Bytes bytes_of(base::Bytes file, const ILT_Region_t& region) {
     auto bytes = base::part(file, offset_of(region), size_of(region));
     if (!bytes) throw base::OutOfView();

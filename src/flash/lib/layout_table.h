@@ -28,6 +28,11 @@ struct LayoutTable {
 // Nothing when any part of the table lies outside the file; the log tells which. The signature is not looked
 // at.
 std::optional<LayoutTable> read_layout_table(base::Bytes file);
+// The same for a caller's file of unknown length: it reaches to the end of its last component.
+std::optional<LayoutTable> read_vouched_table(const u8* file);
+base::Bytes file_up_to(const u8* file, const ILT_Region_t& region);
+constexpr std::size_t kLongestTable = 0xFFFF;  // its length has 16 bits
+
 bool has_layout_signature(base::Bytes file);
 
 inline u32 offset_of(const ILT_Region_t& region) { return region.offsetHi * 0x10000u + region.offsetLo; }

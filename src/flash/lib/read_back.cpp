@@ -2,6 +2,7 @@
 #if !FLASH_ENGINE_VARIANT
 #include "base/rom.h"
 #include "flash/lib/layout_table.h"
+#include "flash/lib/make.h"
 #include "flash/lib/plan.h"
 
 namespace flash {
@@ -9,40 +10,25 @@ namespace flash {
 namespace {
 constexpr char kName[] = "cvfuPostValidateFlash";
 
-bool is_filler(base::Bytes bytes) {
-    return std::all_of(bytes.begin(), bytes.end(), [](u8 byte) { return byte == 0xFF; });
-}
-
-// The layout table behind boot code is passed over: each update puts its own time into it.
-bool is_as_written(base::Bytes content, base::Bytes component, std::size_t table) {
-    return std::equal(component.begin(), component.end(), content.begin()) &&
-           is_filler(content.subspan(component.size() + table));
-}
-
-CVFU_STATUS compare(const Port& port, const Write& write, Plan& plan) {
+CVFU_STATUS compare(const Port& port, const Write& write, const Plan& plan) {
     u32 code = write.rule->code;
-    std::vector<u8> content(write.size);
-    std::vector<u8>& component = plan.components[write.component];
+    std::vector<u8> content(write.size), expected;
     if (CVFU_STATUS failed = port.read(code, content)) {
         cvfuLogMessage(kDebug, "%s: Region 0x%x read failed with error %u", kName, code, failed);
         return CVFU_FLASH_READ;
     }
-    // As the update did before it wrote.
-    CVFU_STATUS result = CVFU_SUCCESS;
-    if (write.rule->writing & kSettings && !base::keep_bios_defaults(content, component)) {
-        cvfuLogMessage(kDebug, "%s: Region No=0x%02x cvfuPreserveKXPDefaults() failed", kName, code);
-        result = -1;
+    plan.make_content(write, expected);
+    // Each update puts its own time into the layout table behind boot code.
+    if (write.rule->writing & kTable) {
+        std::size_t table = plan.component_size(write);
+        base::store_bytes(expected, table, base::Bytes(content).subspan(table, plan.table.size()));
     }
-    bool same = is_as_written(content, component, write.rule->writing & kTable ? plan.table.size() : 0);
+    bool same = content == expected;
+    // The settings of a BIOS are the adapter's: the update kept them, or its user has changed them since.
+    if (!same && write.rule->content.maker->work != Maker::Copies)
+        same = base::keep_bios_defaults(content, expected) && content == expected;
     cvfuLogMessage(kDebug, "%s: Region 0x%x validation %s.", kName, code, same ? "success" : "failed");
-    return same ? result : CVFU_FLASH_DIFFERS;
-}
-
-// Of several writes to one region, the last one stays in flash.
-bool is_overwritten(const Plan& plan, const Write& write) {
-    for (const Write* later = &write + 1; later < plan.writes.data() + plan.writes.size(); ++later)
-        if (later->rule == write.rule) return true;
-    return false;
+    return same ? CVFU_SUCCESS : CVFU_FLASH_DIFFERS;
 }
 
 CVFU_STATUS read_back(const Port& port, const cvfuHbaIdentifiers& adapter, base::Bytes file) {
@@ -54,11 +40,14 @@ CVFU_STATUS read_back(const Port& port, const cvfuHbaIdentifiers& adapter, base:
         cvfuLogMessage(kError, "%s: FAIL - cvfuGetFlashLayoutTable() failed", kName);
         return CVFU_FAILED;
     }
-    Plan plan;
+    std::optional<Plan> plan;
     if (CVFU_STATUS status = make_plan(*family, adapter, file, flash, kName, plan)) return status;
-    for (const Write& write : plan.writes) {
-        if (is_overwritten(plan, write) || is_refused(write, port, adapter, kName)) continue;
-        if (CVFU_STATUS status = compare(port, write, plan)) return status;
+    for (auto write = plan->writes.begin(); write != plan->writes.end(); ++write) {
+        // Of several writes to one region, the last one stays in flash.
+        bool overwritten = std::any_of(write + 1, plan->writes.end(),
+                                       [write](const Write& later) { return later.rule == write->rule; });
+        if (overwritten || is_refused(*write, port, adapter, kName)) continue;
+        if (CVFU_STATUS status = compare(port, *write, *plan)) return status;
     }
     return CVFU_SUCCESS;
 }

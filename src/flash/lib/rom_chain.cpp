@@ -56,9 +56,7 @@ static bool is_rom(const uint8_t* buf) { return buf[0] == 0x55 && buf[1] == 0xAA
 int cvfuCompareSignature(const uint8_t* buffer, const char* signature) {
     return std::memcmp(buffer, signature, std::strlen(signature)) == 0;
 }
-uint16_t cvfuGetDataOffset(const uint8_t* buf) {
-    return base::load_record<Pci_Header_t>(flash::vouched(buf)).dataoffset;
-}
+uint16_t cvfuGetDataOffset(const uint8_t* buf) { return flash::record_at<Pci_Header_t>(buf).dataoffset; }
 uint16_t cvfuGetDataLength(const Pci_Data_t* pcir) { return pcir->pcidatalen; }
 uint32_t cvfuGetImageLength(const Pci_Data_t* pcir) { return pcir->imagelength * 512u; }
 
@@ -120,4 +118,4 @@ int cvfuPreserveKXPDefaults(const uint8_t* biosOriBuf, uint8_t* pBuffer, uint32_
     });
 }
 
-uint16_t cvfu_cvpci_chg_endian(const uint8_t* tbuf, int) { return base::load_le16(flash::vouched(tbuf), 0); }
+uint16_t cvfu_cvpci_chg_endian(const uint8_t* tbuf, int) { return base::load_le16({tbuf, 2}, 0); }

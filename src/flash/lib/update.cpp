@@ -45,9 +45,9 @@ class Update {
         }
         tell(kValidation);
         CVFU_STATUS result = status(CVFU_INVALID_IMAGE, [&] {
-            Plan plan;
+            std::optional<Plan> plan;
             CVFU_STATUS made = make_plan(family_, adapter_, file, flash, family_.update, plan);
-            return made ? made : write(plan, flash);
+            return made ? made : write(*plan, flash);
         });
         tell(kEnd);
         cvfuLogMessage(kDebug, "%s: exit response=%d", family_.update, result);
@@ -69,33 +69,25 @@ class Update {
         return result;
     }
 
-    // The first failure is the result. There is no way back: what was written stays.
+    // A failure ends the update. There is no way back: what was written stays.
     CVFU_STATUS write_components(const Plan& plan) {
         // Room for the largest regions, so that memory does not run out half-way.
-        u32 largest = 0, largest_kept = 0;
-        for (const Write& write : plan.writes) {
-            largest = std::max(largest, write.size);
-            if (write.rule->writing & kSettings) largest_kept = std::max(largest_kept, write.size);
-        }
+        u32 largest = 0;
+        for (const Write& write : plan.writes) largest = std::max(largest, write.size);
         std::vector<u8> content, current;
         content.reserve(largest);
-        current.reserve(largest_kept);
+        current.reserve(largest);
 
         CVFU_STATUS result = CVFU_SUCCESS;
-        std::size_t failed_component = 0;
+        std::size_t last_component = 0;
         for (const Write& write : plan.writes) {
-            if (result && !(variant::kFinishesComponent && write.component == failed_component)) break;
+            bool second_try = variant::kTriesAgain && write.component == last_component;
+            if (result && !second_try) break;
             if (is_refused(write, port_, adapter_, family_.update)) continue;
             tell(write.rule->stage);
-            content.assign(write.size, 0xFF);
-            const std::vector<u8>& component = plan.components[write.component];
-            base::store_bytes(content, 0, component);
-            if (write.rule->writing & kTable) base::store_bytes(content, component.size(), plan.table);
-            CVFU_STATUS written = write_region(write, content, current);
-            if (written && !result) {
-                result = written;
-                failed_component = write.component;
-            }
+            plan.make_content(write, content);
+            result = write_region(write, content, current);
+            last_component = write.component;
         }
         return result;
     }
@@ -138,7 +130,7 @@ class Update {
             found = true;
             tell(rule->stage);
             if (CVFU_STATUS failed =
-                    update_vpd(port_, adapter_.deviceKXP, row.Region, row.Size, plan.versions)) {
+                    update_vpd(port_, adapter_.deviceKXP, row.Region, row.Size, plan.image.versions)) {
                 cvfuLogMessage(kError, "%s: Unable to UpdateAndRestoreR7VVPD (error=%d)", family_.update,
                                failed);
                 renewed = false;

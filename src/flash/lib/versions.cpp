@@ -271,7 +271,7 @@ int cvfuValidateMBV(const uint8_t* imageBuf, int bufSize) {
 
 CVFU_STATUS cvfuGetImageFWVersions(const uint8_t* buffer, MultibootVersions* pVersions) {
     return status(CVFU_INVALID_IMAGE, [&]() -> CVFU_STATUS {
-        auto table = read_layout_table(vouched(buffer));
+        auto table = read_vouched_table(buffer);
         return table ? component_versions(*table, *pVersions) : int{CVFU_INVALID_IMAGE};
     });
 }

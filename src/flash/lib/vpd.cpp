@@ -19,46 +19,50 @@ bool is_blank(base::Bytes image) {
            std::all_of(image.begin(), image.end(), [&](u8 byte) { return byte == image[0]; });
 }
 
-// The read-only keywords stand behind the product's name. Nothing when a length leads out of the image.
-struct Part {
-    u64 offset;
-    u64 length;
+// The read-only keywords, which stand behind the product's name. The last one may reach into what follows
+// them.
+struct Keywords {
+    std::vector<base::VpdItem> items;
+    bool whole = false;  // no length led out of the image
 };
-std::optional<Part> read_only_part(base::Bytes image) {
-    if (!base::holds(image, 0, 3)) return std::nullopt;
-    u64 head = 3 + u64{base::load_le16(image, 1)};
-    if (!base::holds(image, head, 3)) return std::nullopt;
-    Part part = {head + 3, base::load_le16(image, head + 1)};
-    if (part.offset + part.length >= image.size()) return std::nullopt;
-    return part;
+Keywords read_only_keywords(base::Bytes image) {
+    constexpr u64 kHead = 3;  // a tag and 16 bits of length, or two letters and 8
+    Keywords keywords;
+    if (!base::holds(image, 0, kHead)) return keywords;
+    u64 part = kHead + base::load_le16(image, 1);
+    if (!base::holds(image, part, kHead)) return keywords;
+    u64 at = part + kHead, end = at + base::load_le16(image, part + 1);
+    if (end >= image.size()) return keywords;
+    while (at + kHead <= end && image[at] != base::kVpdEnd) {
+        auto data = base::part(image, at + kHead, image[at + 2]);
+        if (!data) return keywords;
+        keywords.items.push_back({{reinterpret_cast<const char*>(&image[at]), 2}, at + kHead, *data});
+        at += kHead + data->size();
+    }
+    keywords.whole = true;
+    return keywords;
 }
 
 CVFU_STATUS set_keyword(base::MutableBytes image, std::string_view name, std::string_view text) {
-    auto place = read_only_part(image);
-    if (!has_byte(image, base::kVpdIdentifier) || !has_byte(image, base::kVpdEnd) || !place)
+    Keywords keywords = read_only_keywords(image);
+    if (!has_byte(image, base::kVpdIdentifier) || !has_byte(image, base::kVpdEnd) || !keywords.whole)
         return CVFU_VPD_INVALID;
-    base::MutableBytes keywords = image.subspan(place->offset, place->length);
     std::optional<u64> checksum;
     bool updated = false;
-    u64 end = 0;
-    base::VpdWalk walk(keywords);
-    while (auto item = walk.next()) {
-        end = item->offset + item->data.size();
-        if (item->name == name && item->data.size() == text.size()) {
-            base::store_text(keywords, item->offset, text);
+    for (const base::VpdItem& item : keywords.items) {
+        if (item.name == name && item.data.size() == text.size()) {
+            base::store_text(image, item.offset, text);
             updated = true;
-        } else if (item->name == name) {
+        } else if (item.name == name) {
             cvfuLogMessage(
                 kDebug,
                 "UpdateVpdField: tag [%s] FOUND but not updated as field size may not change (without "
                 "fixing code)",
                 std::string(name).c_str());
-        } else if (item->name == "RV") {
-            checksum = place->offset + item->offset;
+        } else if (item.name == "RV" && !item.data.empty()) {
+            checksum = item.offset;
         }
     }
-    bool broken_off = base::holds(keywords, end, 4) && keywords[end] != base::kVpdEnd;
-    if (broken_off) return CVFU_VPD_INVALID;
     if (!updated) return CVFU_VPD_READ;
     if (!checksum) return CVFU_VPD_CORRUPT;
     base::store_u8(image, *checksum, static_cast<u8>(-base::sum8(image.first(*checksum))));
@@ -242,10 +246,8 @@ CVFU_STATUS cvfuGetVPDInfoFromBuf(const uint8_t* vpdBuffer, uint32_t vpdSize, _c
         _cvfu_vpd_info& info = *pVPDInfo = {};
         u64 name_length = base::holds(image, 0, 3) ? std::min<u64>(base::load_le16(image, 1), 255) : 0;
         add_entry(info, "00", text(base::part(image, 3, name_length).value_or(base::Bytes())));
-        if (auto part = read_only_part(image)) {
-            base::VpdWalk walk(image.subspan(part->offset, part->length));
-            while (auto item = walk.next()) add_entry(info, item->name, text(item->data));
-        }
+        for (const base::VpdItem& item : read_only_keywords(image).items)
+            add_entry(info, item.name, text(item.data));
         if (cvfuIsVPDTagAlreadyDiscovered(&info, "RM") || cvfuIsVPDTagAlreadyDiscovered(&info, "V9"))
             return CVFU_SUCCESS;
         for (u32 i = 0; i < info.NumEntries; ++i) {
