@@ -1,6 +1,8 @@
 // Which adapters an image file is for, and how a port of an adapter boots.
+#include <array>
 #include <cstdlib>
 #include <memory>
+#include <set>
 
 #include "base/converged.h"
 #include "base/settings.h"
@@ -17,27 +19,22 @@ namespace {
 
 using Adapters = std::vector<CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY>;
 
-bool is_same(const CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY& a, const CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY& b) {
-    return std::memcmp(&a, &b, sizeof a) == 0;
-}
-
 // Each adapter once, from the lists with a card type; from the default list when there is no other.
 Adapters adapters_of(const LayoutTable& table) {
+    constexpr char kName[] = "cvfuGetFirmwareImageSupportedAdapters";
     Adapters adapters;
-    for (const CardList& list : table.card_lists) {
+    std::set<std::array<u16, 4>> known;  // files may name very many
+    cvfuLogMessage(kDebug, "%s: numberOfCardType=%zx", kName, table.card_lists.size());
+    for (std::size_t i = 0; i < table.card_lists.size(); ++i) {
+        const CardList& list = table.card_lists[i];
         if (list.card_type == 0 && table.card_lists.size() > 1) continue;
+        cvfuLogMessage(kDebug, "%s: list i=%zx list->noEntriesInList=%zx", kName, i, list.cards.size());
         for (const ILT_CardTypeList_Entry_t& card : list.cards) {
-            CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY entry = {card.deviceID, card.vendorID, card.subSystemDID,
-                                                        card.subSystemVID};
-            if (std::any_of(adapters.begin(), adapters.end(),
-                            [&](const auto& known) { return is_same(known, entry); }))
+            if (!known.insert({card.deviceID, card.vendorID, card.subSystemDID, card.subSystemVID}).second)
                 continue;
-            adapters.push_back(entry);
-            cvfuLogMessage(
-                kDebug,
-                "cvfuGetFirmwareImageSupportedAdapters: added entry sid=%4.4x vid=%4.4x ssid=%4.4x "
-                "svid=%4.4x",
-                entry.deviceID, entry.vendorID, entry.subsystemDeviceID, entry.subsystemVendorID);
+            adapters.push_back({card.deviceID, card.vendorID, card.subSystemDID, card.subSystemVID});
+            cvfuLogMessage(kDebug, "%s: added entry sid=%4.4x vid=%4.4x ssid=%4.4x svid=%4.4x", kName,
+                           card.deviceID, card.vendorID, card.subSystemDID, card.subSystemVID);
         }
     }
     return adapters;

@@ -98,15 +98,20 @@ namespace {
 constexpr u32 kBoardConfig = 0x71;
 
 bool is_for_adapter(const std::vector<DATFILE_ENTRY_T>& entries, u32 device, u32 subsystem) {
+    auto agrees = [](const DATFILE_ENTRY_T& entry, const char* what, u32 own) {
+        if (entry.value == own)
+            cvfuLogMessage(kInfo, "cvfuUpdateBoardConfigData() - match %s 0x%X for %s", what, own,
+                           entry.ID.c_str());
+        else
+            cvfuLogMessage(kInfo, "cvfuUpdateBoardConfigData() - mismatch %s 0x%X for %s entry=0x%X", what,
+                           own, entry.ID.c_str(), entry.value);
+        return entry.value == own;
+    };
     bool device_found = false, subsystem_found = false;
     for (const DATFILE_ENTRY_T& entry : entries) {
-        if (entry.is("SUBVEND_SUBDEV_")) subsystem_found |= entry.value == subsystem;
-        if (entry.is("DEVICE_ID_")) device_found |= entry.value == device;
+        if (entry.is("SUBVEND_SUBDEV_")) subsystem_found |= agrees(entry, "ssidsvid", subsystem);
+        if (entry.is("DEVICE_ID_")) device_found |= agrees(entry, "deviceID", device);
     }
-    cvfuLogMessage(kInfo, "cvfuUpdateBoardConfigData() - %s ssidsvid 0x%X",
-                   subsystem_found ? "match" : "mismatch", subsystem);
-    cvfuLogMessage(kInfo, "cvfuUpdateBoardConfigData() - %s deviceID 0x%4X",
-                   device_found ? "match" : "mismatch", device);
     return device_found && subsystem_found;
 }
 
@@ -173,7 +178,7 @@ CVFU_STATUS change_board(const Port& port, u32 device, std::optional<u32> subsys
     if (entries.empty()) return CVFU_INVALID_IMAGE;
     log_entries(entries);
     if (subsystem && !is_for_adapter(entries, device, *subsystem)) {
-        cvfuLogMessage(kError, "%s() ssid/svid/deviceID match failed", caller);
+        cvfuLogMessage(kError, "%s() ssid/svid/deviceid match failed", caller);
         return CVFU_WRONG_IMAGE;
     }
     std::vector<u8> region;

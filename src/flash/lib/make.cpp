@@ -27,13 +27,13 @@ u8 make_component(const FamilyRules& family, const ILT_Region_t& entry, base::By
                   const cvfuHbaIdentifiers& adapter, base::MutableBytes copy) {
     cvfuLogMessage(kDebug, "%s: region type=0x%x", family.combine, entry.regionType);
     const RegionRule* rule = find_rule(family, entry.regionType);
-    if (!rule || !rule->content.maker) {
+    if (!rule || !rule->maker) {
         cvfuLogMessage(kWarning, "%s: Unrecognized Image Region Type 0x%x", family.combine, entry.regionType);
         return 0;
     }
     cvfuLogMessage(kDebug, "%s: Updating %s...", family.combine, rule->made);
     base::store_bytes(copy, 0, bytes_of(file, entry));
-    if (!make(*rule->content.maker, copy, rule->made_for ? rule->made_for : rule->subject, adapter))
+    if (!make(*rule->maker, copy, rule->made_for ? rule->made_for : rule->subject, adapter))
         return rule->not_made;
     cvfuLogMessage(kDebug, "%s: %s updated", family.combine, rule->made);
     return 0;

@@ -25,7 +25,7 @@ CVFU_STATUS compare(const Port& port, const Write& write, const Plan& plan) {
     }
     bool same = content == expected;
     // The settings of a BIOS are the adapter's: the update kept them, or its user has changed them since.
-    if (!same && write.rule->content.maker->work != Maker::Copies)
+    if (!same && write.rule->maker->work != Maker::Copies)
         same = base::keep_bios_defaults(content, expected) && content == expected;
     cvfuLogMessage(kDebug, "%s: Region 0x%x validation %s.", kName, code, same ? "success" : "failed");
     return same ? CVFU_SUCCESS : CVFU_FLASH_DIFFERS;

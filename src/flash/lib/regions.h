@@ -22,11 +22,6 @@ using Check = bool (*)(const Component&, u16 subject, MultibootVersions&);
 
 struct Maker;  // how a component is made fit for an adapter: make.h
 
-struct Content {
-    Check check;         // none: the family's check does not know the region
-    const Maker* maker;  // none: images are made without the region
-};
-
 enum Writing : u8 {
     kNever = 0,      // never written from a file
     kWritten = 1,    // written
@@ -39,9 +34,10 @@ enum Writing : u8 {
 
 struct RegionRule {
     u8 code;
-    u8 stage;    // told to the progress handler
-    u8 writing;  // Writing bits
-    Content content;
+    u8 stage;            // told to the progress handler
+    u8 writing;          // Writing bits
+    Check check;         // none: the family's check does not know the region
+    const Maker* maker;  // none: images are made without the region
     u16 subject;
     i8 bad;                      // result for a bad component
     u8 not_made;                 // result when it cannot be made fit

@@ -11,7 +11,7 @@ i8 check_component(const FamilyRules& family, const ILT_Region_t& entry, base::B
     auto bytes = base::part(file, offset_of(entry), size_of(entry));
     if (!bytes) return rule && rule->bad ? rule->bad : kUnknownRegion;
 
-    if (!rule || !rule->content.check) {
+    if (!rule || !rule->check) {
         if (family.family == Family::Kallor) {
             cvfuLogMessage(kDebug, "ValidateImages: Unrecognized Image Type...");
             return kUnknownRegion;
@@ -22,7 +22,7 @@ i8 check_component(const FamilyRules& family, const ILT_Region_t& entry, base::B
     }
     if (!rule->name) return 0;
     cvfuLogMessage(kDebug, "%s: validating %s%s", family.check, family.prefix, rule->name);
-    if (!answer(false, [&] { return rule->content.check({entry, *bytes}, rule->subject, versions); }))
+    if (!answer(false, [&] { return rule->check({entry, *bytes}, rule->subject, versions); }))
         return rule->bad;
     std::string_view name = rule->good ? rule->good : rule->name;
     if (name.ends_with("...")) name.remove_suffix(3);

@@ -24,7 +24,7 @@ enum class Form {
     ShortDigits,  // 2.1.10
 };
 
-std::string in_form(Form form, u8 major, u8 minor, u8 sub) {
+std::string in_form(Form form, u32 major, u32 minor, u32 sub) {
     std::string digits = base::format("%.2x", major);
     switch (form) {
         case Form::Padded:
@@ -80,9 +80,37 @@ void set_text(const Row& row, const MultibootVersions& versions, Texts& texts) {
         base::set_field(texts.*row.text, in_form(row.form, version[0], version[1], sub));
 }
 
-void set_package(Texts& texts, u8 major, u8 minor, u8 sub) {
+void set_package(Texts& texts, u32 major, u32 minor, u32 sub) {
     base::set_field(texts.MultiBootVersion, in_form(Form::Padded, major, minor, sub));
     base::set_field(texts.MultiBootVersionF2, in_form(Form::Plain, major, minor, sub));
+}
+
+void log_texts(const Texts& texts) {
+    constexpr const char* kNames[] = {"MultiBootVersion",
+                                      "MultiBootVersionF2",
+                                      "FCFirmwareVersion",
+                                      "FCoEFirmwareVersion",
+                                      "NICFirmwareVersion",
+                                      "NicBiosBoot",
+                                      "NicFCodeBoot",
+                                      "NicEFIBoot",
+                                      "FCBiosBoot",
+                                      "FCFCodeBoot",
+                                      "FCEFIBoot",
+                                      "FCoEBiosBoot",
+                                      "FCoEFCodeBoot",
+                                      "FCoEEFIBoot",
+                                      "iSCSIBiosBoot",
+                                      "iSCSIFCodeBoot",
+                                      "iSCSIEFIBoot",
+                                      "CRBInit",
+                                      "PegTune",
+                                      "BootLoader"};
+    auto text = reinterpret_cast<const char*>(&texts);
+    for (const char* name : kNames) {
+        if (*text) cvfuLogMessage(kDebug, "cvfuGetFlashVersions: %s=%s", name, text);
+        text += sizeof texts.MultiBootVersion;
+    }
 }
 
 // ---- A file, without an adapter ----
@@ -196,8 +224,8 @@ class FlashVersions {
             std::string tag = vpd.Entries[i].Tag, digits = base::field_text(vpd.Entries[i].FieldData);
             if (tag != "RM" && tag != "V9") continue;
             auto number = [&digits](std::size_t from, std::size_t length) {
-                return digits.size() > from ? static_cast<u8>(std::atoi(digits.substr(from, length).c_str()))
-                                            : u8{0};
+                std::string part = from < digits.size() ? digits.substr(from, length) : "";
+                return static_cast<u32>(std::strtoul(part.c_str(), nullptr, 10));
             };
             set_package(texts_, number(0, 2), number(2, 2), number(4, digits.npos));
             break;
@@ -294,8 +322,7 @@ CVFU_STATUS cvfuGetFlashVersions(void* portID, uint32_t deviceID, uint32_t,
     return status(CVFU_FAILED, [&] {
         CVFU_STATUS result =
             FlashVersions(Port(portID, *host), converged_function(deviceID).family, *pVersions).run();
-        cvfuLogMessage(kDebug, "cvfuGetFlashVersions: MultiBootVersion=%s NICFirmwareVersion=%s",
-                       pVersions->MultiBootVersion, pVersions->NICFirmwareVersion);
+        log_texts(*pVersions);
         return result;
     });
 }
