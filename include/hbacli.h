@@ -28,6 +28,13 @@ int RunFCCommandLine(int argc, char** argv);
 /* Starts the interactive mode instead of a command. */
 void initialize(int argc, char** argv);
 
+/* Starts the engine's lower layers alone: the FC libraries and the core lock, with an empty device list. */
+void VTCXOSSInitialize(int argc, char** argv);
+
+/* Prints a short page about an adapter, while the interactive mode is on. Returns 0, or 8 when there is no
+ * such instance. */
+int DisplayHBAGeneralInformation(int instance);
+
 /* Releases what the command or the interactive mode left. */
 void cleanup(void);
 

@@ -3,7 +3,6 @@
 #include "base/text.h"
 #include "cli/help.h"
 #include "core/command.h"
-#include "fc/info/alias.h"
 
 namespace {
 
@@ -44,11 +43,6 @@ USAGE:
 
 Parsed parse_adapter_alias() { return parse_alias(command.bGetHBAAlias); }
 
-int adapter_alias(SDMDevice* port) {
-    return command.bGetHBAAlias ? DisplayAdapterAlias(port, Alias::Adapter)
-                                : UpdateAdapterAlias(port, command.FileName, Alias::Adapter);
-}
-
 const char SetHBAPortAliasUsage[] = R"(   -pa <hba instance>|<hba wwpn> <alias>
                      - Sets the alias of a port.
    -pa <hba instance>|<hba wwpn> delete
@@ -69,8 +63,3 @@ USAGE:
 }
 
 Parsed parse_port_alias() { return parse_alias(command.bGetHBAPortAlias); }
-
-int port_alias(SDMDevice* port) {
-    return command.bGetHBAPortAlias ? DisplayAdapterAlias(port, Alias::Port)
-                                    : UpdateAdapterAlias(port, command.FileName, Alias::Port);
-}

@@ -1,14 +1,12 @@
 // -ha and -pa: names that the administrator gives to adapters and ports.
 #pragma once
 #include "cli/arguments.h"
-#include "core/device.h"
 
+// The new alias becomes command.FileName.
 Parsed parse_adapter_alias();
-int adapter_alias(SDMDevice* port);
 extern const char SetHBAAliasUsage[];
 void DisplaySetHBAAliasUsage();
 
 Parsed parse_port_alias();
-int port_alias(SDMDevice* port);
 extern const char SetHBAPortAliasUsage[];
 void DisplaySetHBAPortAliasUsage();

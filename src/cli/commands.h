@@ -1,9 +1,11 @@
 // The commands of the command line: one row each tells everything about a command but what it does.
 //
 // To add one, write its row, its parser and help texts (information.h has examples), and its handler in the
-// room that owns the subject.
+// room that owns the subject. A command with several operations has a row for each. One of them has the
+// words, and its parser chooses the operation by setting that row's flag, or its number.
 #pragma once
 #include <array>
+#include <initializer_list>
 #include <span>
 
 #include "cli/arguments.h"
@@ -11,13 +13,14 @@
 #include "core/command.h"
 #include "core/device.h"
 
-// Lines of the usage listing. They stand with the sections of a gate and need it to be 1, or behind all these
-// at a place of their own.
+// Lines of the usage listing. With a gate they need it to be 1. They stand where the installation's list of
+// gates has theirs; those with a place come behind all these, in that order.
 struct UsageLines {
     const char* text;
     const char* gate = nullptr;
     int place = 0;
 };
+constexpr int kGlobalSwitches = 8;  // the place of the switches for all commands, and of the legend
 
 // Ports that a command does not take.
 enum Refuses : unsigned {
@@ -27,19 +30,20 @@ enum Refuses : unsigned {
 };
 
 struct Command {
-    std::array<const char*, 2> words;  // short and long form; "/" may stand for the dash
-    bool CommandLineState::*flag;      // set by the gate, read by the two orders below
+    std::array<const char*, 2> words = {};  // short and long form; "/" may stand for the dash
+    bool CommandLineState::*flag;           // set by the gate, read by the two orders below
+    int operation = -1;                     // in g_CmdOperation; -1: any
     Gate gate = {};
     bool checked_for_help = false;  // mistakes count even when the user asks for the command's page
     Parsed (*parse)() = nullptr;    // reads word(2) and on into the command state
 
     // What runs. `port` gets the port that the command line names; `run` takes commands for all adapters, and
-    // those that choose no port or look for it themselves.
+    // those that choose no port or look for it themselves. A row with neither has only words and a page.
     int (*run)() = nullptr;
     int (*port)(SDMDevice* port) = nullptr;
     unsigned refuses = kNothing;
 
-    UsageLines usage = {};
+    std::initializer_list<UsageLines> usage = {};
     void (*page)() = nullptr;
     int topic = 0;  // place among the help pages, of which the first with a set flag is shown
 };

@@ -36,7 +36,11 @@ int ProcessArg() {
         if (!command.xml()) ProcessHelpArg();
         return 134;
     }
-    for (const Command& row : commands())
-        if (command.*row.flag) return run_command(row);
-    return 134;
+    bool known = false;
+    for (const Command& row : commands()) {
+        if (!(command.*row.flag) || !(row.run || row.port)) continue;
+        if (row.operation == -1 || row.operation == command.g_CmdOperation) return run_command(row);
+        known = true;
+    }
+    return known ? report(136, "Option is currently disabled!") : 134;
 }

@@ -8,6 +8,7 @@
 #include "cli/parse.h"
 #include "cli/signals.h"
 #include "core/console.h"
+#include "core/database.h"
 #include "core/log.h"
 #include "core/model.h"
 #include "core/os.h"
@@ -15,6 +16,7 @@
 #include "core/settings.h"
 #include "core/terminal.h"
 #include "core/trace_file.h"
+#include "fc/info/general.h"
 #include "hbacli.h"
 #include "report/report.h"
 #include "report/version.h"
@@ -25,17 +27,21 @@ void InitializeParameters() {
     release_device_model();  // first: its owners may still look at the old command
     command = {};
     forget_preferences();
-    CoreSetQuietMode(VTCXPreferenceGetKeyValue("node.app.core.messages.disable"));
-    if (SetCoreEnableDebugMessage(VTCXPreferenceGetKeyValue("node.app.messages.trace.enable")))
-        SetAppTraceFileName();
+    int quiet = CoreSetQuietMode(VTCXPreferenceGetKeyValue("node.app.core.messages.disable"));
+    VTCXLogMessage(kDebug, "QuietModeDisable=%d", quiet);
+    int trace = SetCoreEnableDebugMessage(VTCXPreferenceGetKeyValue("node.app.messages.trace.enable"));
+    VTCXLogMessage(kDebug, "iDebugTraceEnable=%d", trace);
+    if (trace) SetAppTraceFileName();
 }
 
 // The model must not be released here: the parse has filled lists and opened the output file by now.
 void CmdInit() {
+    VTCXLogMessage(kDebug, "CmdInit: Starting initialization...");
     install_signal_handlers();
     if (get_terminfo() != 0) VTCXLogMessage(kWarning, "CmdInit: Unable to get terminal attribute!");
     OSSInitialize();
     build_device_model();
+    VTCXLogMessage(kDebug, "CmdInit completed.");
 }
 
 int run(const std::vector<std::string>& words) {
@@ -92,9 +98,25 @@ void initialize(int, char**) {
     at_work([] {
         InitializeParameters();
         command.bMenu = true;
+        CoreInitialize();
         CmdInit();
         return 0;
     });
+}
+
+void VTCXOSSInitialize(int, char**) {
+    at_work([] {
+        VTCXLogMessage(kDebug, "VTCXOSSInitialize: Starting initialization...");
+        OSSInitialize();
+        VTCXLogMessage(kDebug, "VTCXOSSInitialize: OSSInitialize completed.");
+        CoreInitialize();
+        VTCXLogMessage(kDebug, "VTCXOSSInitialize: CoreInitialize completed.");
+        return 0;
+    });
+}
+
+int DisplayHBAGeneralInformation(int instance) {
+    return at_work([=] { return display_board_information(instance); });
 }
 
 void cleanup() {

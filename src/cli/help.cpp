@@ -73,19 +73,22 @@ USAGE:
 void HelpOpionParser() {
     dkmoPrint(AppUsage);
     dkmoPrint(CmdOptionUsage);
-    for (std::size_t gate = 1; gate < ParserConfig.size(); gate++)
-        for (const Command& row : commands())
-            if (ParserConfig[gate].CL_UserValue == 1 && row.usage.gate &&
-                base::same_word(ParserConfig[gate].CL_Name, row.usage.gate))
-                dkmoPrint(row.usage.text);
-
-    std::vector<UsageLines> ungated;
+    std::vector<UsageLines> with_gate,
+        behind = {{MiscCmdUsage, nullptr, kGlobalSwitches}, {LegendUsage, nullptr, kGlobalSwitches}};
     for (const Command& row : commands())
-        if (row.usage.place > 0) ungated.push_back(row.usage);
-    std::ranges::sort(ungated, {}, &UsageLines::place);
-    for (const UsageLines& lines : ungated) dkmoPrint(lines.text);
-    dkmoPrint(MiscCmdUsage);
-    dkmoPrint(LegendUsage);
+        for (const UsageLines& lines : row.usage)
+            if (!lines.place)
+                with_gate.push_back(lines);
+            else if (!lines.gate || GetCommandLineOptionStatus(lines.gate) == 1)
+                behind.push_back(lines);
+
+    for (std::size_t gate = 1; gate < ParserConfig.size(); gate++)
+        for (const UsageLines& lines : with_gate)
+            if (ParserConfig[gate].CL_UserValue == 1 &&
+                base::same_word(ParserConfig[gate].CL_Name, lines.gate))
+                dkmoPrint(lines.text);
+    std::ranges::stable_sort(behind, {}, &UsageLines::place);
+    for (const UsageLines& lines : behind) dkmoPrint(lines.text);
 }
 
 }  // namespace

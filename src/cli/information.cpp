@@ -7,7 +7,6 @@
 #include "core/command.h"
 #include "fc/info/general.h"
 #include "report/host.h"
-#include "report/report.h"
 #include "report/version.h"
 
 const char SysInfoUsage[] = "   -g                - Displays general information about the.local host.\n";
@@ -48,30 +47,27 @@ USAGE:
 }
 
 namespace {
-enum Information { kNone = 0, kGeneral = 110, kVpd = 111, kPciFunction = 112 };
-
-Information named_information(const std::string& word) {
+std::optional<InformationKind> named_kind(const std::string& word) {
     if (base::same_word(word, "vpd") || base::same_word(word, "--vpd")) return kVpd;
-    return base::same_word(word, "--pci") ? kPciFunction : kNone;
+    if (base::same_word(word, "--pci")) return kPciFunction;
+    return std::nullopt;
 }
 }  // namespace
 
 Parsed parse_information() {
     const std::size_t count = command.argumentList.size();
-    Information kind = named_information(command.word(2));
-    command.g_CmdOperation = kind ? kind : kGeneral;
-    if (count == 1 || kind) {
-        command.bAllHBA = true;
-        return {};
+    auto kind = named_kind(command.word(2));
+    command.bAllHBA = count == 1 || kind;
+    if (!command.bAllHBA) {
+        if (ParseHBAId(command.word(2)).refusal) return refuse_word(135, command.word(2));
+        kind = named_kind(command.word(3));
+        if (count > 2 && !kind) return refuse_word(135, command.word(3));
     }
-    if (ParseHBAId(command.word(2)).refusal) return refuse_word(135, command.word(2));
-    if (count == 2) return {};
-    command.g_CmdOperation = named_information(command.word(3));
-    return command.g_CmdOperation ? Parsed{} : refuse_word(135, command.word(3));
+    command.g_CmdOperation = kind.value_or(kGeneralInformation);
+    return {};
 }
 
-int show_information() {
-    if (command.g_CmdOperation != kGeneral) return report(136, "Option is unsupported with selected HBA!");
+int show_general_information() {
     if (command.bAllHBA) return DisplayAllHBAGeneralInfo();
     if (command.bSearchByDevWWPN) return DisplayHBAGeneralInfoByDevWWPN(command.deviceWWPortName);
     return DisplayHBAGeneralInfoByDevNum(command.deviceNumber);

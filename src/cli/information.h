@@ -7,8 +7,9 @@ int show_host();
 extern const char SysInfoUsage[];
 void DisplaySysInfoUsage();
 
+enum InformationKind { kGeneralInformation = 110, kVpd = 111, kPciFunction = 112 };
 Parsed parse_information();
-int show_information();
+int show_general_information();
 extern const char HBAInfoUsage[];
 void DisplayHBAGeneralInfoUsage();
 

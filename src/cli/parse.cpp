@@ -127,13 +127,13 @@ Parsed FirstPassParseArg(const Words& words, bool from_file) {
 Parsed read_command_file(Words& words) {
     auto text = base::file::read_text(command.FileName);
     if (!text) return refuse(1, "Unable to open file '" + command.FileName + "'!");
-    if (text->size() > kLargestFile) return refuse(15, "Maximum file size exceeded!");
-    for (std::string_view word : base::tokens(*text, " \n\r\xFF")) {
+    for (std::string_view word : base::tokens(std::string_view(*text).substr(0, kLargestFile), " \n\r\xFF")) {
         if (word.size() > kLongestWordInFile)
             return refuse(15, "Command line options exceeded maximum length limit!");
+        if (words.size() == kMostWordsInFile) return refuse(135, kTooManyWords);
         words.emplace_back(word);
     }
-    return words.size() > kMostWordsInFile ? refuse(135, kTooManyWords) : Parsed{};
+    return text->size() > kLargestFile ? refuse(15, "Maximum file size exceeded!") : Parsed{};
 }
 
 const Command* find_command(const std::string& word) {

@@ -29,6 +29,7 @@ struct ChipTraits {
     bool login_areas;    // the fabric gives each of its logins an area of its own
     bool can_hide;       // left out of the port list when the preferences say so
     bool bios_defaults;  // a new boot code takes over the BIOS settings that the old one holds
+    bool image_version;  // the VPD tells one version of the whole flash image, not one of each part
     FlashVersions flash_versions;
     Temperature temperature;
     const char* revisions[2];  // names of chip revisions 1 and 2, "" for none; null: the revision is not told
@@ -52,37 +53,38 @@ constexpr ChipTraits ChipTable[] = {
     //                   |  |  |  |  |  |  |  login areas
     //                   |  |  |  |  |  |  |  |  can be hidden
     //                   |  |  |  |  |  |  |  |  |  BIOS defaults
-    // code              |  |  |  |  |  |  |  |  |  |  versions in flash
-    // |   class         |  |  |  |  |  |  |  |  |  |  |    temperature
-    // |   |  NVRAM  VPD |  |  |  |  |  |  |  |  |  |  |    |     chip revisions 1 and 2
-    {  0,  0, 256,    0, X, o, o, o, o, o, o, o, X, o, No,  none, {}},            // 2 Gb
-    {  1,  0, 256,    0, X, o, o, o, o, o, o, o, X, o, No,  none, {}},
-    {  2,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, No,  none, {}},
-    {  3,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, No,  none, {}},
-    {  4,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, No,  none, {}},
-    {  5,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, Yes, none, {}},            // 2 Gb, PCI Express
-    {  6,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, No,  none, {}},            // Dasken 1
-    {  7,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, Yes, none, {}},
-    {  8,  2, 512,  512, o, o, o, o, X, o, o, o, o, o, Yes, none, {}},            // Dasken 2
-    {  9,  2, 512,  512, o, o, o, o, X, o, o, o, o, o, Yes, none, {}},
-    { 10,  1, 512,  512, o, X, o, o, X, o, o, o, o, o, Yes, none, {}},            // 4 Gb
-    { 11,  1, 512,  512, o, X, o, o, X, o, o, o, o, o, Yes, none, {}},
-    { 12,  4, 512,  512, o, X, X, X, X, o, o, o, o, X, Yes, some, {}},            // 8 Gb
-    { 13,  3, 512,  512, o, X, o, o, o, o, o, o, o, X, Yes, n_a,  {}},            // Jesmont, with the bridge engine
-    { 14,  0, 512,  512, o, X, X, o, o, o, o, o, o, X, Xml, n_a,  {}},            // Kallor
-    { 15,  5, 512,  512, o, X, X, X, o, o, X, X, o, X, Yes, n_a,  {"A0", "A1"}},  // Kallor FCoE
-    { 16,  0, 512, 1024, o, X, X, o, o, o, o, o, o, X, Xml, n_a,  {"", ""}},      // R7V
-    { 17,  6, 512, 1024, o, X, X, o, o, o, X, X, o, X, Yes, n_a,  {"", ""}},      // R7V FCoE
-    { 18,  0, 512, 1024, o, X, X, o, o, o, o, o, o, X, Xml, n_a,  {"", ""}},
-    { 19,  0, 512, 1024, o, X, X, o, o, o, o, o, o, X, Xml, n_a,  {"", ""}},
-    { 20,  0, 512, 1024, o, X, X, o, X, o, o, o, o, X, Xml, n_a,  {"", ""}},      // Orvell
-    { 21,  7, 512, 1024, o, X, X, X, X, o, o, X, o, X, Yes, read, {"A0", "B0"}},  // Orvell FCoE
-    { 22,  0, 512, 1024, o, X, X, o, X, o, o, o, o, X, Xml, n_a,  {"", ""}},
-    { 23,  0, 512, 1024, o, X, X, o, X, o, o, o, o, X, Xml, n_a,  {"", ""}},
-    { 24,  8, 512, 1024, o, X, X, X, X, X, o, o, o, X, Yes, read, {"A0", "B0"}},  // Orvell FC, 16 Gb
-    { 25,  9, 512, 1024, o, X, X, X, X, X, o, o, o, X, Yes, read, {"A0", "B0"}},  // Tamber, 16 and 32 Gb
-    { 26, 10, 512, 1024, o, X, X, o, X, X, X, X, o, X, Yes, n_a,  {"A0", "B0"}},  // Breska FCoE
-    {100,  0, 512, 1024, o, X, X, o, X, X, o, o, o, X, Xml, n_a,  {"", ""}},      // any other chip
+    //                   |  |  |  |  |  |  |  |  |  |  version of the flash image
+    // code              |  |  |  |  |  |  |  |  |  |  |  versions in flash
+    // |   class         |  |  |  |  |  |  |  |  |  |  |  |    temperature
+    // |   |  NVRAM  VPD |  |  |  |  |  |  |  |  |  |  |  |    |     chip revisions 1 and 2
+    {  0,  0, 256,    0, X, o, o, o, o, o, o, o, X, o, o, No,  none, {}},            // 2 Gb
+    {  1,  0, 256,    0, X, o, o, o, o, o, o, o, X, o, o, No,  none, {}},
+    {  2,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, o, No,  none, {}},
+    {  3,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, o, No,  none, {}},
+    {  4,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, o, No,  none, {}},
+    {  5,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, o, Yes, none, {}},            // 2 Gb, PCI Express
+    {  6,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, o, No,  none, {}},            // Dasken 1
+    {  7,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, o, Yes, none, {}},
+    {  8,  2, 512,  512, o, o, o, o, X, o, o, o, o, o, o, Yes, none, {}},            // Dasken 2
+    {  9,  2, 512,  512, o, o, o, o, X, o, o, o, o, o, o, Yes, none, {}},
+    { 10,  1, 512,  512, o, X, o, o, X, o, o, o, o, o, o, Yes, none, {}},            // 4 Gb
+    { 11,  1, 512,  512, o, X, o, o, X, o, o, o, o, o, o, Yes, none, {}},
+    { 12,  4, 512,  512, o, X, X, X, X, o, o, o, o, X, o, Yes, some, {}},            // 8 Gb
+    { 13,  3, 512,  512, o, X, o, o, o, o, o, o, o, X, X, Yes, n_a,  {}},            // Jesmont, with the bridge engine
+    { 14,  0, 512,  512, o, X, X, o, o, o, o, o, o, X, X, Xml, n_a,  {}},            // Kallor
+    { 15,  5, 512,  512, o, X, X, X, o, o, X, X, o, X, X, Yes, n_a,  {"A0", "A1"}},  // Kallor FCoE
+    { 16,  0, 512, 1024, o, X, X, o, o, o, o, o, o, X, X, Xml, n_a,  {"", ""}},      // R7V
+    { 17,  6, 512, 1024, o, X, X, o, o, o, X, X, o, X, X, Yes, n_a,  {"", ""}},      // R7V FCoE
+    { 18,  0, 512, 1024, o, X, X, o, o, o, o, o, o, X, X, Xml, n_a,  {"", ""}},
+    { 19,  0, 512, 1024, o, X, X, o, o, o, o, o, o, X, X, Xml, n_a,  {"", ""}},
+    { 20,  0, 512, 1024, o, X, X, o, X, o, o, o, o, X, X, Xml, n_a,  {"", ""}},      // Orvell
+    { 21,  7, 512, 1024, o, X, X, X, X, o, o, X, o, X, X, Yes, read, {"A0", "B0"}},  // Orvell FCoE
+    { 22,  0, 512, 1024, o, X, X, o, X, o, o, o, o, X, X, Xml, n_a,  {"", ""}},
+    { 23,  0, 512, 1024, o, X, X, o, X, o, o, o, o, X, X, Xml, n_a,  {"", ""}},
+    { 24,  8, 512, 1024, o, X, X, X, X, X, o, o, o, X, X, Yes, read, {"A0", "B0"}},  // Orvell FC, 16 Gb
+    { 25,  9, 512, 1024, o, X, X, X, X, X, o, o, o, X, X, Yes, read, {"A0", "B0"}},  // Tamber, 16 and 32 Gb
+    { 26, 10, 512, 1024, o, X, X, o, X, X, X, X, o, X, X, Yes, n_a,  {"A0", "B0"}},  // Breska FCoE
+    {100,  0, 512, 1024, o, X, X, o, X, X, o, o, o, X, X, Xml, n_a,  {"", ""}},      // any other chip
 };
 }  // namespace chip_columns
 using chip_columns::ChipTable;

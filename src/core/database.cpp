@@ -9,6 +9,7 @@
 #include "core/driver_features.h"
 #include "core/failover.h"
 #include "core/log.h"
+#include "core/settings.h"
 
 namespace {
 
@@ -106,6 +107,13 @@ void CreateNewSDMDevice(u32 handle, u32 instance, Bindings& bindings) {
 }
 
 }  // namespace
+
+int CoreInitialize() {
+    CoreClearSingleRefresh();
+    CoreLoadPollingInterval();
+    RemoveAllDevicesFromDeviceList();
+    return 0;
+}
 
 int CoreInitializeDevices() {
     constexpr u32 kLastInstance = 4095;

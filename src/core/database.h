@@ -2,6 +2,7 @@
 // NVRAM images, targets and LUNs.
 #pragma once
 
+int CoreInitialize();         // the core's settings, and an empty list. 0
 int CoreInitializeDevices();  // adds to the list, which the caller has emptied. 0
 void RemoveAllDevicesFromDeviceList();
 

@@ -6,6 +6,7 @@
 #include "core/console.h"
 #include "core/database.h"
 #include "core/host_info.h"
+#include "core/log.h"
 #include "core/os.h"
 #include "core/port_state.h"
 #include "core/ports.h"
@@ -27,15 +28,19 @@ AtModelRelease::AtModelRelease(void (*empty)()) { results().push_back(empty); }
 void build_device_model() {
     g_ResourcesDeallocated = 0;
     CoreInitializeDevices();
+    VTCXLogMessage(kDebug, "CoreOSSInitializeDevices completed.");
     getHostSystemType();
     VTCXGetFabricScanningOption();
     BuildVTCXDevices();
+    VTCXLogMessage(kDebug, "BuildVTCXDevices completed.");
     CoreInitializeTargets();
+    VTCXLogMessage(kDebug, "CoreInitializeTargets completed.");
 }
 
 void release_device_model() {
     if (g_ResourcesDeallocated) return;
     g_ResourcesDeallocated = 1;
+    VTCXLogMessage(kDebug, "Shutting Down...");
     OSSStopCorePollingLoop();
     RemoveAllDevicesFromDeviceList();
     OSSUninitialize();

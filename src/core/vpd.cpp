@@ -1,7 +1,6 @@
 #include "core/vpd.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "base/checksum.h"
 #include "base/text.h"
@@ -29,10 +28,15 @@ std::string getVpdTagField(const base::VpdItem& item) {
     return item.name == "RV" || item.name == "RW" ? text.substr(0, 2) : "";
 }
 
-int retrieveSpecificVpdField(const SDMDevice& port, std::string_view keyword, std::string& text) {
-    std::vector<u8> image(std::max<u16>(chip_traits(port).vpd_size, 512));
+u32 read_vpd(const SDMDevice& port, std::vector<u8>& image) {
+    image.assign(std::max<u16>(chip_traits(port).vpd_size, 512), 0);
     u32 size = static_cast<u32>(image.size());
-    if (u32 status = SDGetVpd(port.DeviceHandle, 0, image.data(), &size); status != SDM_OK) {
+    return SDGetVpd(port.DeviceHandle, 0, image.data(), &size);
+}
+
+int retrieveSpecificVpdField(const SDMDevice& port, std::string_view keyword, std::string& text) {
+    std::vector<u8> image;
+    if (u32 status = read_vpd(port, image); status != SDM_OK) {
         VTCXLogMessage(kDebug, "Unable to read VPD of this HBA (Instance %u). Error=(x%x) (%s)!",
                        port.DeviceNumber, status, SDGetErrorString(status));
         return 164;

@@ -1,9 +1,13 @@
 // The board's vital product data (VPD): part and serial number, versions of what its flash holds.
 #pragma once
 #include <string>
+#include <vector>
 
 #include "base/vpd.h"
 #include "core/device.h"
+
+// The whole image, with zeros behind it. The library's status.
+u32 read_vpd(const SDMDevice& port, std::vector<u8>& image);
 
 // The text of a keyword such as "SN" or "RM". 0; 1, 2 no start or end tag, 164 not readable or no such
 // keyword.

@@ -1,9 +1,12 @@
-// A port's general information: the page of `-i`.
+// What there is to know about a port and its board, on one page.
 #pragma once
 #include "core/device.h"
 
-int PrintHBAGenInfos(SDMDevice* port);  // 0
+int PrintHBAGenInfos(SDMDevice* port);  // the page of `-i`. 0
 
-// The element, in an HBA element of its own if wanted; with the main header a whole document. 8 without a
-// port.
+// The same as an element; xml_open_section() tells of the frame. 8 without a port.
 int XML_EmitHBAGenInfo(SDMDevice* port, bool withMainHeader, bool withHBA);
+
+// An older, shorter page that leaves out what belongs to the port alone.
+int PrintHBAInformation(SDMDevice* port);
+int XML_EmitHBAInformation(SDMDevice* port, bool withMainHeader, bool withHBA);

@@ -15,7 +15,7 @@ namespace {
 // The end of the document, or of the text. A message becomes part of the status block.
 void finish(const std::string& message) {
     if (command.xml())
-        XML_EmitStatusMessage(!message.empty(), message.empty() ? nullptr : message.c_str(), 0, false, true);
+        xml_end(message);
     else
         dkmoPrint(kRule);
 }

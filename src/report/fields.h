@@ -21,11 +21,14 @@ struct Field {
 };
 
 // "Data Rate                      : 8 Gbps"
+inline void print_field(const char* name, const std::string& value) {
+    dkmoPrint(base::format("%-31s: %s", name, value.c_str()).substr(0, 255));
+}
+
 template <typename Report, std::size_t N>
 void print_fields(const Field<Report> (&fields)[N], const Report& report) {
     for (const Field<Report>& field : fields)
-        if (const Value& value = report.*field.value)
-            dkmoPrint(base::format("%-31s: %s", field.name, value->c_str()).substr(0, 255));
+        if (const Value& value = report.*field.value) print_field(field.name, *value);
 }
 
 // The attributes of an element that was opened, a line each. `close` ends the last one, and the element.

@@ -2,10 +2,9 @@
 
 #include "base/text.h"
 #include "core/command.h"
-#include "core/console.h"
 #include "core/host_info.h"
 #include "core/ports.h"
-#include "report/xml.h"
+#include "report/fields.h"
 
 namespace {
 
@@ -43,7 +42,7 @@ void XML_EmitSysGenInfo(bool withFrame) {
     }
     XML_EmitDisplayCorvaneAdapters();
     xml_line("\t</Host>");
-    if (withFrame) XML_EmitStatusMessage(0, nullptr, 0, false, true);
+    if (withFrame) xml_end();
 }
 
 void ShowHostInfo() {
@@ -52,10 +51,10 @@ void ShowHostInfo() {
     GetHostInformation(host);
     const std::string rule(80, '-');
     dkmoPrint(rule);
-    dkmoPrint("Host Name                      : " + host.HostName);
-    dkmoPrint("OS Type                        : " + host.HostType);
-    dkmoPrint("OS Version                     : " + host.HostVersion);
-    dkmoPrint("FO API Version                 : " + host.FoApiVersion);
-    dkmoPrint("SDM API Version                : " + host.SdmApiVersion);
+    print_field("Host Name", host.HostName);
+    print_field("OS Type", host.HostType);
+    print_field("OS Version", host.HostVersion);
+    print_field("FO API Version", host.FoApiVersion);
+    print_field("SDM API Version", host.SdmApiVersion);
     dkmoPrint(rule);
 }

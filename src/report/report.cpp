@@ -8,6 +8,6 @@ int report(int status, const std::string& text, bool reboot) {
     if (command.xml())
         XML_EmitStatusMessage(status != 0, status ? text.c_str() : nullptr, reboot, true, true);
     else
-        dkmoPrint(text);
+        dkmoPrint(text.substr(0, 255));
     return status;
 }

@@ -52,7 +52,7 @@ int emit_exit_codes() {
     XML_EmitMainHeader();
     XML_EmitAppBuildInfo(false);
     if (!codes) {
-        XML_EmitStatusMessage(1, ("Unable to open file '" + path + "'!").c_str(), 0, false, true);
+        xml_end("Unable to open file '" + path + "'!");
         return 1;
     }
     xml_line("\t<AppReturnCodes>");
@@ -60,7 +60,7 @@ int emit_exit_codes() {
         xml_line("\t\t<ReturnCode Number=\"%d\" Name=\"%s\"  Description=\"%s\"/>", row.code,
                  row.name.c_str(), row.description.c_str());
     xml_line("\t</AppReturnCodes>");
-    XML_EmitStatusMessage(0, nullptr, 0, false, true);
+    xml_end();
     return 0;
 }
 
@@ -92,7 +92,7 @@ void XML_EmitAppBuildInfo(bool withFrame) {
     xml_line("\t<BuildType>%s</BuildType>", kBuildType);
     xml_line("\t<BuildDate>%s</BuildDate>", kBuildDate);
     xml_line("    </VersionInfo>");
-    if (withFrame) XML_EmitStatusMessage(0, nullptr, 0, false, true);
+    if (withFrame) xml_end();
 }
 
 int DisplayAppExitCodes() {

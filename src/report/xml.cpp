@@ -141,6 +141,20 @@ void XML_EmitStatusMessageNoRebootOption(int status, const char* message, bool w
     emit_status(status, message, std::nullopt, withHeader, withFooter);
 }
 
+void xml_end(const std::string& problem) {
+    XML_EmitStatusMessage(!problem.empty(), problem.empty() ? nullptr : problem.c_str(), 0, false, true);
+}
+
+void xml_open_section(const SDMDevice* named, bool withMainHeader, bool withHBA) {
+    if (withMainHeader) XML_EmitMainHeader();
+    if (withHBA) XML_EmitHBAHeaderFooter(named, true, false);
+}
+
+void xml_close_section(bool withMainHeader, bool withHBA, const std::string& problem) {
+    if (withHBA) XML_EmitHBAHeaderFooter(nullptr, false, true);
+    if (withMainHeader) xml_end(problem);
+}
+
 void xml_port_line(const char* indent, const SDMDevice& port, bool block_form) {
     std::string node = base::to_text(port.node()), name = base::to_text(port.port());
     if (!command.bXmlOutPut2) {

@@ -18,6 +18,14 @@ void XML_EmitStatusMessage(int status, const char* message, int reboot, bool wit
 void XML_EmitStatusMessageEx(int status, const char* message, int reboot, bool withHeader, bool withFooter);
 void XML_EmitStatusMessageNoRebootOption(int status, const char* message, bool withHeader, bool withFooter);
 
+// The end of a document: success, or failure and why.
+void xml_end(const std::string& problem = "");
+
+// The frame of a report's section about one port, as its caller wants it: in an adapter element, which then
+// has the names of `named` if there is one, and with the main header as a whole document.
+void xml_open_section(const SDMDevice* named, bool withMainHeader, bool withHBA);
+void xml_close_section(bool withMainHeader, bool withHBA, const std::string& problem = "");
+
 // The adapter element in its two forms, which differ in blanks; reports use the one that they always had.
 // With a port its names follow the opening line.
 void XML_EmitHBAHeader(const SDMDevice* port = nullptr);

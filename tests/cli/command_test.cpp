@@ -64,6 +64,17 @@ TEST_F(Commands, RefuseWhatTheyCannotServe) {
     cleanup();
 }
 
+TEST_F(Commands, LeaveTheModelToTheHostProgram) {
+    run("-g");
+    testing::internal::CaptureStdout();
+    EXPECT_EQ(DisplayHBAGeneralInformation(1), 0);
+    EXPECT_EQ(DisplayHBAGeneralInformation(4), 8);
+    std::string shown = testing::internal::GetCapturedStdout();
+    EXPECT_NE(shown.find("Device KXP ID                  : KXP6620\nHBA Description"), std::string::npos);
+    EXPECT_TRUE(shown.ends_with("Unable to locate the specified HBA (Instance 4)!\n")) << shown;
+    cleanup();
+}
+
 TEST_F(Commands, AskNoAdapterWithoutNeed) {
     for (const char* line : {"-v", "-h", "-a all", "int"}) run(line);
     EXPECT_TRUE(machine.calls().empty());

@@ -15,7 +15,7 @@ void XML_EmitAliasInfo(const SDMDevice& port, Alias kind) {
     xml_line("\t\t<Alias Name=\"%s\" />", GetAdapterAlias(port, kind).c_str());
     xml_line("</%s>", element);
     XML_EmitHBAFooter();
-    XML_EmitStatusMessage(0, nullptr, 0, false, true);
+    xml_end();
 }
 
 }  // namespace

@@ -24,6 +24,11 @@ int show_general_info(SDMDevice& port) {
 }
 constexpr PortDisplay kGeneralInfo = {show_general_info, "Unable to retrieve HBA information (Instance %d)!"};
 
+int show_board_information(SDMDevice& port) {
+    return command.xml() ? XML_EmitHBAInformation(&port, false, true) : PrintHBAInformation(&port);
+}
+constexpr PortDisplay kBoardInformation = {show_board_information, kGeneralInfo.failure};
+
 }  // namespace
 
 int DisplayCorvaneDevices() {
@@ -53,3 +58,6 @@ int DisplayHBAGeneralInfoByDevNum(int instance) {
     return display_port(kGeneralInfo, static_cast<u32>(instance));
 }
 int DisplayHBAGeneralInfoByDevWWPN(const base::Wwn& name) { return display_port(kGeneralInfo, name); }
+int display_board_information(int instance) {
+    return display_port(kBoardInformation, static_cast<u32>(instance));
+}

@@ -9,3 +9,5 @@ int DisplayCorvaneDevices();
 int DisplayAllHBAGeneralInfo();
 int DisplayHBAGeneralInfoByDevNum(int instance);
 int DisplayHBAGeneralInfoByDevWWPN(const base::Wwn& name);
+
+int display_board_information(int instance);  // the older, shorter page

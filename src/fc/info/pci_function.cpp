@@ -1,0 +1,71 @@
+#include "fc/info/pci_function.h"
+
+#include <cstdio>
+
+#include "core/command.h"
+#include "core/console.h"
+#include "core/log.h"
+#include "core/ports.h"
+#include "port/port_text.h"
+#include "report/report.h"
+#include "report/xml.h"
+
+namespace {
+
+// As the adapter tells it now, or as the port's record has it when the adapter does not answer; then the
+// result is false.
+bool emit_location(SDMDevice& port) {
+    CHIPPROPERTY chip{};
+    u32 status = SDGetHbaDeviceChipProperty(port.DeviceHandle, &chip);
+    if (status != SDM_OK) {
+        CoreLogMessage(kDebug, "XML_EmitHbaPCIFunction: SDGetHbaDeviceChipProperty failed (0x%x) (%s)",
+                       status, SDGetErrorString(status));
+        chip = port.DeviceChipProperty;
+    }
+    XML_EmitHBAHeaderFooter(&port, true, false);
+    xml_line("<PCIFunction>");
+    xml_line("\t\t<PCI BusNum=\"%d\"/>", chip.PciBusNumber & 0xFF);
+    xml_line("\t\t<PCI DeviceNum=\"%d\"/>", chip.PciSlotNumber >> 3 & 0x1F);
+    xml_line("\t\t<PCI FunctionNum=\"%d\"/>", chip.PciSlotNumber & 7);
+    xml_line("</PCIFunction>");
+    XML_EmitHBAHeaderFooter(nullptr, false, true);
+    return status == SDM_OK;
+}
+
+void print_location(SDMDevice& port) {
+    AdapterPCIProperty pci{};
+    CoreGetAdapterPCIProperty(&port, pci);
+    PrintHBAHeader(&port);
+    VtcxPrint(kPlain, "Device ID                      : 0x%04x\n", pci.DeviceID);
+    VtcxPrint(kPlain, "Chip Type                      : 0x%04x\n", pci.ChipType);
+    VtcxPrint(kPlain, "PCI Bus Number                 : %d\n", pci.BusNumber);
+    VtcxPrint(kPlain, "PCI Device Number              : %d\n", pci.DeviceNumber);
+    VtcxPrint(kPlain, "PCI Function Number            : %d\n", pci.FunctionNumber);
+}
+
+}  // namespace
+
+int DisplayAdapterPCIFunctionNumber(SDMDevice* port) {
+    if (!port) return command.xml() ? report(8, "Unable to locate the specified HBA!") : -1;
+    if (command.xml()) {
+        XML_EmitMainHeader();
+        bool fresh = emit_location(*port);
+        XML_EmitStatusMessage(!fresh, nullptr, 0, false, true);
+    } else {
+        std::printf("%d\n", port->pci_function());  // to the console, whatever the command line says
+    }
+    return 0;
+}
+
+int DisplayAllAdaptersPCIFunction() {
+    if (GetMyDeviceList().empty()) return report(8, "No compatible HBA(s) found in current system !");
+    bool fresh = true;
+    if (command.xml()) XML_EmitMainHeader();
+    for (const auto& port : GetMyDeviceList())
+        if (command.xml())
+            fresh &= emit_location(*port);
+        else
+            print_location(*port);
+    if (command.xml()) xml_end(fresh ? "" : "Unable to query PCI function of all HBAs!");
+    return 0;
+}

@@ -1,0 +1,163 @@
+#include "fc/info/vpd.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/host.h"
+#include "base/text.h"
+#include "core/board.h"
+#include "core/command.h"
+#include "core/ports.h"
+#include "core/prompt.h"
+#include "core/vpd.h"
+#include "port/port_text.h"
+#include "report/fields.h"
+#include "report/report.h"
+
+namespace {
+
+// Left out where the flash image has one version as a whole.
+enum class PartOnly { No, InText, Everywhere };
+
+struct VpdLine {
+    std::string_view keyword;  // empty: the text that identifies the board
+    const char* label;
+    const char* attribute;  // with its indentation, which always was uneven
+    PartOnly part_only = PartOnly::No;
+    bool trimmed = false;  // in text
+};
+
+constexpr VpdLine kLines[] = {
+    {"", "Product Identifier", "\t\t<VPD ProductIdentifier"},
+    {"PN", "Part Number", "\t\tPartNumber"},
+    {"EC", "Engineering Date Code", "EnginerringDateCode"},
+    {"SN", "Serial Number", "SerialNumber"},
+    {"V0", "Misc. Information", "MiscInformation"},
+    {"V2", "Manufacturing Date Code", "ManufacturingDateCode", PartOnly::InText},
+    {"MN", "Manufacturing Id", "ManufacturingId"},
+    {"V1", "EFI Driver Version", "EFIDriverVersion", PartOnly::Everywhere, true},
+    {"V3", "Firmware Version", "FirmwareVersion", PartOnly::Everywhere, true},
+    {"V4", "BIOS Version", "BIOSVersion", PartOnly::Everywhere, true},
+    {"V5", "FCode Version", "FCodeVersion", PartOnly::Everywhere, true},
+    {"VV", "Flash Image Version (Vorn)", "FlashImageVersion"},
+    {"RM", "Flash Image Version", "FlashImageVersion", PartOnly::No, true},
+    {"V9", "Flash Image Version", "FlashImageVersion", PartOnly::No, true},
+    {"FC", "FC Code", "FcCode"},
+    {"FN", "Fru Number", "FRUNumber"},
+};
+
+// Calls `show(line, text)` for each item that the port's report has a line for.
+template <typename Show>
+void walk_lines(const SDMDevice& port, base::Bytes image, PartOnly hidden_from, Show show) {
+    base::VpdWalk walk(image);
+    while (auto item = walk.next()) {
+        auto line = std::ranges::find(kLines, item->name, &VpdLine::keyword);
+        if (line == std::end(kLines)) continue;
+        if (chip_traits(port).image_version && line->part_only >= hidden_from) continue;
+        show(*line, base::text_at(item->data, 0, item->data.size()));
+    }
+}
+
+void print_lines(const SDMDevice& port, base::Bytes image) {
+    walk_lines(port, image, PartOnly::InText, [](const VpdLine& line, std::string text) {
+        if (line.keyword == "VV") {  // its digits alone, and a line end where there is room for it
+            std::size_t room = text.size();
+            std::erase_if(text, [](char letter) { return letter < '0' || letter > '9'; });
+            text = (text + '\n').substr(0, room);
+        }
+        print_field(line.label, line.trimmed ? std::string(base::trim(text)) : text);
+    });
+}
+
+void emit_lines(const SDMDevice& port, base::Bytes image) {
+    std::set<std::string_view> written;  // an element has no two attributes of one name
+    walk_lines(port, image, PartOnly::Everywhere, [&](const VpdLine& line, const std::string& text) {
+        if (written.insert(line.attribute).second)
+            xml_line((std::string(line.attribute) + "=\"%s\"").c_str(), text.c_str());
+    });
+    xml_line("/>");
+}
+
+// The second schema knows identifiers of 44 characters only.
+bool is_sound(base::Bytes image) {
+    if (!command.xml()) return verifyVpdStartTag(image) == 0 && verifyVpdEndTag(image) == 0;
+    auto first = base::VpdWalk(image).next();
+    bool identified = first && first->name.empty();
+    return identified && (command.bXmlOutPut2 ? first->data.size() == 44 : verifyVpdEndTag(image) == 0);
+}
+
+// A sound image, or why there is none.
+struct Reading {
+    std::vector<u8> image;
+    int status = 0;
+    std::string problem;
+};
+
+Reading read_sound_vpd(const SDMDevice& port) {
+    Reading reading;
+    if (u32 status = read_vpd(port, reading.image); status != SDM_OK) {
+        reading.status = command.xml() ? 160 : 164;
+        reading.problem = base::format("Unable to read VPD of this HBA (Instance %u). Error=(x%x) (%s)!",
+                                       port.DeviceNumber, status, SDGetErrorString(status));
+    } else if (!is_sound(reading.image)) {
+        reading.status = 161;
+        reading.problem =
+            base::format("VPD data of this HBA appears to be corrupted (Instance %u)!", port.DeviceNumber);
+    }
+    return reading;
+}
+
+// Old chips are left out, and so are the boards of the entry line.
+int emit_all_ports() {
+    int status = 0;
+    XML_EmitMainHeader();
+    for (const auto& port : GetMyDeviceList())
+        if (chip_traits(*port).vpd_size && !isDaskenAdapter(port.get()))
+            status = XML_EmitHbaVPDInfo(port.get(), false, true);
+    xml_end(status ? "Unable to get VPD data for all HBAs!" : "");
+    return status;
+}
+
+}  // namespace
+
+int GetHBAVPDData(SDMDevice* port) {
+    if (command.xml()) return XML_EmitHbaVPDInfo(port, true, true);
+    if (!port) return report(8, "Unable to locate the specified HBA!");
+    if (!chip_traits(*port).vpd_size)
+        return report(165, base::format("This feature is not supported on this HBA (Instance %u - %s)!",
+                                        port->DeviceNumber, model_text(*port).c_str()));
+    Reading reading = read_sound_vpd(*port);
+    if (reading.status) return report(reading.status, reading.problem);
+    PrintHBAHeader(port);
+    print_lines(*port, reading.image);
+    return 0;
+}
+
+int GetAllHBAsVPDData() {
+    if (GetMyDeviceList().empty()) return report(8, "No compatible HBA(s) found in current system !");
+    if (command.xml()) return emit_all_ports();
+    int result = 0;
+    bool first = true;
+    for (const auto& port : GetMyDeviceList()) {
+        if (isFCOeHBA(port.get())) continue;
+        if (!std::exchange(first, false)) base::host::wait(std::chrono::seconds(1));
+        int status = GetHBAVPDData(port.get());
+        if (status != 0 && status != 165) result = status;
+        if (command.bMenu) press_enter_to_continue();
+    }
+    return result;
+}
+
+int XML_EmitHbaVPDInfo(const SDMDevice* port, bool withMainHeader, bool withHBA) {
+    if (!port) return report(8, "Unable to locate the specified HBA!");
+    xml_open_section(port, withMainHeader, withHBA);
+    xml_line("<VPD>");
+    Reading reading;
+    if (!chip_traits(*port).vpd_size)
+        xml_line("\t\t<VPD ProductIdentifier=\"\"/>");
+    else if (reading = read_sound_vpd(*port); !reading.status)
+        emit_lines(*port, reading.image);
+    xml_line("</VPD>");
+    xml_close_section(withMainHeader, withHBA, reading.problem);
+    return reading.status;
+}
