@@ -35,9 +35,8 @@ const Feature* find_feature(u32 number) {
 
 // What a call does with an option of the driver's line.
 struct IntFeatureEntry {
-    bool present = false;  // it stands there, or shall
+    std::optional<i32> value;  // that it has, or shall have
     bool remove = false;
-    i32 value = 0;
 };
 using IntFeatures = std::array<IntFeatureEntry, std::size(kKeys)>;
 
@@ -47,11 +46,13 @@ IntFeatures fea_load_int_features(const std::string& driver) {
     auto file = OptionsFile::open();
     auto lines = file ? file->lines(driver) : std::vector<OptionsLine>();
     for (std::size_t i = 0; i < options.size() && !lines.empty(); ++i)
-        if (auto value = lines[0].number(kKeys[i])) options[i] = {true, false, *value};
+        options[i].value = lines[0].number(kKeys[i]);
     return options;
 }
 
-u32 fea_write_int_features(const std::string& driver, const IntFeatures& options) {
+// Options without a value stay as they are, or become `others` where they stand.
+u32 fea_write_int_features(const std::string& driver, const IntFeatures& options,
+                           std::optional<i32> others = std::nullopt) {
     auto file = OptionsFile::open();
     if (!file) return SDM_FILE_ERROR;
     auto lines = file->lines(driver);
@@ -59,10 +60,12 @@ u32 fea_write_int_features(const std::string& driver, const IntFeatures& options
     for (OptionsLine& line : lines) {
         for (std::size_t i = 0; i < options.size(); ++i) {
             bool stands = line.has(kKeys[i]);
+            std::optional<i32> value = options[i].value;
+            if (stands && !value) value = others;
             if (stands && options[i].remove)
                 line.remove(kKeys[i]);
-            else if (stands || options[i].present)
-                line.set(kKeys[i], std::to_string(options[i].value));
+            else if (value)
+                line.set(kKeys[i], std::to_string(*value));
         }
     }
     bool saved = file->save();
@@ -74,10 +77,10 @@ FEATURE_GET_ENTRY current_entry(const Feature& row, const IntFeatures& options) 
     FEATURE_GET_ENTRY entry = row.entry;
     entry.Attribute |= 0x60;
     const IntFeatureEntry& option = options[row.option];
-    if (!option.present) return entry;
+    if (!option.value) return entry;
     entry.Attribute |= 0x10;
     if (row.entry.Feature == kPersistentOnly)
-        entry.Current = static_cast<u32>(option.value);
+        entry.Current = static_cast<u32>(*option.value);
     else if (row.option == kConfigRequired || option.value == 0 || option.value == 1)
         entry.Current = option.value == row.value;
     return entry;
@@ -92,7 +95,6 @@ u32 choose(u32 number, u32 current, u32 operation, IntFeatures& options) {
     // By port name is how a driver binds without the option; it wins over a port id in the same list.
     option.remove |= number == kBindByPortName;
     option.value = option.remove ? 0 : row->value;
-    option.present = true;
     return SDM_OK;
 }
 }  // namespace
@@ -148,7 +150,7 @@ u32 SDSetHbaFeatureList(u32 handle, const FEATURE_SET_LIST* list) try {
     for (u32 i = 0; i < list->NoOfEntries; ++i, ++entry)
         if (u32 status = choose(entry->Feature, entry->Current, entry->Operation, options); status != SDM_OK)
             return status;
-    return fea_write_int_features(*driver, options);
+    return fea_write_int_features(*driver, options, 0);
 } catch (const std::bad_alloc&) {
     return SDM_DRIVER_MEMORY;
 }

@@ -42,7 +42,7 @@ class Store {
     u32 load(bool to_change = false) {
         auto text = older_ ? old_text() : new_text(to_change);
         if (!text && to_change && !older_ && !outdated_ && ::access(conf_file(driver_).c_str(), F_OK) == 0)
-            return SDM_NOTHING_STORED;
+            return SDM_INVALID_STORE;
         if (!text) return SDM_FILE_ERROR;
         u32 status = cvapi_get_data_from_line(*text, paths_, content);
         return older_ ? status : SDM_OK;
@@ -172,7 +172,7 @@ u32 set_table(bool older, int instance, const FOHBADATA* adapter, const FOLUNDAT
     if (!data || !adapter || (!luns && !targets)) return SDM_INVALID_PARAMETER;
     std::string driver = base::field_text(data->DriverName);
     Store store(driver, older);
-    if (store.load(true) == SDM_NOTHING_STORED) return SDM_FILE_ERROR;
+    if (store.load(true) == SDM_INVALID_STORE) return SDM_FILE_ERROR;
 
     // Older drivers look under their own number of the adapter, current ones for its name.
     auto& adapters = store.content.adapters;
@@ -204,7 +204,7 @@ u32 each_store(Use use) {
         if (!found) continue;
         Store store(driver, !newer);
         u32 status = store.load();
-        if (status == SDM_NOTHING_STORED) return SDM_FILE_ERROR;
+        if (status == SDM_INVALID_STORE) return SDM_FILE_ERROR;
         if (status != SDM_OK) continue;  // nothing stored, or nothing that can be trusted
         status = use(store);
         if (status != SDM_OK) return status;

@@ -157,7 +157,7 @@ u32 cvapi_get_data_from_line(std::string_view text, PreferredPaths paths, Driver
     constexpr std::string_view kOldKey = "cv2xopts=";
     std::size_t key = text.find(kOldKey);
     std::string_view start = key == text.npos ? text : text.substr(key + kOldKey.size());
-    if (!start.empty() && base::is_digit(start[0])) return SDM_NOTHING_STORED;
+    if (!start.empty() && base::is_digit(start[0])) return SDM_INVALID_STORE;
 
     store.new_luns = paths.by_default ? kLunEnabled | kLunPreferred : kLunEnabled;
     enum class Reading { NotBegun, TargetBegins, Target, Given_up };

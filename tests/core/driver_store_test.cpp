@@ -241,6 +241,8 @@ TEST_F(DriverStore, OptionsFilesKeepWhatIsNotOurs) {
          "options cva6xxx debug=1 ConfigRequired=1 Bind=1\n"},
         {"modprobe.conf", bind_by_id, "options cva6xxx Bind=0 \\\n  debug=1\noptions cva6xxx more=1\n",
          "options cva6xxx Bind=1 \\\n  debug=1\noptions cva6xxx more=1 Bind=1\n"},
+        {"modprobe.conf", bind_by_id, "options cva6xxx Bind=0\noptions cva6xxx ConfigRequired=1\n",
+         "options cva6xxx Bind=1\noptions cva6xxx ConfigRequired=1 Bind=1\n"},
         {"modprobe.conf", bind_by_name, "options cva6xxx Bind=1 ConfigRequired=1 NoBind=1\n",
          "options cva6xxx ConfigRequired=1 NoBind=1\n"},
         {"modprobe.conf", bind_by_name, "options cva6xxx ConfigRequired=1\n",

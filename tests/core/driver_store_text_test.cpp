@@ -87,8 +87,8 @@ TEST(OptionText, ReadsTheLineOfAnOlderDriver) {
     EXPECT_EQ(luns[5], 0x00);
     EXPECT_EQ(luns[7], 0xC0);
 
-    EXPECT_TRUE(read("options cva6410 cv2xopts=0123", {}, SDM_NOTHING_STORED).adapters[0].name.empty());
-    read("0123", {}, SDM_NOTHING_STORED);
+    EXPECT_TRUE(read("options cva6410 cv2xopts=0123", {}, SDM_INVALID_STORE).adapters[0].name.empty());
+    read("0123", {}, SDM_INVALID_STORE);
 }
 
 TEST(OptionText, DamageStaysWithItsAdapter) {

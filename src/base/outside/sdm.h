@@ -26,8 +26,8 @@ enum SdmStatus : u32 {
     SDM_BUFFER_TOO_SMALL = 0x20000072,
     SDM_INVALID_REQUEST = 0x20000073,
     SDM_DRIVER_MEMORY = 0x20000074,
-    SDM_UNKNOWN = 0x20000075,  // flash: chip reset pending; credit recovery: link down
-    SDM_NOTHING_STORED = 0x20000076,
+    SDM_UNKNOWN = 0x20000075,           // flash: chip reset pending; credit recovery: link down
+    SDM_INVALID_STORE = 0x20000076,     // what a driver has stored cannot be read, and must not be replaced
     SDM_REPORT_LUNS_DONE = 0x20000077,  // counts as success of REPORT LUNS
     SDM_FILE_ERROR = 0x20000078,
     SDM_NO_DUMP = 0x2000007B,
