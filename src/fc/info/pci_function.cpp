@@ -12,9 +12,8 @@
 
 namespace {
 
-// As the adapter tells it now, or as the port's record has it when the adapter does not answer; then the
-// result is false.
-bool emit_location(SDMDevice& port) {
+// As the adapter tells it now; when it does not answer, as the port's record has it, and not 0 is the result.
+u32 XML_EmitHbaPCIFunction(SDMDevice& port) {
     CHIPPROPERTY chip{};
     u32 status = SDGetHbaDeviceChipProperty(port.DeviceHandle, &chip);
     if (status != SDM_OK) {
@@ -29,10 +28,18 @@ bool emit_location(SDMDevice& port) {
     xml_line("\t\t<PCI FunctionNum=\"%d\"/>", chip.PciSlotNumber & 7);
     xml_line("</PCIFunction>");
     XML_EmitHBAHeaderFooter(nullptr, false, true);
-    return status == SDM_OK;
+    return status;
 }
 
-void print_location(SDMDevice& port) {
+int XML_EmitAllAdaptersPCIFunction() {
+    bool failed = false;
+    XML_EmitMainHeader();
+    for (const auto& port : GetMyDeviceList()) failed |= XML_EmitHbaPCIFunction(*port) != SDM_OK;
+    xml_end(failed ? "Unable to query PCI function of all HBAs!" : "");
+    return 0;
+}
+
+void DisplayAdapterPCIFunction(SDMDevice& port) {
     AdapterPCIProperty pci{};
     CoreGetAdapterPCIProperty(&port, pci);
     PrintHBAHeader(&port);
@@ -49,8 +56,8 @@ int DisplayAdapterPCIFunctionNumber(SDMDevice* port) {
     if (!port) return command.xml() ? report(8, "Unable to locate the specified HBA!") : -1;
     if (command.xml()) {
         XML_EmitMainHeader();
-        bool fresh = emit_location(*port);
-        XML_EmitStatusMessage(!fresh, nullptr, 0, false, true);
+        bool failed = XML_EmitHbaPCIFunction(*port) != SDM_OK;
+        XML_EmitStatusMessage(failed, nullptr, 0, false, true);
     } else {
         std::printf("%d\n", port->pci_function());  // to the console, whatever the command line says
     }
@@ -59,13 +66,7 @@ int DisplayAdapterPCIFunctionNumber(SDMDevice* port) {
 
 int DisplayAllAdaptersPCIFunction() {
     if (GetMyDeviceList().empty()) return report(8, "No compatible HBA(s) found in current system !");
-    bool fresh = true;
-    if (command.xml()) XML_EmitMainHeader();
-    for (const auto& port : GetMyDeviceList())
-        if (command.xml())
-            fresh &= emit_location(*port);
-        else
-            print_location(*port);
-    if (command.xml()) xml_end(fresh ? "" : "Unable to query PCI function of all HBAs!");
+    if (command.xml()) return XML_EmitAllAdaptersPCIFunction();
+    for (const auto& port : GetMyDeviceList()) DisplayAdapterPCIFunction(*port);
     return 0;
 }

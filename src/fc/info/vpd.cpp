@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "base/host.h"
 #include "base/text.h"
@@ -58,7 +59,7 @@ void walk_lines(const SDMDevice& port, base::Bytes image, PartOnly hidden_from, 
     }
 }
 
-void print_lines(const SDMDevice& port, base::Bytes image) {
+void DisplayVdpInfo(const SDMDevice& port, base::Bytes image) {
     walk_lines(port, image, PartOnly::InText, [](const VpdLine& line, std::string text) {
         if (line.keyword == "VV") {  // its digits alone, and a line end where there is room for it
             std::size_t room = text.size();
@@ -69,7 +70,7 @@ void print_lines(const SDMDevice& port, base::Bytes image) {
     });
 }
 
-void emit_lines(const SDMDevice& port, base::Bytes image) {
+void PrintVdpXML(const SDMDevice& port, base::Bytes image) {
     std::set<std::string_view> written;  // an element has no two attributes of one name
     walk_lines(port, image, PartOnly::Everywhere, [&](const VpdLine& line, const std::string& text) {
         if (written.insert(line.attribute).second)
@@ -108,7 +109,7 @@ Reading read_sound_vpd(const SDMDevice& port) {
 }
 
 // Old chips are left out, and so are the boards of the entry line.
-int emit_all_ports() {
+int XML_EmitAllHBAsVPDData() {
     int status = 0;
     XML_EmitMainHeader();
     for (const auto& port : GetMyDeviceList())
@@ -129,18 +130,18 @@ int GetHBAVPDData(SDMDevice* port) {
     Reading reading = read_sound_vpd(*port);
     if (reading.status) return report(reading.status, reading.problem);
     PrintHBAHeader(port);
-    print_lines(*port, reading.image);
+    DisplayVdpInfo(*port, reading.image);
     return 0;
 }
 
 int GetAllHBAsVPDData() {
     if (GetMyDeviceList().empty()) return report(8, "No compatible HBA(s) found in current system !");
-    if (command.xml()) return emit_all_ports();
+    if (command.xml()) return XML_EmitAllHBAsVPDData();
     int result = 0;
     bool first = true;
     for (const auto& port : GetMyDeviceList()) {
         if (isFCOeHBA(port.get())) continue;
-        if (!std::exchange(first, false)) base::host::wait(std::chrono::seconds(1));
+        if (!std::exchange(first, false)) base::host::wait(std::chrono::seconds(1));  // to rest the adapters
         int status = GetHBAVPDData(port.get());
         if (status != 0 && status != 165) result = status;
         if (command.bMenu) press_enter_to_continue();
@@ -156,7 +157,7 @@ int XML_EmitHbaVPDInfo(const SDMDevice* port, bool withMainHeader, bool withHBA)
     if (!chip_traits(*port).vpd_size)
         xml_line("\t\t<VPD ProductIdentifier=\"\"/>");
     else if (reading = read_sound_vpd(*port); !reading.status)
-        emit_lines(*port, reading.image);
+        PrintVdpXML(*port, reading.image);
     xml_line("</VPD>");
     xml_close_section(withMainHeader, withHBA, reading.problem);
     return reading.status;
