@@ -450,8 +450,9 @@ CVFU_STATUS cvfuUpdateBoardConfigData(void* portID, int deviceID, int subsysDevi
 CVFU_STATUS cvfuReplaceBoardConfigData(void* portID, int deviceID, int bufSize, const char* datBuf);
 
 /* ---- Single steps of the above ----
- * Where no length is given, the caller vouches for the lengths that the data itself names.
- * `buffer` is the start of a multiboot file, `region` an entry of its layout table, `dufIndex` a host's row.
+ * Where no length is given, the caller vouches for the lengths that the data itself names; a part larger than
+ * any flash region is refused. `buffer` is the start of a multiboot file, `region` an entry of its layout
+ * table, `dufIndex` a host's row.
  */
 
 CVFU_STATUS cvfuMakeFlashRegionBuffer(void* portID, uint32_t deviceID, uint32_t region, uint32_t* pBufLen,

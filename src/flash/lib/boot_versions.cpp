@@ -68,7 +68,7 @@ constexpr Row kOrvellRows[] = {
 
 struct Reader {
     const char* name;
-    Family family;  // of the device ids that it takes; none: it takes protocols
+    Family family;  // whose device ids hosts may name; none: they name protocols
     std::span<const Row> rows;
     bool falls_back;  // on the common rows
 };
@@ -83,22 +83,12 @@ const Row* find_row(std::span<const Row> rows, Protocol protocol, u8 kind) {
     return nullptr;
 }
 
-// What callers of a reader name: a number for each protocol, or a device id of its family.
-constexpr Protocol kTypes[] = {Protocol::Nic, Protocol::Fcoe, Protocol::Iscsi, Protocol::None, Protocol::Fc};
-
-Protocol protocol_of(const Reader& reader, u16 type) {
-    if (reader.family == Family::None) return type < std::size(kTypes) ? kTypes[type] : Protocol::None;
-    ConvergedFunction function = converged_function(type);
-    return function.family == reader.family ? function.protocol : Protocol::None;
-}
-
-int read(const Reader& reader, base::Bytes chain, u16 type, MultibootVersions& versions) {
+int read(const Reader& reader, base::Bytes chain, Protocol protocol, MultibootVersions& versions) {
     auto failed = [&reader](int status, const char* reason) {
         cvfuLogMessage(kDebug, "%s: %s", reader.name, reason);
         return status;
     };
     cvfuLogMessage(kDebug, "%s: Enter", reader.name);
-    Protocol protocol = protocol_of(reader, type);
     base::RomWalk walk(chain);
     for (int index = 0; !walk.complete(); ++index) {
         auto image = walk.next();
@@ -108,10 +98,7 @@ int read(const Reader& reader, base::Bytes chain, u16 type, MultibootVersions& v
             return failed(kUnknownImage, "Unknown Image");
         const Row* row = find_row(reader.rows, protocol, image->code);
         if (!row && reader.falls_back) row = find_row(kRows, protocol, image->code);
-        if (!row) {
-            cvfuLogMessage(kDebug, "%s: Invalid BOOTCODE Type %04X", reader.name, type);
-            return kUnknownFunction;
-        }
+        if (!row) return kUnknownFunction;
         const u8 version[] = {image->major, image->minor};
         file_version(versions, row->field, version);
         cvfuLogMessage(kDebug, "%s: %s Version : %02d.%02d", reader.name, row->version, version[0],
@@ -132,17 +119,28 @@ int read_boot_versions(base::Bytes chain, Family family, Protocol protocol, Mult
                            : family == Family::Kallor     ? kKallorReader
                            : family == Family::R7V        ? kR7vReader
                                                           : kOrvellReader;
-    // The Orvell reader serves Breska boot code too, but knows Orvell ids only.
-    u16 type = function_of(family == Family::Breska ? Family::Orvell : family, protocol);
-    if (!variant::kReaderForEachFamily)
-        type =
-            static_cast<u16>(std::find(std::begin(kTypes), std::end(kTypes), protocol) - std::begin(kTypes));
     if (name) *name = reader.name;
-    return read(reader, chain, type, versions);
+    return read(reader, chain, protocol, versions);
 }
 
+// Hosts name a protocol by its number, or a function by its device id.
+static Protocol protocol_of(const Reader& reader, u16 type) {
+    constexpr Protocol kNumbers[] = {Protocol::Nic, Protocol::Fcoe, Protocol::Iscsi, Protocol::None,
+                                     Protocol::Fc};
+    if (reader.family == Family::None) return type < std::size(kNumbers) ? kNumbers[type] : Protocol::None;
+    ConvergedFunction function = converged_function(type);
+    return function.family == reader.family ? function.protocol : Protocol::None;
+}
 static int read_for_host(const Reader& reader, const u8* chain, u16 type, MultibootVersions* versions) {
-    return answer(int{kNoImage}, [&] { return read(reader, vouched_boot_code(chain), type, *versions); });
+    return answer(int{kNoImage}, [&] {
+        int status = read(reader, vouched_boot_code(chain), protocol_of(reader, type), *versions);
+        if (status == kUnknownFunction)
+            cvfuLogMessage(kDebug,
+                           reader.family == Family::None ? "%s: Invalid BOOTCODE Type %u"
+                                                         : "%s: Invalid BOOTCODE Type %04X",
+                           reader.name, type);
+        return status;
+    });
 }
 
 }  // namespace flash

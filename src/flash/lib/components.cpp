@@ -9,8 +9,6 @@ static_assert(sizeof(Fw_Header_t) == 120 && sizeof(EDC_Header_t) == 36 && sizeof
 static_assert(sizeof(MpiCfg_Header_t) == 32 && sizeof(sFlashSectionHeader) == 32);
 static_assert(sizeof(MultibootVersions) == 112 && offsetof(MultibootVersions, BuildDateByte1) == 108);
 
-using flash::kDebug;
-
 namespace flash {
 
 namespace {
@@ -143,6 +141,8 @@ bool check_mpi_configuration(const Component& component, u16, MultibootVersions&
 
 }  // namespace flash
 
+using namespace flash;
+
 // ---- RISC firmware ----
 
 void cvfuGetFirmwareHeader(Fw_Header_t* fw, const uint8_t* buffer) {
@@ -156,20 +156,20 @@ void cvfuGetRiscVersion(Fw_Header_t fw, MultibootVersions* pVersions) {
     const u8 version[] = {cvfuHLPR_GetByte3(fw.revision[0]), cvfuHLPR_GetByte3(fw.revision[1]),
                           cvfuHLPR_GetByte3(fw.revision[2])};
     cvfuLogMessage(kDebug, "GetRiscVersion:  Enter....");
-    flash::file_version(*pVersions, NEW_VERSION(RiscFw), version);
+    file_version(*pVersions, NEW_VERSION(RiscFw), version);
     cvfuLogMessage(kDebug, "GetRiscVersion: %x.%x.%x", version[0], version[1], version[2]);
     cvfuLogMessage(kDebug, "GetRiscVersion:  .....Exit");
 }
 
 void cvfuPrintFirmwareHeader(Fw_Header_t fw) {
-    cvfuLogMessage(kDebug, "PrintFirmwareHeader: Fw Version : %d.%d.%d", flash::big_endian(fw.revision[0]),
-                   flash::big_endian(fw.revision[1]), flash::big_endian(fw.revision[2]));
+    cvfuLogMessage(kDebug, "PrintFirmwareHeader: Fw Version : %d.%d.%d", big_endian(fw.revision[0]),
+                   big_endian(fw.revision[1]), big_endian(fw.revision[2]));
 }
 
 int cvfuValidateFirmware(Fw_Header_t fw, const ILT_Region_t* region, uint32_t supported_value) {
-    return flash::names_version(*region, flash::big_endian(fw.revision[0]), flash::big_endian(fw.revision[1]),
-                                flash::big_endian(fw.revision[2])) &&
-           flash::big_endian(fw.supported) == supported_value;
+    return names_version(*region, big_endian(fw.revision[0]), big_endian(fw.revision[1]),
+                         big_endian(fw.revision[2])) &&
+           big_endian(fw.supported) == supported_value;
 }
 
 // ---- EDC firmware ----
@@ -179,7 +179,7 @@ void cvfuGetEdcFirmwareHeader(EDC_Header_t* edc, const uint8_t* buffer) {
 }
 
 void cvfuGetEdcFirmwareVersion(EDC_Header_t edc, MultibootVersions* pVersions) {
-    flash::file_version(*pVersions, NEW_VERSION(EdcFw), {edc.revision[1], edc.revision[2], edc.revision[3]});
+    file_version(*pVersions, NEW_VERSION(EdcFw), {edc.revision[1], edc.revision[2], edc.revision[3]});
 }
 
 void cvfuPrintEdcFirmwareHeader(EDC_Header_t edc) {
@@ -189,8 +189,8 @@ void cvfuPrintEdcFirmwareHeader(EDC_Header_t edc) {
 }
 
 int cvfuValidateEdcFirmware(EDC_Header_t edc, const ILT_Region_t* region) {
-    return flash::names_version(*region, edc.revision[1], edc.revision[2], edc.revision[3]) &&
-           edc.cookie == 0x5555BBBB && flash::big_endian(edc.supported) == 0x20000008;
+    return names_version(*region, edc.revision[1], edc.revision[2], edc.revision[3]) &&
+           edc.cookie == 0x5555BBBB && big_endian(edc.supported) == 0x20000008;
 }
 
 // ---- MPI firmware ----
@@ -200,19 +200,19 @@ void cvfuGetMpiFirmwareHeader(Mpi_Header_t* mpi, const uint8_t* buffer) {
 }
 
 void cvfuGetMpiFirmwareVersion(Mpi_Header_t mpi, MultibootVersions* pVersions) {
-    flash::file_version(*pVersions, NEW_VERSION(MpiFw), {mpi.revision[1], mpi.revision[2], mpi.revision[3]});
+    file_version(*pVersions, NEW_VERSION(MpiFw), {mpi.revision[1], mpi.revision[2], mpi.revision[3]});
 }
 
 void cvfuPrintMpiFirmwareHeader(Mpi_Header_t mpi) {
     cvfuLogMessage(kDebug, "PrintMpiFirmwareHeader: MPI Version : %d.%d.%d", mpi.revision[1], mpi.revision[2],
                    mpi.revision[3]);
     cvfuLogMessage(kDebug, "PrintMpiFirmwareHeader: Supported   : %lX",
-                   static_cast<unsigned long>(flash::big_endian(mpi.supported)));
+                   static_cast<unsigned long>(big_endian(mpi.supported)));
 }
 
 int cvfuValidateMpiFirmware(Mpi_Header_t mpi, const ILT_Region_t* region) {
-    return flash::names_version(*region, mpi.revision[1], mpi.revision[2], mpi.revision[3]) &&
-           flash::big_endian(mpi.supported) == 0x10000008;
+    return names_version(*region, mpi.revision[1], mpi.revision[2], mpi.revision[3]) &&
+           big_endian(mpi.supported) == 0x10000008;
 }
 
 // ---- MPI configuration ----
@@ -223,8 +223,8 @@ void cvfuGetMpiCfgParamsHeader(MpiCfg_Header_t* mpiCfg, const uint8_t* buffer) {
 }
 
 void cvfuGetMpiCfgParamsVersion(MpiCfg_Header_t mpiCfg, MultibootVersions* pVersions) {
-    flash::file_version(*pVersions, NEW_VERSION(MpiCfg),
-                        {mpiCfg.revision[2], mpiCfg.revision[1], mpiCfg.revision[0]});
+    file_version(*pVersions, NEW_VERSION(MpiCfg),
+                 {mpiCfg.revision[2], mpiCfg.revision[1], mpiCfg.revision[0]});
 }
 
 void cvfuPrintMpiCfgParamsHeaderInfo(MpiCfg_Header_t mpiCfg) {
@@ -256,7 +256,7 @@ int cvfuVerifyMpiCfgParamsHeaderChkSum(MpiCfg_Header_t mpiCfg, const uint8_t* bu
     constexpr char kName[] = "VerifyMpiCfgParamsHeaderChkSum";
     constexpr std::size_t kSummed = 1280, kChecksum = 4;
     base::Bytes data(buffer, std::min<std::size_t>(bufsize, kSummed));  // what is missing counts as zeros
-    return flash::answer(0, [&] {
+    return answer(0, [&] {
         u32 stored = base::load_le32(data, kChecksum);
         u32 computed = stored - base::sum32(data);  // the checksum itself counts as zero
         cvfuLogMessage(kDebug, "%s: signature=0x%x", kName, base::load_le32(data, 0));
@@ -271,26 +271,18 @@ int cvfuVerifyMpiCfgParamsHeaderChkSum(MpiCfg_Header_t mpiCfg, const uint8_t* bu
 
 int cvfuValidateBootloader(const uint8_t* bootloader, const ILT_Region_t*, MultibootVersions* pVersions,
                            uint32_t BootLoaderSize) {
-    return flash::answer(0, [&] {
-        return int{is_good(flash::kBootLoader, {bootloader, BootLoaderSize}, *pVersions)};
-    });
+    return answer(0, [&] { return int{is_good(kBootLoader, {bootloader, BootLoaderSize}, *pVersions)}; });
 }
 int cvfuValidateCRBinit(const uint8_t* crbinit, const ILT_Region_t*, MultibootVersions* pVersions,
                         uint32_t CrbInitSize) {
-    return flash::answer(0, [&] {
-        return int{is_good(flash::kCrbInit, {crbinit, CrbInitSize}, *pVersions)};
-    });
+    return answer(0, [&] { return int{is_good(kCrbInit, {crbinit, CrbInitSize}, *pVersions)}; });
 }
 int cvfuValidatePegtune(const uint8_t* pegtune, const ILT_Region_t*, MultibootVersions* pVersions,
                         uint32_t pegTuneSize) {
-    return flash::answer(0, [&] {
-        return int{is_good(flash::kPegTune, {pegtune, pegTuneSize}, *pVersions)};
-    });
+    return answer(0, [&] { return int{is_good(kPegTune, {pegtune, pegTuneSize}, *pVersions)}; });
 }
 int cvfuValidateR7VFirmware(const uint8_t* firmware, const ILT_Region_t*, MultibootVersions* pVersions) {
-    return flash::answer(0, [&] {
-        return int{is_good(flash::kNicFirmware, {firmware, flash::kLargestRegion}, *pVersions)};
-    });
+    return answer(0, [&] { return int{is_good(kNicFirmware, {firmware, kLargestRegion}, *pVersions)}; });
 }
 int cvfuValidateR7VFirmwareBuffer(const uint8_t* firmware) {
     MultibootVersions scratch = {};

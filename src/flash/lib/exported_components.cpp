@@ -184,8 +184,7 @@ BOOT_UPDATE(cvfuUpdateR7ViSCSIBootCode, kIscsiBootR7v)
 BOOT_UPDATE(cvfuUpdateOrvelliSCSIBootCode, kIscsiBoot)
 
 #if FLASH_ENGINE_VARIANT
-// Its versions are asked for an id that the reader does not know, so that it refuses every chain of boot
-// code.
+// No reader knows the versions of this function, so that every chain of boot code is refused.
 int cvfuValidateR7VNICPartition(const uint8_t* buffer, const ILT_Region_t* region, uint16_t deviceID,
                                 MultibootVersions* pVersions) {
     constexpr BootCheck kPartition = {"ValidateR7VNICPartition",

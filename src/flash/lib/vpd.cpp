@@ -33,7 +33,7 @@ Keywords read_only_keywords(base::Bytes image) {
     if (!base::holds(image, part, kHead)) return keywords;
     u64 at = part + kHead, end = at + base::load_le16(image, part + 1);
     if (end >= image.size()) return keywords;
-    while (at + kHead <= end && image[at] != base::kVpdEnd) {
+    while (at + kHead < end && image[at] != base::kVpdEnd) {
         auto data = base::part(image, at + kHead, image[at + 2]);
         if (!data) return keywords;
         keywords.items.push_back({{reinterpret_cast<const char*>(&image[at]), 2}, at + kHead, *data});

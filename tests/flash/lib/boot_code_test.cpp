@@ -110,6 +110,16 @@ TEST(BootCode, IsRewrittenForAnAdapter) {
     EXPECT_EQ(cvfuUpdateiSCSIPciHeaders(code.data() + kRom, 0, 0, 0x9140, ""), 22);
 }
 
+TEST(BootCode, ABiosWithoutASizeIsNotRewritten) {
+    // It could not take the adapter's settings either, which would show only between two writes.
+    for (u8 size : {0, 0x11}) {
+        std::vector<u8> code = chain(0x9120);
+        code[2] = size;
+        code[64] = 0;  // for one chip, whose checksum nobody looks at
+        EXPECT_EQ(cvfuUpdateAllPciHeaders(code.data(), 0xC04A, 0x0B01, 0x9120, ""), 12) << int{size};
+    }
+}
+
 TEST(BootCode, CommonBiosesFitTheAdaptersOfTheirType) {
     const struct {
         const char* chip;

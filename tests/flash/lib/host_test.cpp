@@ -77,6 +77,8 @@ TEST(Hosts, RegionsOfOneFamilyAreWrittenByTheirOwnCalls) {
     EXPECT_EQ(fc(0x54, 0x97), 1);
     EXPECT_EQ(fc(0x58, 0x2E), 1);
     EXPECT_EQ(ethernet(0x4F), 0);
+    EXPECT_EQ(cvfuEthernetUpdateR7VOptionRom(&adapter, 9, content, 0x2E, sizeof content),
+              CVFU_UNKNOWN_DEVICE);
     EXPECT_TRUE(adapter.written.empty());
     EXPECT_EQ(fc(0x58, 0x97), 0);
     EXPECT_EQ(fc(0x54, 0x74), 0);

@@ -51,6 +51,25 @@ TEST(Vpd, LengthsThatLeadOutsideAreRefused) {
     }
 }
 
+TEST(Vpd, TheChecksumHasItsOwnByte) {
+    Keywords keywords = {{"SN", "RFD0112A00001"}, {"YA", "four"}};
+    std::vector<u8> vpd = build_vpd(keywords);
+    const std::size_t length = 29, checksum = *base::find(vpd, "RV") + 3;
+    // The reserved bytes behind it may lie outside the part; the byte itself may not.
+    const u8 end = vpd[checksum + 1];
+    vpd[checksum - 1] = 2;
+    EXPECT_EQ(set(vpd, "SN", "AFE1234B56789"), 0);
+    EXPECT_TRUE(is_balanced(vpd));
+    EXPECT_EQ(vpd[checksum + 1], end);
+    --vpd[length];
+    EXPECT_EQ(set(vpd, "SN", "AFE1234B56789"), CVFU_VPD_CORRUPT);
+    // Without any byte of its own there is none.
+    vpd = build_vpd(keywords);
+    vpd[checksum - 1] = 0;
+    EXPECT_EQ(set(vpd, "SN", "AFE1234B56789"), CVFU_VPD_CORRUPT);
+    EXPECT_EQ(vpd[checksum + 1], end);
+}
+
 TEST(Vpd, AnUpdateRenewsTheVersionsThatTheBoardKeeps) {
     MultibootVersions versions = {};
     versions.NewEFIVersionMajor = 2;
