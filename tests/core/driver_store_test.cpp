@@ -218,6 +218,12 @@ TEST_F(DriverStore, OptionsFilesKeepWhatIsNotOurs) {
         SDOpenDevice(0, &handle);
         EXPECT_EQ(SDSetHbaFeature(handle, kBindByPortName, 1, 0), SDM_OK);
     };
+    auto list_by_id = [] {
+        u32 handle = 0;
+        SDOpenDevice(0, &handle);
+        FEATURE_SET_LIST list{1, {{kBindByPortId, 1, 0, 0}}};
+        EXPECT_EQ(SDSetHbaFeatureList(handle, &list), SDM_OK);
+    };
     auto older_store = [this] {
         FOHBADATA adapter = adapter_of(0);
         EXPECT_EQ(cvapi_set_data_to_old_persist_store(0, &adapter, nullptr, targets({}).get()), SDM_OK);
@@ -243,6 +249,8 @@ TEST_F(DriverStore, OptionsFilesKeepWhatIsNotOurs) {
          "options cva6xxx Bind=1 \\\n  debug=1\noptions cva6xxx more=1 Bind=1\n"},
         {"modprobe.conf", bind_by_id, "options cva6xxx Bind=0\noptions cva6xxx ConfigRequired=1\n",
          "options cva6xxx Bind=1\noptions cva6xxx ConfigRequired=1 Bind=1\n"},
+        {"modprobe.conf", list_by_id, "options cva6xxx ConfigRequired=1 debug=1\n",
+         "options cva6xxx ConfigRequired=0 debug=1 Bind=1\n"},  // what a list does not name is switched off
         {"modprobe.conf", bind_by_name, "options cva6xxx Bind=1 ConfigRequired=1 NoBind=1\n",
          "options cva6xxx ConfigRequired=1 NoBind=1\n"},
         {"modprobe.conf", bind_by_name, "options cva6xxx ConfigRequired=1\n",
