@@ -75,6 +75,19 @@ TEST_F(Commands, LeaveTheModelToTheHostProgram) {
     cleanup();
 }
 
+TEST_F(Commands, AreListedWhereTheirGateStands) {
+    auto listed = [&] {
+        std::string shown = run("-h"), found;
+        for (const std::string& line : base::split(shown, '\n'))
+            if (line.starts_with("   -")) found += line.substr(4, line.find(' ', 4) - 4) + " ";
+        return found.substr(0, found.find("v h "));
+    };
+    EXPECT_EQ(listed(), "g a a ei ha ha ha pa pa pa ");
+    std::swap(ParserConfig[1], ParserConfig[2]);
+    ParserConfig[3] = {"ENABLE_HBA_INFORMATION", 2};
+    EXPECT_EQ(listed(), "a a g ei ha ha ha pa pa pa ");
+}
+
 TEST_F(Commands, AskNoAdapterWithoutNeed) {
     for (const char* line : {"-v", "-h", "-a all", "int"}) run(line);
     EXPECT_TRUE(machine.calls().empty());
