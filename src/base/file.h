@@ -21,8 +21,7 @@ bool replace(const std::string& path, Bytes data, u32 mode = 0644);
 // Makes `to` like `from`: content, mode, owner and times.
 bool copy(const std::string& from, const std::string& to);
 
-// A new file that nobody else made: an older one is removed first, links are not followed, others cannot read
-// it.
+// A new file of our own, which others cannot read: an older one is removed, links are not followed.
 bool write_private(const std::string& path, Bytes data);
 
 // Root or the running user owns the file, and nobody else can write it (with `secret`: nor read it).

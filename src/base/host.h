@@ -1,6 +1,5 @@
 // The operating system, as far as devices, programs, system files, time and the host's identity are
-// concerned. Nothing else in the libraries asks for these, so that a simulated machine can answer in its
-// place.
+// concerned. Nothing else in the libraries asks for them, so a simulated machine can answer instead.
 #pragma once
 #include <sys/utsname.h>
 

@@ -2,9 +2,9 @@
 #pragma once
 #include <string>
 
-void dkmoPrint(const std::string& text);  // a line
-void dkmoDiagnosticsPrint(
-    const std::string& text);  // progress text that later output completes on the same line
+// A line; then text that later output completes on the same line.
+void dkmoPrint(const std::string& text);
+void dkmoDiagnosticsPrint(const std::string& text);
 
 // Messages with the name of their level in front; no line end is added. VtcxPrint() shows no level but errors
 // while XML is written, VTCXMenuLogMessage() ignores the silent switch and the output file.

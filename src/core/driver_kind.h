@@ -1,5 +1,4 @@
-// Which kind of FC driver runs a port, told by marks in its version text. Several commands work with some
-// kinds only.
+// The kind of FC driver that runs a port, by marks in its version text. Several commands need a certain one.
 #pragma once
 #include "core/device.h"
 

@@ -30,8 +30,7 @@ int CleanStr3(const char* text, char* out);
 int CleanDeviceStr(const char* text, char* out);
 int StripEndWhiteSpace(const char* text, char* out);
 
-// In place: blanks and tabs at the ends; then a character of the caller's choice, LTrimBuf() wherever it
-// stands.
+// In place: blanks and tabs at the ends; then a character of choice, LTrimBuf() wherever it stands.
 void RTrim(char* text);
 void LTrim(char* text);
 void Trim(char* text);
@@ -39,8 +38,7 @@ char* RTrimBuf(char* text, char c);
 char* LTrimBuf(char* text, char c);
 char* TrimBuf(char* text, char c);
 
-// Parts of a text: a new one for free(), one for CoreFree(), and three that live until the function's next
-// call.
+// Parts of a text: a new one for free(), one for CoreFree(), three that live until the next such call.
 char* substring(const char* text, int start, int count);
 char* RightTrim(const char* text, int count);
 char* right(const char* text, int count);
@@ -79,7 +77,8 @@ int int2hex(u32 value, char* out, int size);
 char* itoa(int value, char* out, int base);
 char* ConvertAsciiStrToHexStr(char* out, const char* text, int size, int flag);  // the end of `out`
 float intBitsToFloat(u32 bits);
-int getVersion(char* text);  // the sum of its numbers; a text that sums to 0 becomes "N/A"
+// The sum of a version's numbers. A text that sums to 0 becomes "N/A", for which it must have room.
+int getVersion(char* text);
 
 int swapshort(int value);
 int swapint(int value);
@@ -114,7 +113,7 @@ const char* TranslateMessageTypeToString(int level);
 char* vexilGetTimeStamp(char* buffer, int size);                       // HH:MM:SS.mmm
 char* vexilReFormat(const char* file, int line, const char* pattern);  // with time and place; for free()
 
-// The log's files. Nothing is written until the first of these has named them; the second starts an empty
+// The log's files. The first of these names them, without which nothing is written; the second empties the
 // log.
 void InitializeLogMessageFile(void);
 void OpenCoreMessagesFile(void);

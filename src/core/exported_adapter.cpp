@@ -3,12 +3,12 @@
 #include "base/outside/sdm.h"
 #include "base/text.h"
 #include "core/board.h"
+#include "core/board_ports.h"
 #include "core/exported.h"
 #include "core/failover.h"
 #include "core/log.h"
 #include "core/os.h"
 #include "core/port_state.h"
-#include "core/ports.h"
 
 int GetHostInfo(char* name, char* type, char* version, int size) {
     const HostIdentity& host = OSSGetHostIdentity();
@@ -38,13 +38,11 @@ int CoreIsOnlineFlashUpdateSupportedSDMAPI() {
 }
 
 int SetHBAHardwarePortNumber(SDMDevice* port) {
-    if (!port) return 0;
     u32 count = 0;
-    std::string serial = GetAdapterSerialNo(port);
-    for (const auto& other : GetMyDeviceList()) {
-        if (isVirtualPortHBA(other.get()))
+    for (SDMDevice* other : ports_of_board(port)) {
+        if (isVirtualPortHBA(other))
             other->HardwarePortNumber = GetVirtualPortID(*other);
-        else if (GetAdapterSerialNo(other.get()) == serial)
+        else
             count += other->DeviceNodeProperty.InterfaceType == 1;
         if (other->node() != port->node() || other->port() != port->port()) continue;
         other->HardwarePortNumber = count;

@@ -1,9 +1,7 @@
 // The engine's logs. VTCXLogMessage() is the one for developers: it writes only while tracing is switched on.
-// CoreLogMessage() reaches the console unless the installation silences it; use it for errors of the device
-// model.
+// CoreLogMessage() reaches the console unless the installation silences it: for errors of the device model.
 //
-// The API log is a file that exists only after a management host has asked for it; developers' lines go
-// there.
+// Developers' lines go to the API log, a file that exists only after a management host has asked for it.
 #pragma once
 #include <string>
 
@@ -25,8 +23,7 @@ extern int g_bOperateInQuietMode;
 
 const char* VTCXTranslateMessageTypeToString(int level);  // on the console
 
-// The API log and its previous generation; without a name nothing is written. See core/exported.h for the
-// rest.
+// The API log and its previous generation; without a name nothing is written. More in core/exported.h.
 extern std::string messagesfile, oldmessagesfile;
 
 int OSSLogMessage(int level, const std::string& text);   // a line of the core log

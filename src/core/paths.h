@@ -1,5 +1,4 @@
-// The installation directory and the files in it. The host program names the directory once, before the first
-// command.
+// The installation directory and its files. The host program names it once, before the first command.
 #pragma once
 #include <string>
 

@@ -21,8 +21,7 @@ std::string set_preference(std::string_view text, const std::string& key, const 
 int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
                         bool replace = true);
 
-// The key that ends a running test: a character below 128, 10 for Enter. `value` receives the preference's
-// text.
+// The key that ends a running test: a character below 128, 10 for Enter; `value` receives its preference.
 int GetAsciiAbortConfigKey(std::string* value = nullptr);
 
 // Reads the files anew; for the start of a command.

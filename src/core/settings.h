@@ -17,8 +17,7 @@ extern int g_coreFabricScanningEnable;
 int VTCXGetFabricScanningOption();           // the preference, stored
 int VTCXSetFabricScanningOption(int value);  // 0
 
-// For host programs that have no adapter of their own: not 0 scans from now on, 0 gives the HBA API library
-// back.
+// For hosts without an adapter of their own: not 0 scans from now on, 0 gives the HBA API library back.
 int VTCXForceFabricScanningOption(int value);
 int VTCXGetVirtualDriverRunStatus();  // 1 once it was forced
 

@@ -19,8 +19,7 @@ using AdapterSubSystemIDList = std::vector<SupportedBoard>;
 // Nothing when the file cannot be read.
 std::optional<AdapterSubSystemIDList> BuildSubSystemListFromFile(const std::string& path);
 
-// The same list enciphered with Blowfish, as in adapters.properties. Nothing, too, when the key is another
-// one.
+// The same list enciphered with Blowfish, as in adapters.properties. Nothing for a wrong key, either.
 std::optional<AdapterSubSystemIDList> BuildSubSystemListFromEncryptedFile(const std::string& path,
                                                                           std::string_view key);
 

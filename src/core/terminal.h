@@ -13,8 +13,7 @@ int set_tty_cbreak();
 bool kbhit();   // a key is waiting; never at end of input
 int kb_getc();  // the byte read, 0 when there was none
 
-// For its lifetime keys come one by one, neither shown nor taken as signals. What was typed before is
-// dropped.
+// While one lives, keys come singly, neither shown nor taken as signals. What was typed before is dropped.
 class SingleKeys {
   public:
     SingleKeys();

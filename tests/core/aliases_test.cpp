@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "base/file.h"
+#include "base/text.h"
 #include "core/command.h"
+#include "core/exported.h"
 #include "core/model.h"
 #include "core/paths.h"
 #include "core/ports.h"
@@ -35,6 +37,15 @@ TEST_F(Aliases, NameAnAdapterByItsFirstPortAndAPortByItself) {
     EXPECT_EQ(base::file::read_text(VTCXGetAliasFileName()),
               base::file::read_text(VTCXGetGlobalAliasFileName()))
         << "the installation's copy";
+}
+
+TEST_F(Aliases, KeysLeadBackToTheirPort) {
+    std::string node = "adapter.wwnn." + base::to_text(port(1).node()),
+                name = ".wwpn." + base::lower(base::to_text(port(1).port()));
+    EXPECT_EQ(GetAdapterNumberFromWWNNString((node + ".name").c_str()), 1);
+    EXPECT_EQ(GetAdapterNumberFromWWPNString((node + name + ".name").c_str()), 1);
+    for (const char* other : {"name", "adapter.wwnn.20-00-00-00-00-00-00-00.name", "no key"})
+        EXPECT_EQ(GetAdapterNumberFromWWNNString(other), -1) << other;
 }
 
 // The file gives back what stands in front of the next "=", and a line end would begin a key of its own.

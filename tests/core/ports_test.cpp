@@ -7,6 +7,7 @@
 #include "core/board.h"
 #include "core/board_ports.h"
 #include "core/command.h"
+#include "core/exported.h"
 #include "core/model.h"
 #include "core/os.h"
 #include "core/virtual_port_marks.h"
@@ -96,6 +97,16 @@ TEST_F(PortList, APortWithoutASerialNumberStandsAlone) {
         EXPECT_EQ(GetNumberOfPortsOnThisHBA(port), 1) << instance;
         EXPECT_EQ(CheckPortUpdateOption(port, false), UpdatePort::Yes) << instance;
     }
+}
+
+TEST_F(PortList, NumbersAPortOnItsBoard) {
+    machine.only({"card1", "card4"});
+    build();
+    SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(2);
+    port->HardwarePortNumber = 0;
+    EXPECT_EQ(SetHBAHardwarePortNumber(port), 2) << "behind the first port and its virtual ports";
+    EXPECT_EQ(port->HardwarePortNumber, 2u);
+    EXPECT_EQ(SetHBAHardwarePortNumber(nullptr), 0);
 }
 
 TEST_F(PortList, FindsPortsByInstanceAndNameAndEnginesForTheirCommands) {

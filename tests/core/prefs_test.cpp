@@ -4,12 +4,14 @@
 #include <signal.h>
 #include <sys/resource.h>
 
+#include <cstring>
 #include <filesystem>
 
 #include "base/file.h"
 #include "core/exported.h"
 #include "core/gates.h"
 #include "core/secrets.h"
+#include "core/trace_file.h"
 #include "hbacli.h"
 
 namespace {
@@ -110,6 +112,28 @@ TEST_F(Preferences, AChangedFileIsReadAgain) {
     EXPECT_EQ(VTCXPreferenceGetKeyValue("n"), -8);
     EXPECT_EQ(GetAsciiAbortConfigKey(), 10);
     EXPECT_EQ(VTCXPreferenceGetKeyValue("none"), 0);
+}
+
+TEST_F(Preferences, ATraceFileCarriesItsTime) {
+    write("adapters_cna_provider.properties", "");
+    SetAppPath(directory.c_str());
+    const struct {
+        const char *wanted, *before, *behind;
+    } cases[] = {{"cli", "cli.", ".log"}, {"a.b.txt", "a.b.", ".txt"}, {".log", ".", ".log"}};
+    for (const auto& c : cases) {
+        std::string traces = directory + "/traces/";
+        fs::create_directory(traces);
+        write("dravo_cna_provider.properties", "node.app.messages.trace.file=" + traces + c.wanted + "\n");
+        EXPECT_EQ(SetAppTraceFileName(), 0);
+        EXPECT_EQ(VTCXInitializeTraceFile("w"), 0);
+        VTCXUnInitializeTraceFile();
+        std::string name = fs::directory_iterator(traces)->path().filename();
+        EXPECT_TRUE(name.starts_with(c.before) && name.ends_with(c.behind)) << name;
+        EXPECT_EQ(name.size(), std::strlen(c.before) + 14 + std::strlen(c.behind)) << name;
+        fs::remove_all(traces);
+    }
+    write("dravo_cna_provider.properties", "node.app.messages.trace.file=\n");
+    EXPECT_EQ(SetAppTraceFileName(), -1);
 }
 
 TEST_F(Preferences, SecretsAreRefusedWhenOthersCanReadThem) {
