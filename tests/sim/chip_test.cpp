@@ -174,7 +174,7 @@ TEST(Chip, ConvergedChipsHoldGoodComponents) {
         const auto image = image_of(chip);
         for (const flash::RegionRule& rule : rules->regions) {
             auto place = region_of(chip, rule.code);
-            if (!place || !rule.content.check) continue;
+            if (!place || !rule.check) continue;
             flash::Component component{{}, base::Bytes(image).subspan(place->offset, place->size)};
             const std::array<u8, 3> version = rule.code == 0x40   ? std::array<u8, 3>{1, 40, 0}
                                               : rule.code == 0x45 ? std::array<u8, 3>{1, 0, 4}
@@ -183,7 +183,7 @@ TEST(Chip, ConvergedChipsHoldGoodComponents) {
             component.entry.regionVerMinor = version[1];
             component.entry.regionVerUpdate = version[2];
             MultibootVersions versions{};
-            EXPECT_TRUE(rule.content.check(component, rule.subject, versions))
+            EXPECT_TRUE(rule.check(component, rule.subject, versions))
                 << chip.family << " region " << std::hex << int(rule.code);
         }
     }
