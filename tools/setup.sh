@@ -13,6 +13,14 @@ need() {
         >"$top/build/packages.log" 2>&1 || { tail -n 20 "$top/build/packages.log" >&2; exit 1; }
 }
 
+need_compiler() {
+    need /usr/bin/cmake cmake /usr/bin/ninja ninja-build /usr/bin/g++ g++ /usr/include/zlib.h zlib1g-dev \
+        /usr/include/nettle/blowfish.h nettle-dev
+}
+need_clang() {  # for fuzzing
+    need /usr/bin/clang++ clang /usr/share/doc/libclang-rt-14-dev libclang-rt-14-dev
+}
+
 # build FOLDER TARGET [cmake option...]: compiles when a source is newer than the last good build.
 build() {
     local folder=$top/build/$1 target=$2
@@ -23,8 +31,7 @@ build() {
     mkdir -p "$folder"
     exec 8>"$folder/lock"
     flock 8  # two commands at once: the second waits for the first one's build
-    need /usr/bin/cmake cmake /usr/bin/ninja ninja-build /usr/bin/g++ g++ /usr/include/zlib.h zlib1g-dev \
-        /usr/include/nettle/blowfish.h nettle-dev
+    need_compiler
     touch "$stamp.new"
     echo "Building ..." >&2
     { cmake -S "$top" -B "$folder" -G Ninja "$@" && ninja -C "$folder" $target; } >"$folder/build.log" 2>&1 ||

@@ -209,6 +209,12 @@ bool is_fc_boot_code(const ChipFacts& chip, u8 code) {
 
 }  // namespace
 
+std::vector<Piece> new_region(const ChipFacts& chip, const Region& region) {
+    for (const Holds& row : contents_of(chip))
+        if (region.code >= row.first && region.code <= row.last) return row.make(chip, region);
+    return {};
+}
+
 std::vector<Piece> new_chip(const ChipFacts& chip) {
     std::vector<Region> regions = regions_of(chip);
     for (const auto& hidden : kHiddenRegions)
@@ -216,10 +222,8 @@ std::vector<Piece> new_chip(const ChipFacts& chip) {
 
     std::vector<Piece> pieces;
     for (const Region& region : regions)
-        for (const Holds& row : contents_of(chip))
-            if (region.code >= row.first && region.code <= row.last)
-                for (Piece& piece : row.make(chip, region))
-                    pieces.push_back({region.offset + piece.offset, std::move(piece.data)});
+        for (Piece& piece : new_region(chip, region))
+            pieces.push_back({region.offset + piece.offset, std::move(piece.data)});
 
     const u64 flash = regions_of(chip).back().size;
     for (const FcFunction& port : chip.fc) {

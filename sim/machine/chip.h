@@ -75,6 +75,8 @@ struct Piece {
     std::vector<u8> data;
 };
 std::vector<Piece> new_chip(const ChipFacts& chip);
+// What one region of it holds, by place in the region. Image files have the same in any size.
+std::vector<Piece> new_region(const ChipFacts& chip, const Region& region);
 
 // First-generation iSCSI cards keep 2048 bytes of settings outside the flash.
 std::vector<u8> new_card_nvram(const ChipFacts& chip);

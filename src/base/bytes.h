@@ -102,12 +102,9 @@ inline std::string text_at(Bytes view, u64 offset, u64 length) {
 
 // Place of the first occurrence of a text, from an offset on.
 inline std::optional<std::size_t> find(Bytes view, std::string_view text, u64 from = 0) {
-    if (from > view.size()) return std::nullopt;
-    auto begin = view.begin() + static_cast<std::ptrdiff_t>(from);
-    auto at = std::search(begin, view.end(), text.begin(), text.end(),
-                          [](u8 byte, char wanted) { return byte == static_cast<u8>(wanted); });
-    if (at == view.end() && !text.empty()) return std::nullopt;
-    return static_cast<std::size_t>(at - view.begin());
+    std::string_view content(reinterpret_cast<const char*>(view.data()), view.size());
+    std::size_t at = content.find(text, from);
+    return at == content.npos ? std::nullopt : std::optional(at);
 }
 
 // A record as it lies in a file or flash. Its numbers are little-endian, like the hosts that the system runs

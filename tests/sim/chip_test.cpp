@@ -13,50 +13,14 @@
 #include "flash/lib/regions.h"
 #include "sim/machine/chip_areas.h"
 #include "sim/machine/chip_nvram.h"
+#include "tests/support/cards.h"
+
+using support::card;
 
 namespace sim {
 namespace {
 
-// One card of each kind of chip, with two ports of each protocol that it speaks.
-ChipFacts card(std::string family, u16 fc_device, u16 nic_device = 0, u16 iscsi_device = 0,
-               u16 subdevice = 0x0140, u8 ports = 2) {
-    ChipFacts chip;
-    chip.family = std::move(family);
-    chip.revision = 0x58;
-    chip.model = "VKE9320";
-    chip.description = "Corvane 10Gb dual port converged adapter";
-    chip.serial = "CVN2511B10011";
-    chip.subvendor = 0xC04A;
-    chip.subdevice = subdevice;
-    chip.firmware = "8.05.44";
-    chip.nicfirmware = "5.8.11";
-    chip.bios = "3.43", chip.efi = "6.37", chip.fcode = "4.11";
-    chip.multiboot = "2.14.6";
-    chip.mpi = "1.40.00";
-    for (u8 port = 0; port < ports; ++port) {
-        const base::Mac mac({0xB4, 0xC0, 0x4A, 0x0B, 0, port});
-        if (nic_device) chip.nic.push_back({port, port, nic_device, mac});
-        if (iscsi_device) {
-            IscsiFunction function;
-            function.port = port;
-            function.function = 4 + port;
-            function.device = iscsi_device;
-            function.mac = mac;
-            chip.iscsi.push_back(function);
-        }
-        if (fc_device) {
-            FcFunction function;
-            function.port = port;
-            function.function = 6 + port;
-            function.device = fc_device;
-            function.port_name = base::Wwn({0x21, port, 0xB4, 0xC0, 0x4A, 0x0B, 0, u8(6 + port)});
-            function.node_name = base::Wwn({0x20, port, 0xB4, 0xC0, 0x4A, 0x0B, 0, u8(6 + port)});
-            chip.fc.push_back(function);
-        }
-    }
-    return chip;
-}
-
+// One of each kind of chip.
 const ChipFacts kCards[] = {
     card("old", 0x6420),
     card("fc2", 0x6440),

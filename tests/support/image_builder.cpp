@@ -1,8 +1,14 @@
 #include "tests/support/image_builder.h"
 
+#include <algorithm>
+#include <stdexcept>
+
 #include "base/checksum.h"
 #include "base/settings.h"
 #include "base/text.h"
+#include "core/board_table.h"
+#include "flash/lib/regions.h"
+#include "tests/support/cards.h"
 
 using namespace base;
 
@@ -12,47 +18,40 @@ namespace {
 
 constexpr std::size_t kEntry = 32;
 
-// Each family's components, as large as their flash regions; boot code leaves room for the layout table
+bool is_boot_code(u8 region) { return region == 0x07 || region == 0x2E || region == 0x4F || region == 0xA2; }
+
+// Components are as large as their regions, apart from these: boot code leaves room for the layout table
 // behind it.
-struct FamilyRow {
-    Family family;
-    ComponentSpec component;
-};
-const FamilyRow kComponents[] = {
-    {Family::Kallor, {0x01, Content::Risc, 8, 0x40000}},
-    {Family::Kallor, {0x07, Content::BootR7v, 0x9110, 0x8000}},
-    {Family::Kallor, {0x2E, Content::BootR7v, 0x8000, 0x8000}},
-    {Family::Kallor, {0x40, Content::Mpi, 0, 0x40000}},
-    {Family::Kallor, {0x41, Content::MpiConfiguration, 0, 0x1100}},
-    {Family::Kallor, {0x45, Content::Edc, 0, 0x40000}},
-    {Family::R7V, {0x07, Content::BootR7v, 0x9120, 0x8000}},
-    {Family::R7V, {0x4F, Content::BootR7v, 0x9125, 0x8000}},
-    {Family::R7V, {0x2E, Content::BootR7v, 0x9115, 0x8000}},
-    {Family::R7V, {0x70, Content::CrbInit, 0, 0x4000}},
-    {Family::R7V, {0x72, Content::BootLoader, 0, 0x20000}},
-    {Family::R7V, {0x73, Content::PegTune, 0, 0x20000}},
-    {Family::R7V, {0x74, Content::NicFirmware, 0, 0x100000}},
-    {Family::R7V, {0x97, Content::NicFirmware, 0, 0x100000}},
-    {Family::Orvell, {0x07, Content::Boot, 0x6110, 0x8000}},
-    {Family::Orvell, {0x2E, Content::Boot, 0x9130, 0x8000}},
-    {Family::Orvell, {0xA2, Content::Boot, 0x9135, 0x8000}},
-    {Family::Orvell, {0x4F, Content::Boot, 0x9140, 0x8000}},
-    {Family::Orvell, {0x70, Content::CrbInit, 0, 0x4000}},
-    {Family::Orvell, {0x72, Content::BootLoader, 0, 0x20000}},
-    {Family::Orvell, {0x73, Content::PegTune, 0, 0x20000}},
-    {Family::Orvell, {0xA4, Content::Risc, 16, 0x80000}},
-    {Family::Orvell, {0x01, Content::Risc, 32, 0x80000}},
-    {Family::Orvell, {0x97, Content::NicFirmware, 0, 0x100000}},
-    {Family::Breska, {0x2E, Content::Boot, 0x9145, 0x8000}},
-    {Family::Breska, {0xA2, Content::Boot, 0x9150, 0x8000}},
-    {Family::Breska, {0x4F, Content::Boot, 0x9155, 0x8000}},
-    {Family::Breska, {0x70, Content::CrbInit, 0, 0x4000}},
-    {Family::Breska, {0x72, Content::BootLoader, 0, 0x20000}},
-    {Family::Breska, {0x73, Content::PegTune, 0, 0x20000}},
-    {Family::Breska, {0x97, Content::NicFirmware, 0, 0x100000}},
-    {Family::Breska, {0xA3, Content::Data, 0, 0x20000}},
-    {Family::Breska, {0xB1, Content::Data, 0, 0x10000}},
-};
+u32 size_of(const sim::ChipFacts& chip, u8 region) {
+    constexpr u32 kBootCode = 0x2000, kMpiConfiguration = 0x1100;
+    if (is_boot_code(region)) return kBootCode;
+    if (region == 0x41) return kMpiConfiguration;
+    // The two kinds of R7V firmware share a place.
+    return sim::region_of(chip, region == 0x74 ? 0x97 : region)->size;
+}
+
+// Orvell chips are on converged cards and on Fibre Channel ones.
+u16 card_types_of(Family family, u8 region) {
+    if (family != Family::Orvell) return 0;
+    if (region == 0x07 || region == 0x01) return kFcCards;
+    return is_boot_code(region) || region == 0xA4 ? kConvergedCards : 0;
+}
+
+// All boards with a chip of the family, by card type, and the default list with all of them behind.
+std::vector<CardListSpec> boards_of(Family family) {
+    CardListSpec converged = {kConvergedCards, {}}, fc = {kFcCards, {}}, all = {0, {}};
+    for (const Board& board : BoardTable) {
+        const ConvergedFunction function = converged_function(board.device);
+        if (function.family != family) continue;
+        CardListSpec& own = function.protocol == Protocol::Fc ? fc : converged;
+        for (u32 id = board.first; id <= board.last; id += board.step)
+            for (CardListSpec* list : {&own, &all})
+                list->cards.push_back({board.device, static_cast<u16>(id), board.vendor});
+    }
+    std::vector<CardListSpec> lists = {converged, fc, all};
+    std::erase_if(lists, [](const CardListSpec& list) { return list.cards.empty(); });
+    return lists;
+}
 
 // Bytes that differ from region to region, so that no component can pass for another.
 void fill(MutableBytes bytes, u32 seed) {
@@ -62,58 +61,10 @@ void fill(MutableBytes bytes, u32 seed) {
     }
 }
 
-void store_be32(MutableBytes bytes, std::size_t offset, u32 value) { base::store_be32(bytes, offset, value); }
-
 // Makes all 32-bit words sum to 0 by one of them.
 void balance(MutableBytes bytes, std::size_t checksum) {
     store_le32(bytes, checksum, 0);
     store_le32(bytes, checksum, 0 - sum32(bytes));
-}
-
-void store_section(MutableBytes bytes, std::size_t header, u32 kind, const ComponentSpec& spec) {
-    std::fill_n(bytes.begin() + static_cast<std::ptrdiff_t>(header), 32, u8{0});
-    store_le32(bytes, header, NicChipVendorId * 0x10000u + kind);
-    store_bytes(bytes, header + 4, spec.version);
-    store_le32(bytes, header + 12, static_cast<u32>(bytes.size()));
-    balance(bytes, header + 28);
-}
-
-// One expansion ROM image of 8 KB; a BIOS carries the settings of its user, and serves several chips.
-constexpr std::size_t kRom = 0x2000, kRomData = 0x100, kSettings = 0x400;
-void store_rom(MutableBytes image, u8 code, bool last, const ComponentSpec& spec) {
-    std::fill_n(image.begin(), kRomData + 32, u8{0});
-    store_le16(image, 0, 0xAA55);
-    store_u8(image, 2, kRom / 512);
-    store_le16(image, 24, kRomData);
-    store_text(image, kRomData, "PCIR");
-    store_le16(image, kRomData + 4, MakerPciVendorId);
-    store_le16(image, kRomData + 6, spec.subject);
-    store_le16(image, kRomData + 10, 24);
-    store_le16(image, kRomData + 16, kRom / 512);
-    store_u8(image, kRomData + 18, spec.version[1]);
-    store_u8(image, kRomData + 19, spec.version[0]);
-    store_u8(image, kRomData + 20, code);
-    store_u8(image, kRomData + 21, last ? 0x80 : 0);
-    if (code != 0) return;
-    store_text(image, 9, format("%04X", spec.subject));
-    store_text(image, 28, "SVID");
-    store_text(image, 64, "MODL");
-    store_text(image, kSettings, "MEKXP ");
-    fix_bios(image);
-}
-
-void store_boot(MutableBytes bytes, const ComponentSpec& spec) {
-    constexpr u8 kCodes[] = {0, 1, 3};
-    std::size_t end = std::size(kCodes) * kRom;
-    for (std::size_t i = 0; i < std::size(kCodes); ++i)
-        store_rom(bytes.subspan(i * kRom, kRom), kCodes[i], i + 1 == std::size(kCodes), spec);
-    std::fill(bytes.begin() + static_cast<std::ptrdiff_t>(end), bytes.end(), u8{0xFF});
-    if (spec.content != Content::BootR7v) return;
-    MutableBytes locator = bytes.subspan(end, 16);
-    std::fill(locator.begin(), locator.end(), u8{0});
-    store_text(locator, 0, "VFLT");
-    store_le32(locator, 4, 0x3F0000);
-    store_le16(locator, 14, static_cast<u16>(-sum16(locator)));
 }
 
 std::size_t table_size(const ImageSpec& spec) {
@@ -126,56 +77,56 @@ std::size_t table_size(const ImageSpec& spec) {
 
 ImageSpec image_for(Family family) {
     ImageSpec spec;
-    for (const FamilyRow& row : kComponents)
-        if (row.family == family) spec.components.push_back(row.component);
-    for (const ConvergedFunction& function : kConvergedFunctions)
-        if (function.family == family) {
-            spec.card_lists = {{0, {{function.device}}}};
-            break;
-        }
+    spec.card_lists = boards_of(family);
+    spec.chip = card_with(spec.card_lists.front().cards.front().device);
+    for (const flash::RegionRule& rule : flash::rules_of(family)->regions) {
+        if (!(rule.writing & flash::kWritten) && family != Family::Kallor) continue;
+        spec.components.push_back({rule.code, size_of(spec.chip, rule.code)});
+        spec.components.back().card_types = card_types_of(family, rule.code);
+    }
     return spec;
 }
 
-std::vector<u8> build_component(const ComponentSpec& spec) {
-    std::vector<u8> bytes(spec.size);
-    fill(bytes, spec.region * 0x10000u + spec.subject);
-    auto version_word = [&](std::size_t part) { return u32{spec.version[part]}; };
-    switch (spec.content) {
-        case Content::Boot:
-        case Content::BootR7v:
-            store_boot(bytes, spec);
-            break;
-        case Content::CrbInit:
-            store_section(bytes, spec.size - 32, 0, spec);
-            break;
-        case Content::PegTune:
-            store_section(bytes, spec.size - 32, 1, spec);
-            break;
-        case Content::BootLoader:
-            store_section(bytes, spec.size - 32, 2, spec);
-            break;
-        case Content::NicFirmware:
-            store_section(bytes, 0, 3, spec);
-            break;
-        case Content::Risc:
-            for (std::size_t i = 0; i < 3; ++i) store_be32(bytes, 16 + 4 * i, version_word(i));
-            store_be32(bytes, 32, spec.subject);
-            break;
-        case Content::Mpi:
-        case Content::Edc:
-            store_le32(bytes, 0, 0x5555BBBB);
+void shrink(ImageSpec& spec) {
+    for (ComponentSpec& component : spec.components) {
+        component.size = 64;
+        for (const sim::Piece& piece : sim::new_region(spec.chip, {{0, 64}, component.region}))
+            component.size = std::max(component.size, static_cast<u32>(piece.offset + piece.data.size()));
+    }
+}
+
+std::vector<u8> build_component(const sim::ChipFacts& model, const ComponentSpec& spec) {
+    std::vector<u8> bytes(spec.size, 0xFF);
+    if (!is_boot_code(spec.region)) fill(bytes, spec.region);
+    sim::ChipFacts chip = model;
+    chip.firmware = format("%u.%u.%u", spec.version[0], spec.version[1], spec.version[2]);
+    chip.nicfirmware = chip.mpi = chip.bios = chip.fcode = chip.efi = chip.firmware;
+    for (const sim::Piece& piece : sim::new_region(chip, {{0, spec.size}, spec.region}))
+        store_bytes(bytes, piece.offset, piece.data);
+    switch (spec.region) {
+        case 0x45:
             store_bytes(bytes, 17, spec.version);
-            store_be32(bytes, 32, spec.content == Content::Mpi ? 0x10000008 : 0x20000008);
             break;
-        case Content::MpiConfiguration:
-            store_le32(bytes, 0, 0x5555AAAA);
-            for (std::size_t i = 0; i < 3; ++i) store_u8(bytes, 30 - i, spec.version[i]);
-            balance(MutableBytes(bytes).first(1280), 4);
+        case 0x70:
+        case 0x72:
+        case 0x73:
+            balance(bytes, spec.size - 4);
             break;
-        case Content::Data:
+        case 0x74:
+        case 0x97:
+            store_le32(bytes, 12, spec.size);
+            balance(bytes, 28);
             break;
     }
     return bytes;
+}
+
+std::size_t index_of(const ImageSpec& spec, u8 region) {
+    auto found =
+        std::find_if(spec.components.begin(), spec.components.end(),
+                     [region](const ComponentSpec& component) { return component.region == region; });
+    if (found == spec.components.end()) throw std::out_of_range("no such component");
+    return static_cast<std::size_t>(found - spec.components.begin());
 }
 
 std::size_t offset_of(const ImageSpec& spec, std::size_t component) {
@@ -203,7 +154,7 @@ std::vector<u8> build(const ImageSpec& spec) {
         store_le32(entry, 10, component.size);
         store_le16(entry, 14, component.card_types);
         store_le16(entry, 16, component.chip_revision);
-        store_bytes(file, offset_of(spec, i), build_component(component));
+        store_bytes(file, offset_of(spec, i), build_component(spec.chip, component));
     }
     std::size_t at = kEntry * entries + kEntry;
     store_le16(file, at, static_cast<u16>(spec.card_lists.size()));
@@ -220,18 +171,8 @@ std::vector<u8> build(const ImageSpec& spec) {
             at += 8;
         }
     }
-    fix_table(file);
+    store_le16(file, 8, static_cast<u16>(-sum16(Bytes(file).first(table_size(spec)))));
     return file;
-}
-
-void fix_bios(MutableBytes image) {
-    std::size_t size = image[2] * std::size_t{512};
-    store_u8(image, size - 1, static_cast<u8>(-sum8(image.first(size - 2))));
-}
-
-void fix_table(MutableBytes file) {
-    store_le16(file, 8, 0);
-    store_le16(file, 8, static_cast<u16>(-sum16(file.first(load_le16(file, 6)))));
 }
 
 }  // namespace support

@@ -1,33 +1,20 @@
 // Multiboot image files for tests. Every file is good and complete for its family until a test changes a
 // field of the description, or a byte of the result.
+//
+// Which components a file has comes from the library's table of regions, and what they hold from the new
+// chips of the simulated machine, so that a file brings to a card what its maker would ship on it.
 #pragma once
 #include <array>
 #include <vector>
 
 #include "base/bytes.h"
 #include "base/converged.h"
+#include "sim/machine/chip.h"
 
 namespace support {
 
-// What a component holds, and with it the headers, marks and sums that it needs.
-enum class Content {
-    Boot,     // a chain of BIOS, FCode and EFI images; `subject` is the PCI function
-    BootR7v,  // with the layout table's locator behind it
-    CrbInit,  // of the NIC processor, like the next three
-    PegTune,
-    BootLoader,
-    NicFirmware,
-    Risc,  // `subject` is the engine code
-    Mpi,
-    MpiConfiguration,
-    Edc,
-    Data,
-};
-
 struct ComponentSpec {
     u8 region;
-    Content content;
-    u16 subject;
     u32 size;
     std::array<u8, 3> version = {3, 12, 45};
     u16 card_types = 0;     // bits; none: all
@@ -46,18 +33,21 @@ struct ImageSpec {
     std::array<u8, 3> version = {5, 2, 7};
     std::vector<CardListSpec> card_lists;
     std::vector<ComponentSpec> components;
+    sim::ChipFacts chip;  // that the file is for
 };
 
-// A file for all cards of a family, with each component that an update writes.
+// Card types of the files.
+enum : u16 { kConvergedCards = 1, kFcCards = 2 };
+
+// A file for all boards of a family, with each component that an update writes.
 ImageSpec image_for(Family family);
+// Leaves of each component only what the library looks at.
+void shrink(ImageSpec& spec);
 std::vector<u8> build(const ImageSpec& spec);
-// Offset of a component in the built file.
+// Where a region's (first) component stands in the description, and a component in the built file.
+std::size_t index_of(const ImageSpec& spec, u8 region);
 std::size_t offset_of(const ImageSpec& spec, std::size_t component);
 
-std::vector<u8> build_component(const ComponentSpec& spec);
-
-// Renews the sums of a BIOS image, and of the layout table at the start of a file.
-void fix_bios(base::MutableBytes image);
-void fix_table(base::MutableBytes file);
+std::vector<u8> build_component(const sim::ChipFacts& chip, const ComponentSpec& spec);
 
 }  // namespace support

@@ -20,10 +20,7 @@ constexpr char kText[] =
     "CHECKSUM [0-FFFFFFFFh] = 1";  // the last digit counts too
 
 struct Board : FlashAdapter {
-    explicit Board() : FlashAdapter(0x9115) {
-        layout.push_back({0x71, 64});
-        regions[0x71].assign(64, 0xEE);
-    }
+    explicit Board() : FlashAdapter(0x9115) { give(0x71, std::vector<u8>(64, 0xEE)); }
     CVFU_STATUS change(std::string_view text) {
         return cvfuUpdateBoardConfigData(this, device, 0x0B01, 0xC04A, static_cast<int>(text.size()),
                                          text.data());
@@ -96,14 +93,14 @@ TEST(BoardText, IsWrittenWholeOrNotAtAll) {
     for (const auto& c : cases) {
         Board board;
         EXPECT_EQ(board.change(c.text), c.status) << c.text;
-        EXPECT_TRUE(board.written.empty());
+        EXPECT_TRUE(board.written().empty());
     }
     Board board;
     EXPECT_EQ(board.replace("A [0-FFFFh] = 1\n" + sum), CVFU_INVALID_IMAGE);
     std::string past_the_end = ids;
     for (int i = 0; i < 16; ++i) past_the_end += "A [0-FFFFFFFFh] = 1\n";
     EXPECT_EQ(board.change(past_the_end + sum), CVFU_INVALID_IMAGE);
-    board.fails_to_write = 0x71;
+    board.fails = HostCall{HostCall::Write, 0x71};
     EXPECT_EQ(board.change(kText), 1);
     board.layout.clear();
     EXPECT_EQ(board.change(kText), CVFU_NO_REGION);

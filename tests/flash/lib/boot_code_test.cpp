@@ -3,30 +3,33 @@
 
 #include "base/rom.h"
 #include "flash/lib/rom_chain.h"
-#include "tests/support/image_builder.h"
-
-using namespace support;
+#include "sim/machine/chip_boot.h"
+#include "tests/support/cards.h"
 
 namespace {
 
 constexpr bool kEngine = FLASH_ENGINE_VARIANT;
-constexpr std::size_t kRom = 0x2000, kData = 0x100;  // of the builder's images: BIOS, FCode, EFI
 
-std::vector<u8> chain(u16 device) { return build_component({0x07, Content::Boot, device, 0x8000}); }
+// Where the images and their data structures lie: BIOS, FCode, EFI.
+constexpr std::size_t kImage[] = {0, 0x1000, 0x1400}, kEnd = 0x1800;
+constexpr std::size_t kData[] = {0x58, 0x101C, 0x141C};
+
+std::vector<u8> chain(u16 device) {
+    sim::ChipFacts chip = support::card_with(device);
+    chip.bios = chip.fcode = chip.efi = "3.12";
+    return sim::new_boot_code(chip, device);
+}
 
 }  // namespace
 
 TEST(BootCode, EndsBehindItsLastImage) {
     std::vector<u8> code = chain(0x9120);
-    EXPECT_EQ(cvfuGetBootCodeEnd(code.data()), code.data() + 3 * kRom);
+    EXPECT_EQ(cvfuGetBootCodeEnd(code.data()), code.data() + kEnd);
     const struct {
         std::size_t at;
         u8 value;
-    } faults[] = {{kRom, 0},
-                  {kRom + kData, 'X'},
-                  {kRom + kData + 20, 4},
-                  {kRom + kData + 16, 0},
-                  {kRom + kData + 16, 200}};
+    } faults[] = {
+        {kImage[1], 0}, {kData[1], 'X'}, {kData[1] + 20, 4}, {kData[1] + 16, 0}, {kData[1] + 16, 200}};
     for (const auto& fault : faults) {
         std::vector<u8> broken = code;
         broken[fault.at] = fault.value;
@@ -34,7 +37,7 @@ TEST(BootCode, EndsBehindItsLastImage) {
         while (walk.next()) continue;
         EXPECT_FALSE(walk.complete()) << fault.at;
     }
-    base::store_le16(code, kRom + kData + 6, 1);  // product data, not a driver
+    base::store_le16(code, kData[1] + 6, 1);  // product data, not a driver
     EXPECT_EQ(cvfuGetBootCodeEnd(code.data()), nullptr);
 }
 
@@ -49,7 +52,7 @@ TEST(BootCode, OnlyAnEfiDriverOfAnotherGenerationIsRefusedForNics) {
     };
     for (const auto& c : cases) {
         std::vector<u8> code = chain(0x9115);
-        base::store_le16(code, c.image * kRom + kData + 6, c.device);
+        base::store_le16(code, kData[c.image] + 6, c.device);
         EXPECT_EQ(cvfuValidateNICPciHeaders(code.data(), 0x9115), c.nic) << c.device;
         EXPECT_EQ(cvfuValidateFCoEPciHeaders(code.data(), 0x9115), c.fcoe) << c.device;
     }
@@ -57,7 +60,7 @@ TEST(BootCode, OnlyAnEfiDriverOfAnotherGenerationIsRefusedForNics) {
 
 TEST(BootCode, VersionsAreFiledByProtocol) {
     std::vector<u8> code = chain(0x9115);
-    base::store_le16(code, kData + 18, 0x0312);
+    base::store_le16(code, kData[0] + 18, 0x0312);
     MultibootVersions versions = {};
     const u16 nic = kEngine ? 0x8000 : 0, unknown = 3;
     EXPECT_EQ(cvfuGetImageBootVersions(code.data(), &versions, nic), 0);
@@ -67,7 +70,7 @@ TEST(BootCode, VersionsAreFiledByProtocol) {
     versions = {};
     EXPECT_EQ(cvfuGetImageBootVersions(code.data(), &versions, unknown), 4);
     EXPECT_EQ(versions.NewPxeBootVersionMajor, 0);
-    code[kRom] = 0;
+    code[kImage[1]] = 0;
     EXPECT_EQ(cvfuGetImageBootVersions(code.data(), &versions, nic), 3);
     EXPECT_EQ(versions.NewPxeBootVersionMajor, 3);  // read before
 }
@@ -90,24 +93,24 @@ TEST(BootCode, TheEngineReadsByDeviceAndFilesFcoeAsFibreChannel) {
 #endif
 
 TEST(BootCode, IsRewrittenForAnAdapter) {
-    std::vector<u8> code = chain(0x9130);
+    std::vector<u8> code = chain(0x9135);
     code[20] = 7;
     EXPECT_EQ(cvfuUpdateAllPciHeaders(code.data(), 0xC04A, 0x0B01, 0x9140, "A model name of many letters"),
               0);
     EXPECT_EQ(code[20], 7);  // Orvell images keep their type code
     EXPECT_EQ(base::load_le16(code, 42), 0x9140);
     EXPECT_EQ(base::text_at(code, 68, 19), "A model name of m ");
-    EXPECT_EQ(code[87], chain(0x9130)[87]);
-    EXPECT_EQ(base::load_le16(code, 2 * kRom + kData + 6), 0x9140);
+    EXPECT_EQ(code[87], chain(0x9135)[87]);
+    EXPECT_EQ(base::load_le16(code, kData[2] + 6), 0x9140);
     EXPECT_TRUE(cvfuComputeChecksum(0, code.data(), 0));
     EXPECT_EQ(cvfuValidate(code.data(), "9140", 0), 0);
 
     // Not made for other chips, and not through a broken chain.
-    EXPECT_EQ(cvfuUpdateAllPciHeaders(chain(0x9130).data(), 0, 0, 0x9115, ""), 9);
-    code[kRom] = 0;
+    EXPECT_EQ(cvfuUpdateAllPciHeaders(chain(0x9135).data(), 0, 0, 0x9115, ""), 9);
+    code[kImage[1]] = 0;
     EXPECT_EQ(cvfuUpdateAllPciHeaders(code.data(), 0, 0, 0x9140, ""), 22);
     EXPECT_EQ(cvfuUpdateiSCSIPciHeaders(code.data(), 0, 0, 0x9140, ""), 0);
-    EXPECT_EQ(cvfuUpdateiSCSIPciHeaders(code.data() + kRom, 0, 0, 0x9140, ""), 22);
+    EXPECT_EQ(cvfuUpdateiSCSIPciHeaders(code.data() + kImage[1], 0, 0, 0x9140, ""), 22);
 }
 
 TEST(BootCode, ABiosWithoutASizeIsNotRewritten) {
@@ -134,8 +137,8 @@ TEST(BootCode, CommonBiosesFitTheAdaptersOfTheirType) {
     for (const auto& c : cases) {
         std::vector<u8> code = chain(0x9120);
         code[20] = c.type;
-        EXPECT_EQ(cvfuValidate(code.data(), c.chip, 0), c.status ? c.status : 12)
-            << c.chip;  // checksum not renewed
+        code[0x100] ^= 0x80;  // no longer what the checksum says
+        EXPECT_EQ(cvfuValidate(code.data(), c.chip, 0), c.status ? c.status : 12) << c.chip;
         cvfuComputeChecksum(1, code.data(), 0);
         EXPECT_EQ(cvfuValidate(code.data(), c.chip, 0), c.status) << c.chip << " " << int{c.type};
     }
@@ -147,8 +150,9 @@ TEST(BootCode, CommonBiosesFitTheAdaptersOfTheirType) {
 }
 
 TEST(BootCode, LocatorIsSoundToTheLastBit) {
-    std::vector<u8> code = build_component({0x07, Content::BootR7v, 0x9120, 0x8000});
-    u8* locator = code.data() + 3 * kRom;
+    std::vector<u8> code = chain(0x9120);
+    sim::append_locator(code, 0x3F0000);
+    u8* locator = code.data() + kEnd;
     EXPECT_TRUE(cvfuValidateFLTLocator(locator));
     EXPECT_TRUE(cvfuValidateR7VFLTLocator(locator));
     for (std::size_t bit = 0; bit < 128; ++bit) {

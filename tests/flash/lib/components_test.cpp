@@ -34,16 +34,16 @@ TEST(Components, OneWrongByteIsFoundAndNamed) {
         {Family::Kallor, 0x01, 19, -9},  // version
         {Family::Kallor, 0x01, 16, -9},  // a version above 255
         {Family::Kallor, 0x01, 35, -9},  // for another engine
-        {Family::Kallor, 0x40, 35, -6},        {Family::Kallor, 0x40, 18, -6},
-        {Family::Kallor, 0x41, 1279, -6},      {Family::Kallor, 0x41, 1280, 0},  // not summed
-        {Family::Kallor, 0x41, 0, -6},         {Family::Kallor, 0x45, 3, -7},
-        {Family::Kallor, 0x2E, 0, -5},         {Family::Kallor, 0x07, 0, -8},
-        {Family::R7V, 0x2E, 3 * 0x2000, -5},    // the locator
-        {Family::Orvell, 0x2E, 3 * 0x2000, 0},  // has none
-        {Family::R7V, 0x4F, 0x100, -8},        {Family::R7V, 0x70, 100, -12},
-        {Family::R7V, 0x72, -32, -10},         {Family::R7V, 0x73, -1, -11},
-        {Family::R7V, 0x74, 0, -13},           {Family::R7V, 0x97, -1, -13},
-        {Family::Orvell, 0x01, 35, -13},       {Family::Orvell, 0xA4, 35, -13},
+        {Family::Kallor, 0x40, 35, -6},    {Family::Kallor, 0x40, 18, -6},
+        {Family::Kallor, 0x41, 1279, -6},  {Family::Kallor, 0x41, 1280, 0},  // not summed
+        {Family::Kallor, 0x41, 0, -6},     {Family::Kallor, 0x45, 3, -7},
+        {Family::Kallor, 0x2E, 0, -5},     {Family::Kallor, 0x07, 0, -8},
+        {Family::R7V, 0x2E, 0x1800, -5},    // the locator
+        {Family::Orvell, 0x2E, 0x1800, 0},  // has none
+        {Family::R7V, 0x4F, 0x58, -8},     {Family::R7V, 0x70, 100, -12},
+        {Family::R7V, 0x72, -32, -10},     {Family::R7V, 0x73, -1, -11},
+        {Family::R7V, 0x74, 0, -13},       {Family::R7V, 0x97, -1, -13},
+        {Family::Orvell, 0x01, 35, -13},   {Family::Orvell, 0xA4, 35, -13},
         {Family::Breska, 0x97, 13, -13},  // longer than the file
         {Family::Breska, 0xA3, 0, 0},
     };
@@ -65,7 +65,7 @@ TEST(Components, OneWrongByteIsFoundAndNamed) {
 
 TEST(Components, UnknownRegionsPassButForKallor) {
     ImageSpec spec;
-    spec.components = {{0x99, Content::Data, 0, 512}};
+    spec.components = {{0x99, 512}};
     std::vector<u8> file = build(spec);
     const ILT_Region_t* region = cvfuILT_Region_GetRegionByIndex(file.data(), 0);
     MultibootVersions versions = {};
@@ -75,7 +75,7 @@ TEST(Components, UnknownRegionsPassButForKallor) {
 }
 
 TEST(Components, FirmwareVouchesForItsWholeLength) {
-    std::vector<u8> firmware = build_component({0x97, Content::NicFirmware, 0, 0x1000});
+    std::vector<u8> firmware = build_component({}, {0x97, 0x1000});
     EXPECT_EQ(cvfuValidateR7VFirmwareBuffer(firmware.data()), 1);
     base::store_le32(firmware, 12, 0);  // nothing summed is no good sum
     EXPECT_EQ(cvfuValidateR7VFirmwareBuffer(firmware.data()), 0);

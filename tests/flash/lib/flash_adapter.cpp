@@ -4,25 +4,9 @@
 #include <cstring>
 
 #include "base/checksum.h"
-#include "base/outside/simhost.h"
 #include "base/vpd.h"
 #include "flash/lib/host.h"
-
-// Time that only waits pass.
-static u64 now = 0;
-static const SimHost* clock_of_tests() {
-    static const SimHost host = [] {
-        SimHost clock = {};
-        clock.version = 1;
-        clock.now_us = [](int) { return now; };
-        clock.real_us = [](u64) { return u64{0}; };
-        clock.waited = [](u64 since, u64 length) { now = since + length; };
-        return clock;
-    }();
-    return &host;
-}
-const SimHost* simhost() { return clock_of_tests(); }
-u64 seconds_waited() { return now / 1'000'000; }
+#include "tests/support/cards.h"
 
 using namespace support;
 
@@ -30,20 +14,26 @@ namespace {
 
 FlashAdapter* current = nullptr;
 
+// Notes a call; false when it is to fail.
+bool answers(FlashAdapter& adapter, HostCall call) {
+    bool fails = adapter.fails == call || adapter.fails_at == adapter.calls.size();
+    adapter.calls.push_back(call);
+    return !fails;
+}
+
 CVFU_STATUS read_region(void* port, int region, int size, u8* content) {
     auto& adapter = *static_cast<FlashAdapter*>(port);
-    auto found = adapter.regions.find(static_cast<u32>(region));
-    if (found == adapter.regions.end() || found->first == adapter.fails_to_read) return 1;
-    std::memcpy(content, found->second.data(),
-                std::min(found->second.size(), static_cast<std::size_t>(size)));
+    u32 code = static_cast<u32>(region);
+    if (!answers(adapter, {HostCall::Read, code})) return 1;
+    std::memcpy(content, adapter.regions.at(code).data(), static_cast<std::size_t>(size));
     return 0;
 }
 
 CVFU_STATUS write_region(void* port, int region, int size, u8* content) {
     auto& adapter = *static_cast<FlashAdapter*>(port);
-    adapter.written.push_back(static_cast<u32>(region));
-    if (static_cast<u32>(region) == adapter.fails_to_write) return 1;
-    adapter.regions[static_cast<u32>(region)].assign(content, content + size);
+    u32 code = static_cast<u32>(region);
+    if (!answers(adapter, {HostCall::Write, code})) return 1;
+    std::memcpy(adapter.regions.at(code).data(), content, static_cast<std::size_t>(size));
     return 0;
 }
 
@@ -51,7 +41,7 @@ CVFU_STATUS get_layout(void* port, CVFU_FLASH_LAYOUT_TABLE** table, u32* size) {
     auto& adapter = *static_cast<FlashAdapter*>(port);
     *table = nullptr;
     *size = 0;
-    if (!adapter.has_layout) return 1;
+    if (!answers(adapter, {HostCall::Layout})) return 1;
     *size = static_cast<u32>(8 + 8 * adapter.layout.size());
     *table = static_cast<CVFU_FLASH_LAYOUT_TABLE*>(std::malloc(*size));
     (*table)->Size = *size;
@@ -66,6 +56,7 @@ void log_line(int level, const char* text) {
 
 CVFU_STATUS running_firmware(void* port, u32* major, u32* minor, u32* sub) {
     auto& adapter = *static_cast<FlashAdapter*>(port);
+    if (!answers(adapter, {HostCall::Version})) return 1;
     *major = adapter.firmware[0];
     *minor = adapter.firmware[1];
     *sub = adapter.firmware[2];
@@ -74,41 +65,59 @@ CVFU_STATUS running_firmware(void* port, u32* major, u32* minor, u32* sub) {
 
 }  // namespace
 
-FlashAdapter::FlashAdapter(u16 id) : device(id), family(converged_function(id).family) {
+FlashAdapter::FlashAdapter(u16 id, u16 chip_revision)
+    : device(id), family(converged_function(id).family), chip(card_with(id)) {
     current = this;
     gDeviceUpdateFunctionCount = 0;
     g_cvfuLogMsg = nullptr;
-    chip_revision = family == Family::R7V ? 0x58 : 1;
     flash::register_host({id, read_region, write_region, get_layout, log_line, running_firmware});
-    for (const ComponentSpec& component : image_for(family).components) {
-        bool is_boot = component.content == Content::Boot || component.content == Content::BootR7v;
-        layout.push_back({component.region, component.size + (is_boot ? 0x1000 : 0)});
-    }
-    for (const auto& row : layout) regions[row.Region].assign(row.Size, 0xFF);
-    for (u32 vpd : {0x81, 0x14, 0x16}) {
-        if (vpd != 0x81 && family != Family::Orvell) continue;
-        regions[vpd] = build_vpd({{"SN", "RFD0112A00001"},
-                                  {"V1", "01.01"},
-                                  {"V3", "01.01.01"},
-                                  {"V4", "01.01"},
-                                  {"V5", "01.01"},
-                                  {"RM", "010101"}});
-        layout.push_back({vpd, static_cast<u32>(regions[vpd].size())});
+
+    if (chip_revision) chip.revision = chip_revision;
+    constexpr u8 kWholeFlash = 0xFF;
+    for (const sim::Region& region : sim::regions_of(chip)) {
+        layout.push_back({region.code, region.size});
+        if (region.code == kWholeFlash) continue;
+        std::vector<u8>& content = regions[region.code];
+        content.assign(region.size, 0xFF);
+        for (const sim::Piece& piece : sim::new_region(chip, region))
+            base::store_bytes(content, piece.offset, piece.data);
     }
 }
 
 FlashAdapter::~FlashAdapter() { current = nullptr; }
 
 CVFU_STATUS FlashAdapter::update(const std::vector<u8>& file) {
-    return cvfuUpdateFirmwareImage2(this, device, chip_revision, 0x0B01, 0xC04A, "VKE9052",
-                                    static_cast<int>(file.size()), file.data(),
+    return cvfuUpdateFirmwareImage2(this, device, chip.revision, chip.subdevice, chip.subvendor,
+                                    chip.model.c_str(), static_cast<int>(file.size()), file.data(),
                                     [](int stage) { current->stages.push_back(stage); });
+}
+
+CVFU_STATUS FlashAdapter::read_back(const std::vector<u8>& file) {
+#if FLASH_ENGINE_VARIANT
+    return file.empty();
+#else
+    return cvfuPostValidateFirmwareImage(this, device, chip.subdevice, chip.subvendor, chip.revision,
+                                         chip.model.c_str(), static_cast<int>(file.size()), file.data());
+#endif
+}
+
+void FlashAdapter::give(u32 region, std::vector<u8> content) {
+    std::erase_if(layout, [region](const auto& row) { return row.Region == region; });
+    layout.push_back({region, static_cast<u32>(content.size())});
+    regions[region] = std::move(content);
 }
 
 bool FlashAdapter::logged(std::string_view part) const {
     for (const std::string& line : log)
         if (line.find(part) != line.npos) return true;
     return false;
+}
+
+std::vector<u32> FlashAdapter::written() const {
+    std::vector<u32> codes;
+    for (const HostCall& call : calls)
+        if (call.what == HostCall::Write) codes.push_back(call.region);
+    return codes;
 }
 
 std::vector<u8> build_vpd(const std::vector<std::pair<std::string, std::string>>& keywords,

@@ -1,41 +1,51 @@
-// An adapter function behind the flash-update library's callbacks: its flash regions in memory, what was done
-// to them, and what is to fail.
+// An adapter function behind the flash-update library's callbacks: a new chip of the simulated machine, what
+// was done to its flash, and what is to fail.
 #pragma once
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "flash_update.h"
+#include "tests/support/clock.h"
 #include "tests/support/image_builder.h"
+
+// What the library asked its host for.
+struct HostCall {
+    enum What { Layout, Version, Read, Write } what;
+    u32 region = 0;
+    bool operator==(const HostCall&) const = default;
+};
 
 class FlashAdapter {
   public:
-    // With a region for each component of its family's images, blank but for the VPD. Only the
-    // last adapter that was made is registered.
-    explicit FlashAdapter(u16 device);
+    // Only the last adapter that was made is registered.
+    explicit FlashAdapter(u16 device, u16 chip_revision = 0);  // 0: the usual one
     ~FlashAdapter();
     FlashAdapter(const FlashAdapter&) = delete;
 
     CVFU_STATUS update(const std::vector<u8>& file);
+    CVFU_STATUS read_back(const std::vector<u8>& file);  // 0 in the engine's build, which has none
+
+    // Replaces a region, and its row in the layout.
+    void give(u32 region, std::vector<u8> content);
 
     u16 device;
     Family family;
-    int chip_revision;
+    sim::ChipFacts chip;
     std::vector<_cvfu_flash_layout_table_region> layout;
     std::map<u32, std::vector<u8>> regions;
     u32 firmware[3] = {5, 4, 1};  // that runs
 
-    u32 fails_to_read = 0, fails_to_write = 0;  // region codes
-    bool has_layout = true;
+    std::optional<HostCall> fails;        // each such call
+    std::optional<std::size_t> fails_at;  // the call with this number
 
-    std::vector<u32> written;  // region codes, in order
-    std::vector<int> stages;   // told to the progress handler
+    std::vector<HostCall> calls;
+    std::vector<int> stages;  // told to the progress handler
     std::vector<std::string> log;
     bool logged(std::string_view part) const;
+    std::vector<u32> written() const;  // region codes, in order
 };
-
-// Time that the library has waited, in seconds.
-u64 seconds_waited();
 
 // Vital product data with keywords of two letters and their texts.
 using Keywords = std::vector<std::pair<std::string, std::string>>;

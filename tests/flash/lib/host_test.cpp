@@ -45,7 +45,7 @@ TEST(Hosts, RegionBuffersHaveTheRegionsSize) {
     EXPECT_EQ(buffer[size - 1], 0);
     EXPECT_EQ(make(0x9115, 0x99), CVFU_NO_REGION);
     EXPECT_EQ(make(0x9120, 0x70), CVFU_UNKNOWN_DEVICE);
-    adapter.has_layout = false;
+    adapter.fails = HostCall{HostCall::Layout};
     EXPECT_EQ(make(0x9115, 0x70), 1);
     EXPECT_EQ(cvfuMakeFlashRegionBuffer(&adapter, 0x9115, 0x70, nullptr, &buffer), CVFU_INVALID_PARAMETER);
 }
@@ -66,6 +66,7 @@ TEST(Hosts, Texts) {
 
 TEST(Hosts, RegionsOfOneFamilyAreWrittenByTheirOwnCalls) {
     FlashAdapter adapter(0x9115);
+    adapter.give(0x74, std::vector<u8>(16));  // firmware of other chips
     u8 content[16] = {};
     auto fc = [&](u16 chip, u32 region) {
         return cvfuFCUpdateR7VOptionRom(&adapter, 0, chip, content, region, sizeof content);
@@ -79,9 +80,9 @@ TEST(Hosts, RegionsOfOneFamilyAreWrittenByTheirOwnCalls) {
     EXPECT_EQ(ethernet(0x4F), 0);
     EXPECT_EQ(cvfuEthernetUpdateR7VOptionRom(&adapter, 9, content, 0x2E, sizeof content),
               CVFU_UNKNOWN_DEVICE);
-    EXPECT_TRUE(adapter.written.empty());
+    EXPECT_TRUE(adapter.written().empty());
     EXPECT_EQ(fc(0x58, 0x97), 0);
     EXPECT_EQ(fc(0x54, 0x74), 0);
     EXPECT_EQ(ethernet(0x7A), 0);
-    EXPECT_EQ(adapter.written, std::vector<u32>({0x97, 0x74, 0x7A}));
+    EXPECT_EQ(adapter.written(), std::vector<u32>({0x97, 0x74, 0x7A}));
 }

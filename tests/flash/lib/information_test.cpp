@@ -85,14 +85,14 @@ TEST(Versions, OfAnAdapterRegionByRegion) {
     EXPECT_STREQ(versions.FCFirmwareVersion, "5.04.02");
     EXPECT_STREQ(versions.FCoEFirmwareVersion, "");
     EXPECT_STREQ(versions.NicBiosBoot, "0.0.3.c");
-    EXPECT_STREQ(versions.FCBiosBoot, "3.12");
+    EXPECT_STREQ(versions.FCBiosBoot, "3.43");  // of a new chip: no file has it for this card
     EXPECT_STREQ(versions.FCoEEFIBoot, "3.12");
     EXPECT_STREQ(versions.iSCSIBiosBoot, "3.12");
     EXPECT_STREQ(versions.BootLoader, "3.12.45");
 
-    adapter.fails_to_read = 0x4F;
+    adapter.fails = HostCall{HostCall::Read, 0x4F};
     EXPECT_EQ(read(), 1);
-    EXPECT_STREQ(versions.FCBiosBoot, "3.12");
+    EXPECT_STREQ(versions.FCBiosBoot, "3.43");
     EXPECT_STREQ(versions.BootLoader, "");
     EXPECT_EQ(cvfuGetFlashVersions(&adapter, 0x9135, 1, &versions), CVFU_UNKNOWN_DEVICE);
     EXPECT_EQ(cvfuGetFlashVersions(&adapter, 0x9130, 1, nullptr), CVFU_INVALID_PARAMETER);
@@ -102,8 +102,6 @@ TEST(Versions, OfAdaptersOfEachFamily) {
     for (u16 device : {0x9120, 0x9140, 0x9150}) {
         FlashAdapter adapter(device);
         ASSERT_EQ(adapter.update(build(image_for(adapter.family))), 0);
-        if (adapter.family == Family::R7V)
-            adapter.layout.erase(adapter.layout.begin() + 6);  // firmware of old chips
         CVFU_FW_IMAGE_VERSIONS versions;
         EXPECT_EQ(cvfuGetFlashVersions(&adapter, device, 0, &versions), 0);
         EXPECT_STREQ(versions.NICFirmwareVersion, "3.12.45");
@@ -113,7 +111,7 @@ TEST(Versions, OfAdaptersOfEachFamily) {
 
 TEST(SupportedAdapters, AreThoseOfTheLabelledLists) {
     ImageSpec spec = image_for(Family::R7V);
-    EXPECT_EQ(supported(build(spec)).devices, std::vector<u32>({0x9115}));
+    EXPECT_EQ(supported(build(spec)).devices, std::vector<u32>({0x9120}));
     EXPECT_EQ(supported(build(spec)).chips, "B0, C0");
     spec.card_lists = {{0, {{0x9127}}}, {1, {{0x9115}, {0x9120}}}, {2, {{0x9125}, {0x9115}}}};
     EXPECT_EQ(supported(build(spec)).devices, std::vector<u32>({0x9115, 0x9120, 0x9125}));
@@ -141,10 +139,8 @@ TEST(SupportedAdapters, OfPlainFibreChannelFirmware) {
 
 TEST(BootSettings, OfEachPort) {
     FlashAdapter adapter(0x9115);
-    for (auto [region, size] : {std::pair{0x65u, 0x1000u}, {0x15u, 0x200u}, {0x17u, 0x200u}}) {
-        adapter.layout.push_back({region, size});
-        adapter.regions[region].resize(size);
-    }
+    for (u32 region : {0x65, 0x15, 0x17})
+        adapter.give(region, std::vector<u8>(adapter.regions[region].size()));
     base::store_le16(adapter.regions[0x65], 0x7B0, 0x0312);
     base::store_le16(adapter.regions[0x65], 0xBB0, 0x0701);
     base::store_le16(adapter.regions[0x17], 0x100, 8);
@@ -160,7 +156,7 @@ TEST(BootSettings, OfEachPort) {
         EXPECT_EQ(info.FCBFSEnabled, c.boot_from_san);
     }
     CVFU_BOOTINFO_T info;
-    adapter.fails_to_read = 0x65;  // the other settings are still read
+    adapter.fails = HostCall{HostCall::Read, 0x65};  // the other settings are still read
     EXPECT_EQ(cvfuGetPortBootInfo(&adapter, 0x9115, 1, &info), 1);
     EXPECT_EQ(info.FCBFSEnabled, 1);
     adapter.layout.clear();

@@ -46,7 +46,9 @@ TEST(LayoutTable, BothFormsAndAWrongSumAreAccepted) {
     base::store_text(file, 0, "VILT");
     base::store_le16(file, 4, 2);
     EXPECT_NE(cvfuCalculateChksum(file.data(), cvfuILT_Header_GetTableLength(file.data()) / 2), 0);
-    EXPECT_EQ(cvfuValidateFirmwareImage(0x9115, 0, 0, 0x58, static_cast<int>(file.size()), file.data()), 0);
+    EXPECT_EQ(
+        cvfuValidateFirmwareImage(0x9115, 0xFFFF, 0xFFFF, 0x58, static_cast<int>(file.size()), file.data()),
+        0);
 }
 
 TEST(LayoutTable, GivesEachCardItsType) {
@@ -93,8 +95,7 @@ TEST(LayoutTable, FirmwareMustSuitTheChip) {
     };
     for (const auto& c : cases) {
         ImageSpec spec;
-        for (auto [region, chip] : c.components)
-            spec.components.push_back({region, Content::Data, 0, 512, {}, 0, chip});
+        for (auto [region, chip] : c.components) spec.components.push_back({region, 4096, {}, 0, chip});
         std::vector<u8> file = build(spec);
         EXPECT_EQ(cvfuValidateILTChipVersion(c.chip, file.data(), static_cast<u32>(file.size())), c.status);
     }

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "base/checksum.h"
+#include "base/settings.h"
 #include "tests/flash/lib/flash_adapter.h"
 
 using namespace support;
@@ -13,31 +14,18 @@ namespace {
 
 constexpr bool kEngine = FLASH_ENGINE_VARIANT;
 
-CVFU_STATUS read_back(FlashAdapter& adapter, const std::vector<u8>& file) {
-#if FLASH_ENGINE_VARIANT
-    static_cast<void>(adapter), static_cast<void>(file);
-    return CVFU_SUCCESS;
-#else
-    return cvfuPostValidateFirmwareImage(&adapter, adapter.device, 0x0B01, 0xC04A, adapter.chip_revision,
-                                         "VKE9052", static_cast<int>(file.size()), file.data());
-#endif
-}
+// A function of each card, and those with rules of their own.
+constexpr u16 kFunctions[] = {0x9115, 0x9120, 0x9125, 0x9130, 0x9135, 0x9140, 0x6110, 0x9145, 0x9150, 0x9155};
 
-// Where a region's component stands in the specification.
-std::size_t index_of(const ImageSpec& spec, u32 region) {
-    for (std::size_t i = 0; i < spec.components.size(); ++i)
-        if (spec.components[i].region == region) return i;
-    throw std::out_of_range("no such component");
-}
+bool is_vpd(u32 region) { return region == 0x81 || region == 0x14 || region == 0x16; }
 
 }  // namespace
 
 TEST(Update, AFileGoesToItsRegionsInOrderAndIsReadBack) {
-    const Codes orvell = {0x07, 0x2E, 0xA2, 0x4F, 0x70, 0x72, 0x73, 0xA4, 0x01, 0x97, 0x81, 0x14, 0x16};
+    const Codes converged = {0x2E, 0xA2, 0x4F, 0x70, 0x72, 0x73, 0xA4, 0x97, 0x81, 0x14, 0x16};
     const Codes breska = {0x2E, 0xA2, 0x4F, 0x70, 0x72, 0x73, 0x97, 0xA3, 0xB1, 0x81};
     const struct {
-        u16 device;
-        int chip_revision;
+        u16 device, chip_revision;
         Codes written;
         std::vector<int> stages;
     } cases[] = {
@@ -47,24 +35,27 @@ TEST(Update, AFileGoesToItsRegionsInOrderAndIsReadBack) {
          {1, 2, 3, 4, 5, 6, 7, 9, 10}},  // has no firmware
         {0x9115, 0x54, {0x07, 0x4F, 0x2E, 0x70, 0x72, 0x73, 0x74, 0x81}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
         {0x9120, 0x60, {0x07, 0x4F, 0x2E, 0x70, 0x72, 0x73, 0x97, 0x81}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
-        {0x9140, 1, orvell, {1, 11, 4, 2, 3, 5, 6, 7, 12, 13, 8, 9, 14, 15, 10}},
-        {0x6110, 2, orvell, {1, 11, 4, 2, 3, 5, 6, 7, 12, 13, 8, 9, 14, 15, 10}},
+        {0x9140, 1, converged, {1, 4, 2, 3, 5, 6, 7, 12, 8, 9, 14, 15, 10}},
+        {0x6110,
+         2,
+         {0x07, 0x70, 0x72, 0x73, 0x01, 0x97, 0x81, 0x14, 0x16},
+         {1, 11, 5, 6, 7, 13, 8, 9, 14, 15, 10}},
         {0x9155, 7, breska, {1, 4, 2, 3, 5, 6, 7, 8, 16, 17, 9, 10}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.device);
-        FlashAdapter adapter(c.device);
-        adapter.chip_revision = c.chip_revision;
+        FlashAdapter adapter(c.device, c.chip_revision);
         std::vector<u8> file = build(image_for(adapter.family));
         u64 start = seconds_waited();
         EXPECT_EQ(adapter.update(file), 0);
-        EXPECT_EQ(adapter.written, c.written);
+        EXPECT_EQ(adapter.written(), c.written);
         EXPECT_EQ(adapter.stages, c.stages);
         std::size_t vpds = adapter.family == Family::Orvell ? 3 : 1;
         EXPECT_EQ(seconds_waited() - start,
                   2 * (c.written.size() - vpds) + (adapter.family == Family::Breska ? 2 : 1));
-        EXPECT_EQ(read_back(adapter, file), 0);
-        EXPECT_EQ(keyword(adapter.regions[0x81], "RM"), "050207");
+        EXPECT_EQ(adapter.read_back(file), 0);
+        for (std::size_t i = c.written.size() - vpds; i < c.written.size(); ++i)
+            EXPECT_EQ(keyword(adapter.regions[c.written[i]], "RM"), "050207");
     }
 }
 
@@ -74,20 +65,20 @@ TEST(Update, BootCodeIsMadeForTheAdapterAndKeepsItsSettings) {
     std::vector<u8> file = build(spec);
     const ComponentSpec& fcoe = spec.components[index_of(spec, 0x07)];
 
-    // What the adapter has now: other settings, another subsystem vendor.
+    // The user has changed the settings, and the board is another maker's.
     std::vector<u8>& region = adapter.regions[0x07];
-    base::store_bytes(region, 0, build_component(fcoe));
-    base::store_text(region, 32, "\x53\x4B");
-    std::size_t settings = *base::find(region, "MEKXP ") + 6;
-    std::fill_n(region.begin() + static_cast<std::ptrdiff_t>(settings), 508, u8{0x5A});
+    std::size_t settings = *base::find(region, "MEKXP ") + 2;
+    ++region[settings + 300];
+    base::store_le16(region, 32, KeshVendorId);
+    const std::vector<u8> before = region;
 
     ASSERT_EQ(adapter.update(file), 0);
     EXPECT_EQ(base::text_at(region, 9, 4), "9120");
     EXPECT_EQ(region[20], 51);
-    EXPECT_EQ(base::text_at(region, 32, 2), "SK");
+    EXPECT_EQ(base::load_le16(region, 32), KeshVendorId);
     EXPECT_EQ(base::load_le16(region, 42), 0x9120);
-    EXPECT_EQ(base::text_at(region, 68, 19), "VKE9052    ");
-    EXPECT_EQ(region[settings], 0x5A);
+    EXPECT_EQ(base::text_at(region, 68, 19), "VKE9320    ");
+    EXPECT_TRUE(std::equal(&region[settings], &region[settings + 512], &before[settings]));
     std::size_t bios = region[2] * 512u;
     EXPECT_EQ(static_cast<u8>(base::sum8(base::Bytes(region).first(bios)) - region[bios - 2]), 0);
 
@@ -103,49 +94,92 @@ TEST(Update, ARefusedFileLeavesTheFlashAlone) {
     using Spec = ImageSpec&;
     using File = std::vector<u8>&;
     auto none = [](auto&) {};
+    auto boot_code = [](Spec spec) { return offset_of(spec, index_of(spec, 0x07)); };
     const struct {
         const char* fault;
         std::function<void(Spec)> change;
         std::function<void(File)> damage;
         CVFU_STATUS status;
+        u16 chip_revision = 0x58;
     } cases[] = {
         {"empty", none, [](File file) { file.clear(); }, CVFU_WRONG_IMAGE},
+        {"no header", none, [](File file) { file.resize(31); }, CVFU_WRONG_IMAGE},
         {"signature", none, [](File file) { file[0] = 'W'; }, CVFU_NO_LAYOUT_SIGNATURE},
         {"cut table", none, [](File file) { file.resize(100); }, CVFU_INVALID_LAYOUT},
-        {"table longer than the file", none, [](File file) { base::store_le16(file, 10, 257); },
-         CVFU_INVALID_LAYOUT},
+        {"too many entries", none, [](File file) { base::store_le16(file, 10, 257); }, CVFU_INVALID_LAYOUT},
         {"table version", none, [](File file) { file[4] = 3; }, CVFU_INVALID_LAYOUT},
         {"no card lists", [](Spec spec) { spec.card_lists.clear(); }, none, CVFU_WRONG_IMAGE},
-        {"other board", [](Spec spec) { spec.card_lists[0].cards[0].subsystem_device = 0x0B02; }, none,
+        {"not in the default list", [](Spec spec) { spec.card_lists.back().cards.clear(); }, none,
          CVFU_WRONG_IMAGE},
-        {"other family", [](Spec spec) { spec.card_lists[0].cards[0].device = 0x9130; }, none,
+        {"without a card type", [](Spec spec) { spec.card_lists.front().cards.clear(); }, none,
          CVFU_WRONG_IMAGE},
+        {"other board",
+         [](Spec spec) {
+             spec.card_lists = {{0, {{0x9115, 0x0141}}}};
+         },
+         none, CVFU_WRONG_IMAGE},
+        {"other maker's board",
+         [](Spec spec) {
+             spec.card_lists = {{0, {{0x9115, 0xFFFF, KeshVendorId}}}};
+         },
+         none, CVFU_WRONG_IMAGE},
+        {"other family",
+         [](Spec spec) {
+             spec.card_lists = {{0, {{0x9130}}}};
+         },
+         none, CVFU_WRONG_IMAGE},
         {"no firmware", [](Spec spec) { spec.components.pop_back(); }, none, CVFU_OTHER_CHIP},
         {"other chip", [](Spec spec) { spec.components[0].chip_revision = 0x54; }, none, CVFU_OTHER_CHIP},
         {"swapped cards",
          [](Spec spec) {
-             spec.card_lists.insert(spec.card_lists.begin(), {0x8002, {{0x9115}}});
+             spec.card_lists.front().card_type = 0x8002;
              spec.components[0].card_types = 2;
          },
          none, CVFU_INVALID_IMAGE},
         {"cut component", none, [](File file) { file.pop_back(); }, CVFU_INVALID_IMAGE},
-        {"damaged firmware", none, [](File file) { ++file[file.size() - 5000]; }, CVFU_INVALID_IMAGE},
         {"component too large", [](Spec spec) { spec.components[3].size += 0x20; }, none, CVFU_WRONG_IMAGE},
-        {"no room for the table", [](Spec spec) { spec.components[0].size += 0x1000 - 0x20; }, none,
+        {"no room for the table", [](Spec spec) { spec.components[0].size = 0x40000 - 0x20; }, none,
          CVFU_WRONG_IMAGE},
         // The BIOS gives itself no size: only making it for the adapter shows that.
         {"boot code without checksum", none,
-         [](File file) { file[offset_of(image_for(Family::R7V), 0) + 2] = 0; }, CVFU_NOT_COMBINED},
+         [&](File file) {
+             ImageSpec spec = image_for(Family::R7V);
+             file[boot_code(spec) + 2] = 0;
+         },
+         CVFU_NOT_COMBINED},
+        // Chips of this revision take no firmware, and there is nothing else.
+        {"nothing to write",
+         [](Spec spec) { spec.components.erase(spec.components.begin(), spec.components.end() - 1); }, none,
+         CVFU_NO_REGION, 0x50},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.fault);
-        FlashAdapter adapter(0x9115);
+        FlashAdapter adapter(0x9115, c.chip_revision);
         ImageSpec spec = image_for(adapter.family);
         c.change(spec);
         std::vector<u8> file = build(spec);
         c.damage(file);
         EXPECT_EQ(adapter.update(file), c.status);
-        EXPECT_EQ(adapter.written, Codes());
+        EXPECT_EQ(adapter.written(), Codes());
+    }
+}
+
+TEST(Update, EveryComponentForTheAdapterMustBeGood) {
+    for (u16 device : {0x9115, 0x9135, 0x6110, 0x9150}) {
+        const ImageSpec spec = image_for(converged_function(device).family);
+        const std::vector<u8> good = build(spec);
+        u16 card_type = device == 0x6110 ? kFcCards : kConvergedCards;
+        for (std::size_t i = 0; i < spec.components.size(); ++i) {
+            const ComponentSpec& component = spec.components[i];
+            SCOPED_TRACE(testing::Message() << std::hex << device << " " << int{component.region});
+            std::vector<u8> file = good;
+            for (std::size_t byte : {0, 19}) file[offset_of(spec, i) + byte] ^= 1;  // mark, version
+            bool is_for_others = component.card_types && !(component.card_types & card_type);
+            bool has_no_marks = component.region == 0xA3 || component.region == 0xB1;
+            FlashAdapter adapter(device);
+            EXPECT_EQ(adapter.update(file), is_for_others || has_no_marks ? 0 : CVFU_INVALID_IMAGE);
+            EXPECT_EQ(adapter.written().empty(), !is_for_others && !has_no_marks);
+        }
     }
 }
 
@@ -164,72 +198,68 @@ TEST(Update, OnlyKnownAdaptersAndChipsAreUpdated) {
     EXPECT_EQ(cvfuValidateChipRevision(0x9150, 0), 3);
     EXPECT_EQ(cvfuValidateChipRevision(0x8000, 0), 0);
     // A check needs no callbacks. Kallor adapters have no update in this library.
-    auto check = [](u32 device, const std::vector<u8>& image) {
-        return cvfuValidateFirmwareImage(device, 0, 0, 0x58, static_cast<int>(image.size()), image.data());
+    auto check = [](u32 device, u32 board, const std::vector<u8>& image) {
+        return cvfuValidateFirmwareImage(device, board, MakerPciVendorId, 0x58,
+                                         static_cast<int>(image.size()), image.data());
     };
-    EXPECT_EQ(check(0x9125, file), 0);
-    EXPECT_EQ(check(0x8000, build(image_for(Family::Kallor))), CVFU_UNKNOWN_DEVICE);
+    EXPECT_EQ(check(0x9125, 0x0140, file), 0);
+    EXPECT_EQ(check(0x8000, 0x0180, build(image_for(Family::Kallor))), CVFU_UNKNOWN_DEVICE);
     EXPECT_EQ(cvfuValidateFirmwareImage(0x9115, 0, 0, 0x58, 0, nullptr), CVFU_FAILED);
 }
 
-TEST(Update, AFailedWriteEndsItWithTheRegionsStatus) {
-    const struct {
-        u16 device;
-        std::map<u32, CVFU_STATUS> statuses;
-    } cases[] = {
-        {0x9115,
-         {{0x07, 23}, {0x4F, 22}, {0x2E, 21}, {0x70, 20}, {0x72, 19}, {0x73, 11}, {0x97, 24}, {0x81, 0}}},
-        {0x9125, {{0x70, 0}}},  // iSCSI functions do without their register table
-        {0x9140, {{0x70, 0}}},
-        {0x9130, {{0x07, 29}, {0x70, 20}, {0xA2, 23}, {0xA4, 31}, {0x01, 30}, {0x14, 0}}},
-        {0x9155, {{0x70, 20}, {0xA3, 34}, {0xB1, 35}, {0x81, 39}}},
+TEST(Update, ACallThatFailsEndsItWithTheRegionsStatus) {
+    const std::map<u32, CVFU_STATUS> statuses = {
+        {0x01, 30}, {0x07, 23}, {0x2E, 21}, {0x4F, 22}, {0x70, 20}, {0x72, 19}, {0x73, 11}, {0x97, 24},
+        {0xA2, 23}, {0xA3, 34}, {0xA4, 31}, {0xB1, 35}, {0x81, 0},  {0x14, 0},  {0x16, 0},
     };
-    for (const auto& c : cases)
-        for (auto [region, status] : c.statuses) {
-            SCOPED_TRACE(testing::Message() << std::hex << c.device << " " << region);
-            FlashAdapter adapter(c.device);
-            adapter.fails_to_write = region;
-            EXPECT_EQ(adapter.update(build(image_for(adapter.family))), status);
-            bool ended_there = status && status != CVFU_VPD_NOT_RESTORED;
-            EXPECT_TRUE(!ended_there || adapter.written.back() == region);
-            EXPECT_EQ(adapter.stages.back(), 10);
+    const std::map<std::pair<u16, u32>, CVFU_STATUS> exceptions = {
+        {{0x6110, 0x07}, 29},  // Fibre Channel, not FCoE
+        {{0x9125, 0x70}, 0},   // iSCSI functions do without their register table
+        {{0x9140, 0x70}, 0},  {{0x9145, 0x81}, 39}, {{0x9150, 0x81}, 39}, {{0x9155, 0x81}, 39},
+    };
+    for (u16 device : kFunctions) {
+        const std::vector<u8> file = build(image_for(converged_function(device).family));
+        FlashAdapter good(device);
+        ASSERT_EQ(good.update(file), 0);
+        for (std::size_t i = 0; i < good.calls.size(); ++i) {
+            // What is asked for first, the layout or a version, serves the region behind it.
+            std::size_t next = i;
+            while (!good.calls[next].region) ++next;
+            u32 region = good.calls[next].region;
+            SCOPED_TRACE(testing::Message() << std::hex << device << " call " << i << " for " << region);
+            auto exception = exceptions.find({device, region});
+            CVFU_STATUS expected = exception == exceptions.end() ? statuses.at(region) : exception->second;
+            if (i == 0) expected = CVFU_FAILED;
+            if (good.calls[i].what == HostCall::Version) expected = CVFU_SUCCESS;
+
+            FlashAdapter adapter(device);
+            adapter.fails_at = i;
+            EXPECT_EQ(adapter.update(file), expected);
+            if (expected && !is_vpd(region)) {
+                EXPECT_EQ(adapter.calls.size(), i + 1);
+                EXPECT_EQ(keyword(adapter.regions[0x81], "RM"), "021406");  // as before
+            }
+            EXPECT_EQ(adapter.stages.empty(), i == 0);
         }
+    }
 }
 
 TEST(Update, AFailureIsNotForgottenWhenTheSameContentGoesElsewhereToo) {
     FlashAdapter adapter(0x9115);
     adapter.layout.push_back({0x72, 0x20000});
-    adapter.fails_to_write = 0x72;
+    adapter.fails = HostCall{HostCall::Write, 0x72};
     EXPECT_EQ(adapter.update(build(image_for(adapter.family))), CVFU_BOOT_LOADER_WRITE);
-    EXPECT_EQ(std::count(adapter.written.begin(), adapter.written.end(), 0x72u), kEngine ? 2 : 1);
+    Codes written = adapter.written();
+    EXPECT_EQ(std::count(written.begin(), written.end(), 0x72u), kEngine ? 2 : 1);
 }
 
-TEST(Update, BootCodeThatCannotKeepItsSettingsIsNotWritten) {
-    const struct {
-        u16 device;
-        u32 region;
-        CVFU_STATUS status;
-    } cases[] = {{0x9115, 0x07, 23}, {0x9130, 0x07, 29}, {0x9130, 0xA2, 23}, {0x9150, 0x4F, 22}};
-    for (const auto& c : cases) {
-        FlashAdapter adapter(c.device);
-        adapter.fails_to_read = c.region;
-        EXPECT_EQ(adapter.update(build(image_for(adapter.family))), c.status);
-        EXPECT_EQ(std::count(adapter.written.begin(), adapter.written.end(), c.region), 0);
-        EXPECT_EQ(keyword(adapter.regions[0x81], "RM"), "010101");
-    }
-}
-
-TEST(Update, AnAdapterWithoutFlashLayoutIsLeftAlone) {
+TEST(Update, AnAdapterWithoutFlashRegionsIsLeftAlone) {
     for (u16 device : {0x9115, 0x9150}) {
         FlashAdapter adapter(device);
-        std::vector<u8> file = build(image_for(adapter.family));
-        adapter.has_layout = false;
-        EXPECT_EQ(adapter.update(file), CVFU_FAILED);
-        EXPECT_TRUE(adapter.stages.empty());
-        adapter.has_layout = true;
         adapter.layout.clear();
-        EXPECT_EQ(adapter.update(file), device == 0x9115 ? CVFU_FLASH_READ : CVFU_FAILED);
-        EXPECT_TRUE(adapter.written.empty());
+        EXPECT_EQ(adapter.update(build(image_for(adapter.family))),
+                  device == 0x9115 ? CVFU_FLASH_READ : CVFU_FAILED);
+        EXPECT_TRUE(adapter.written().empty());
     }
 }
 
@@ -248,8 +278,9 @@ TEST(Update, SomeFirmwareDoesNotTakeTheRegisterTable) {
         std::copy(std::begin(c.firmware), std::end(c.firmware), adapter.firmware);
         std::vector<u8> file = build(image_for(adapter.family));
         ASSERT_EQ(adapter.update(file), 0);
-        EXPECT_EQ(std::count(adapter.written.begin(), adapter.written.end(), 0x70u), c.written);
-        EXPECT_EQ(read_back(adapter, file), 0);
+        Codes written = adapter.written();
+        EXPECT_EQ(std::count(written.begin(), written.end(), 0x70u), c.written);
+        EXPECT_EQ(adapter.read_back(file), 0);
     }
 }
 
@@ -267,11 +298,12 @@ TEST(Update, OfTwoFittingComponentsTheLastOneStays) {
     }
     std::vector<u8> file = build(spec);
     ASSERT_EQ(adapter.update(file), 0);
-    EXPECT_EQ(std::count(adapter.written.begin(), adapter.written.end(), 0x72u), 2);
+    Codes written = adapter.written();
+    EXPECT_EQ(std::count(written.begin(), written.end(), 0x72u), 2);
     base::Bytes trailer = base::Bytes(adapter.regions[0x72]).last(32);
     EXPECT_EQ(trailer[4], 9);
     EXPECT_EQ(trailer[6], 1);
-    EXPECT_EQ(read_back(adapter, file), 0);
+    EXPECT_EQ(adapter.read_back(file), 0);
 }
 
 #if !FLASH_ENGINE_VARIANT
@@ -279,16 +311,17 @@ TEST(ReadBack, ShowsWhatDiffersAndWhatCannotBeRead) {
     FlashAdapter adapter(0x9130);
     std::vector<u8> file = build(image_for(adapter.family));
     ASSERT_EQ(adapter.update(file), 0);
-    for (const auto& row : adapter.layout) {
-        SCOPED_TRACE(row.Region);
-        bool is_vpd = keyword(adapter.regions[row.Region], "SN") != "" || row.Region == 0x74;
-        u8& last = adapter.regions[row.Region].back();
-        last ^= 1;
-        EXPECT_EQ(read_back(adapter, file), is_vpd ? 0 : CVFU_FLASH_DIFFERS);
-        last ^= 1;
-        adapter.fails_to_read = row.Region;
-        EXPECT_EQ(read_back(adapter, file), is_vpd ? 0 : CVFU_FLASH_READ);
-        adapter.fails_to_read = 0;
+    Codes written = adapter.written();
+    for (auto& [region, content] : adapter.regions) {
+        SCOPED_TRACE(region);
+        bool is_compared =
+            std::count(written.begin(), written.end(), region) != 0 && !is_vpd(region);  // VPD is the board's
+        content.back() ^= 1;
+        EXPECT_EQ(adapter.read_back(file), is_compared ? CVFU_FLASH_DIFFERS : 0);
+        content.back() ^= 1;
+        adapter.fails = HostCall{HostCall::Read, region};
+        EXPECT_EQ(adapter.read_back(file), is_compared ? CVFU_FLASH_READ : 0);
+        adapter.fails.reset();
     }
 }
 #endif

@@ -98,9 +98,9 @@ TEST(Vpd, AnUpdateRenewsTheVersionsThatTheBoardKeeps) {
     };
     for (const auto& c : cases) {
         FlashAdapter adapter(c.device);
-        adapter.regions[0x81] = build_vpd(c.before);
+        adapter.give(0x81, build_vpd(c.before));
         EXPECT_EQ(cvfuUpdateAndRestoreR7VVPD(&adapter, 0, c.device, &versions, 0x400), c.status);
-        EXPECT_EQ(adapter.written.size(), c.status ? 0u : 1u);
+        EXPECT_EQ(adapter.written().size(), c.status ? 0u : 1u);
         EXPECT_TRUE(is_balanced(adapter.regions[0x81]));
         for (const auto& [name, text] : c.after) EXPECT_EQ(keyword(adapter.regions[0x81], name), text);
     }
