@@ -244,13 +244,25 @@ TEST(Update, ACallThatFailsEndsItWithTheRegionsStatus) {
     }
 }
 
-TEST(Update, AFailureIsNotForgottenWhenTheSameContentGoesElsewhereToo) {
-    FlashAdapter adapter(0x9115);
-    adapter.layout.push_back({0x72, 0x20000});
-    adapter.fails = HostCall{HostCall::Write, 0x72};
-    EXPECT_EQ(adapter.update(build(image_for(adapter.family))), CVFU_BOOT_LOADER_WRITE);
-    Codes written = adapter.written();
-    EXPECT_EQ(std::count(written.begin(), written.end(), 0x72u), kEngine ? 2 : 1);
+TEST(Update, ARegionThatIsListedTwiceGetsASecondTryInTheEngine) {
+    const std::vector<u8> file = build(image_for(Family::R7V));
+    const HostCall write = {HostCall::Write, 0x72};
+    auto update = [&](FlashAdapter& adapter) {
+        adapter.layout.push_back({0x72, 0x20000});
+        return adapter.update(file);
+    };
+    FlashAdapter good(0x9115);
+    ASSERT_EQ(update(good), 0);
+    EXPECT_EQ(std::count(good.calls.begin(), good.calls.end(), write), 2);
+
+    FlashAdapter once(0x9115);
+    once.fails_at = std::find(good.calls.begin(), good.calls.end(), write) - good.calls.begin();
+    EXPECT_EQ(update(once), kEngine ? CVFU_SUCCESS : CVFU_BOOT_LOADER_WRITE);
+
+    FlashAdapter always(0x9115);
+    always.fails = write;
+    EXPECT_EQ(update(always), CVFU_BOOT_LOADER_WRITE);
+    EXPECT_EQ(always.calls.back(), write);
 }
 
 TEST(Update, AnAdapterWithoutFlashRegionsIsLeftAlone) {
@@ -322,6 +334,23 @@ TEST(ReadBack, ShowsWhatDiffersAndWhatCannotBeRead) {
         adapter.fails = HostCall{HostCall::Read, region};
         EXPECT_EQ(adapter.read_back(file), is_compared ? CVFU_FLASH_READ : 0);
         adapter.fails.reset();
+    }
+}
+
+TEST(ReadBack, LeavesTheBiosSettingsToTheUser) {
+    for (u8 region : {0xA2, 0x4F}) {
+        FlashAdapter adapter(0x9130);
+        const ImageSpec spec = image_for(adapter.family);
+        std::vector<u8> file = build(spec);
+        base::store_text(file, offset_of(spec, index_of(spec, region)) + 0x200, "MEKXP ");
+        ASSERT_EQ(adapter.update(file), 0);
+        std::vector<u8>& content = adapter.regions[region];
+        std::size_t settings = base::find(content, "MEKXP ").value() + 6;
+        ++content[settings];
+        --content[settings + 1];  // the checksum stays right
+        EXPECT_EQ(adapter.read_back(file), 0) << int{region};
+        ++content[settings + 600];
+        EXPECT_EQ(adapter.read_back(file), CVFU_FLASH_DIFFERS) << int{region};
     }
 }
 #endif
