@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/checksum.h"
+#include "sim/machine/chip_areas.h"
 #include "tests/flash/lib/flash_adapter.h"
 
 namespace {
@@ -73,6 +74,32 @@ TEST(BoardText, ChangesTheFieldsOfItsAdapter) {
     ASSERT_EQ(board.replace("WORD_A [0-FFFFFFFFh] = 1\nCHECKSUM [0-FFFFFFFFh] = 0\n"), 0);
     EXPECT_EQ(base::load_le32(board.regions[0x71], 0), 1u);
     EXPECT_EQ(base::sum32(board.regions[0x71]), 0u);
+}
+
+// A text of all that a new board has, with one value changed.
+TEST(BoardText, DescribesAWholeBoard) {
+    FlashAdapter adapter(0x9120);
+    sim::Area board = sim::new_board_configuration(adapter.chip);
+    std::vector<sim::Field> fields =
+        sim::without_gaps(board.fields, static_cast<u32>(board.image.size()), 32);
+    for (sim::Field& field : fields) {
+        if (field.byte == 0) field.name = "DEVICE_ID_0";  // ids are compared, not written
+        if (field.name == "Subsystem ids at 380") field.name = "SUBVEND_SUBDEV_0";
+        if (field.name == "Checksum") field.name = "CHECKSUM";
+    }
+    std::vector<u8> described = board.image;
+    base::store_le32(described, 0, adapter.device);
+    base::store_le32(described, 260, 533);
+    std::string text = sim::template_text(described, fields, sim::Radix::Hexadecimal);
+
+    std::vector<u8> expected = adapter.regions[0x71];
+    base::store_le32(expected, 260, 533);
+    base::store_le32(expected, 4092, 0);
+    base::store_le32(expected, 4092, -base::sum32(expected));
+    EXPECT_EQ(cvfuUpdateBoardConfigData(&adapter, adapter.device, adapter.chip.subdevice,
+                                        adapter.chip.subvendor, static_cast<int>(text.size()), text.data()),
+              0);
+    EXPECT_EQ(adapter.regions[0x71], expected);
 }
 
 TEST(BoardText, IsWrittenWholeOrNotAtAll) {

@@ -98,14 +98,18 @@ TEST(Versions, OfAnAdapterRegionByRegion) {
     EXPECT_EQ(cvfuGetFlashVersions(&adapter, 0x9130, 1, nullptr), CVFU_INVALID_PARAMETER);
 }
 
-TEST(Versions, OfAdaptersOfEachFamily) {
-    for (u16 device : {0x9120, 0x9140, 0x9150}) {
+TEST(Versions, OfEachCardNewAndUpdated) {
+    for (u16 device : {0x9120, 0x9140, 0x6110, 0x9150}) {
+        SCOPED_TRACE(device);
         FlashAdapter adapter(device);
-        ASSERT_EQ(adapter.update(build(image_for(adapter.family))), 0);
-        CVFU_FW_IMAGE_VERSIONS versions;
-        EXPECT_EQ(cvfuGetFlashVersions(&adapter, device, 0, &versions), 0);
-        EXPECT_STREQ(versions.NICFirmwareVersion, "3.12.45");
-        EXPECT_STREQ(versions.iSCSIBiosBoot, "3.12");
+        for (bool is_new : {true, false}) {
+            CVFU_FW_IMAGE_VERSIONS versions;
+            EXPECT_EQ(cvfuGetFlashVersions(&adapter, device, 0, &versions), 0);
+            EXPECT_STREQ(versions.MultiBootVersion, is_new ? "2.14.06" : "5.02.07");
+            EXPECT_STREQ(versions.NICFirmwareVersion, is_new ? "5.8.11" : "3.12.45");
+            EXPECT_STREQ(versions.PegTune, is_new ? "5.8.11" : "3.12.45");
+            ASSERT_EQ(adapter.update(build(image_for(adapter.family))), 0);
+        }
     }
 }
 
