@@ -50,8 +50,9 @@ std::optional<Container> read_as(const std::string& path, u64 most) {
     Container content;
     u64 expected = facts.st_size > 0 ? static_cast<u64>(facts.st_size) : 4096;  // files of /proc tell no size
     if (expected > most) return std::nullopt;
+    content.resize(expected + 1);  // the last byte shows the end without growing
     for (u64 filled = 0;;) {
-        content.resize(std::min(std::max(expected + 1, filled + 4096), most + 1));
+        if (filled == content.size()) content.resize(std::min(2 * filled, most + 1));
         ssize_t size = ::read(file.get(), content.data() + filled, content.size() - filled);
         if (size < 0 && errno == EINTR) continue;
         if (size < 0) return std::nullopt;
@@ -61,6 +62,17 @@ std::optional<Container> read_as(const std::string& path, u64 most) {
             content.resize(filled);
             return content;
         }
+    }
+}
+
+// A new file beside `path`, which gets its name. Others may write to the same folder: what they left there is
+// neither followed nor touched.
+Descriptor create_beside(std::string& path, mode_t mode) {
+    const std::string name = path + ".";
+    for (int i = 0;; ++i) {
+        path = name + std::to_string(i);
+        int number = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+        if (number >= 0 || errno != EEXIST) return Descriptor(number);
     }
 }
 }  // namespace
@@ -85,13 +97,13 @@ bool replace(const std::string& path, Bytes data, u32 mode) {
         target = real;
         std::free(real);
     }
-    std::string beside = target + ".XXXXXX";
-    Descriptor file(::mkostemp(beside.data(), O_CLOEXEC));
+    std::string beside = target;
+    Descriptor file = create_beside(beside, exists ? 0600 : mode);
     if (!file) return false;
     bool done = write_all(file.get(), data) &&
-                ::fchmod(file.get(), exists ? old.st_mode & 07777 : mode) == 0 &&
                 (!exists || ::fchown(file.get(), old.st_uid, old.st_gid) == 0 || errno == EPERM) &&
-                ::fsync(file.get()) == 0 && file.close() && ::rename(beside.c_str(), target.c_str()) == 0;
+                (!exists || ::fchmod(file.get(), old.st_mode & 07777) == 0) && ::fsync(file.get()) == 0 &&
+                file.close() && ::rename(beside.c_str(), target.c_str()) == 0;
     if (!done) ::unlink(beside.c_str());
     return done;
 }
@@ -99,7 +111,7 @@ bool replace(const std::string& path, Bytes data, u32 mode) {
 bool copy(const std::string& from, const std::string& to) {
     struct stat facts {};
     auto data = read(from);
-    if (!data || ::stat(from.c_str(), &facts) != 0 || !replace(to, *data)) return false;
+    if (!data || ::stat(from.c_str(), &facts) != 0 || !replace(to, *data, 0600)) return false;
     const timespec times[] = {facts.st_atim, facts.st_mtim};
     return (::chown(to.c_str(), facts.st_uid, facts.st_gid) == 0 || errno == EPERM) &&
            ::chmod(to.c_str(), facts.st_mode & 07777) == 0 &&

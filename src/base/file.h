@@ -15,7 +15,7 @@ std::optional<std::vector<u8>> read(const std::string& path, u64 most = kLargest
 std::optional<std::string> read_text(const std::string& path, u64 most = kLargest);
 
 // Replaces the file: written beside it under another name, then renamed, so that a full disk leaves the old
-// file. A file that exists keeps its mode and owner.
+// file. A file that exists keeps its mode and owner; a new one gets `mode` without the bits of the umask.
 bool replace(const std::string& path, Bytes data, u32 mode = 0644);
 
 // Makes `to` like `from`: content, mode, owner and times.

@@ -127,6 +127,13 @@ u64 now_us() { return machine() ? machine()->now_us(1) : clock_us(CLOCK_MONOTONI
 u64 wall_clock_us() { return machine() ? machine()->now_us(0) : clock_us(CLOCK_REALTIME); }
 std::time_t wall_clock() { return static_cast<std::time_t>(wall_clock_us() / 1'000'000); }
 
+std::string time_text(const char* pattern) {
+    std::time_t now = wall_clock();
+    std::tm parts{};
+    std::array<char, 256> text;
+    return {text.data(), std::strftime(text.data(), text.size(), pattern, localtime_r(&now, &parts))};
+}
+
 std::chrono::microseconds real_length(std::chrono::microseconds length) {
     if (!machine() || length.count() <= 0) return length;
     return std::chrono::microseconds(machine()->real_us(static_cast<u64>(length.count())));

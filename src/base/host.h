@@ -42,8 +42,10 @@ Identity identity();
 u64 now_us();              // monotonic
 std::time_t wall_clock();  // seconds since 1970
 u64 wall_clock_us();
+std::string time_text(const char* pattern);  // the local time, as strftime() writes it
 void wait(std::chrono::microseconds length);
 
+// For wait_for().
 std::chrono::microseconds real_length(std::chrono::microseconds length);
 void passed(u64 since_us, std::chrono::microseconds length);
 

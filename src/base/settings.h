@@ -37,6 +37,7 @@ constexpr std::array<std::array<u8, 3>, 5> MakerOuiTable = {{
 #define MAKER_NAME "Corvane Corporation"
 struct Version {
     int major, minor, sub, build;
+    constexpr int number() const { return major << 24 | minor << 16 | sub << 8 | build; }
 };
 constexpr Version AppVersion = {2, 0, 0, 1};
 #define XML_SCHEMA_VERSION "2.0"

@@ -10,6 +10,7 @@ constexpr int kLastInstance = 128;
 
 bool has_length_of_name(const std::string& word) { return word.size() == 16 || word.size() == 23; }
 
+// Not base::parse_name(), which takes colons, too.
 Parsed RetrieveAdapterWWN(const std::string& word) {
     if (WWNatoi(word.c_str(), command.deviceWWPortName.bytes.data()) != 0)
         return refuse(

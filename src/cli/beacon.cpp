@@ -31,6 +31,6 @@ Parsed parse_beacon() {
     return count == 2 || command.bGetAdapterLEDState ? Parsed{} : refuse_word(135, command.word(3));
 }
 
-int port_beacon(SDMDevice* port) {
+int port_beacon(SDMDevice& port) {
     return command.bGetAdapterLEDState ? DisplayBeaconStatusOfSingleHBA(port) : SetAdapterBeacon(port);
 }

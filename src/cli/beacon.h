@@ -4,6 +4,6 @@
 #include "core/device.h"
 
 Parsed parse_beacon();
-int port_beacon(SDMDevice* port);
+int port_beacon(SDMDevice& port);
 extern const char HBABeaconUsage[];
 void DisplayFlashAdapterLEDUsage();

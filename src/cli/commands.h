@@ -37,10 +37,11 @@ struct Command {
     bool checked_for_help = false;  // mistakes count even when the user asks for the command's page
     Parsed (*parse)() = nullptr;    // reads word(2) and on into the command state
 
-    // What runs. `port` gets the port that the command line names; `run` takes commands for all adapters, and
-    // those that choose no port or look for it themselves. A row with neither has only words and a page.
+    // What runs. `port` gets the port that the command line names, `run` stands beside it for "all". Both are
+    // called only when there is a port. A row with `run` alone looks for ports by itself, if it needs any;
+    // one with neither has only words and a page.
     int (*run)() = nullptr;
-    int (*port)(SDMDevice* port) = nullptr;
+    int (*port)(SDMDevice& port) = nullptr;
     unsigned refuses = kNothing;
 
     std::initializer_list<UsageLines> usage = {};

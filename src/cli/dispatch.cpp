@@ -21,14 +21,17 @@ int run_command(const Command& row) {
     if (row.refuses & kForeignDrivers &&
         (DetectLinuxSysFSDriver() || DetectLinuxIOCTLModuleDriver() || DetectLinuxVmWareDriver()))
         return report(120, "This feature is not supported with current driver!");
-    if (row.run && (command.bAllHBA || !row.port)) return row.run();
+    if (row.run && !row.port) return row.run();
+    if (row.run && command.bAllHBA)
+        return GetMyDeviceList().empty() ? report(8, "No compatible HBA(s) found in current system !")
+                                         : row.run();
 
     SDMDevice* port = selected_port();
     if (!port) return report(8, "Unable to locate the specified HBA!");
     if (row.refuses & kVirtualPorts && isVirtualPortHBA(port))
         return report(286,
                       "Option is not available with virtual port HBA (" + base::to_text(port->port()) + ")!");
-    return row.port(port);
+    return row.port(*port);
 }
 
 int ProcessArg() {

@@ -50,7 +50,7 @@ int next_signal() {
 // Without the destructors of the libraries, which other threads still use.
 [[noreturn]] void end_process() {
     for (int signal : kEndingSignals) std::signal(signal, SIG_DFL);
-    int status = restore_terminfo();
+    int status = restore_terminfo();  // what host programs get for an interrupted command, not 128 + signal
     VTCXLogMessage(kDebug, "termination_handler: exit %d.", status);
     std::fflush(nullptr);
     _exit(status);

@@ -8,6 +8,9 @@ void install_signal_handlers();  // a signal that the host program ignores stays
 
 // Held by whoever uses the device model for the host program. While it is held, a signal leaves the model
 // alone; once a signal has come, its holder does not return to the host any more.
+//
+// Only exported entry points take it, and they do not call each other: a thread that took it twice would wait
+// for itself. What they share lies below them.
 class AtWork {
   public:
     AtWork();

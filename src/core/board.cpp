@@ -10,36 +10,17 @@
 
 namespace {
 
-// Where the rows of each list begin; the last place is the end of the table.
-template <auto kLastList, typename Row, std::size_t N>
-constexpr auto starts_of(const Row (&rows)[N]) {
-    std::array<u8, static_cast<std::size_t>(kLastList) + 2> starts{};
-    std::size_t row = 0;
-    for (std::size_t list = 0; list + 1 < starts.size(); ++list) {
-        starts[list] = static_cast<u8>(row);
-        while (row < N && static_cast<std::size_t>(rows[row].list) == list) ++row;
-    }
-    starts.back() = static_cast<u8>(row);
-    return starts;
-}
-constexpr auto kChipStarts = starts_of<ChipList::isDaskenAdapter>(ChipLists);
-constexpr auto kBoardStarts = starts_of<BoardList::CoreGetKXP16GbLustroType>(BoardLists);
-static_assert(kChipStarts.back() == std::size(ChipLists) && kBoardStarts.back() == std::size(BoardLists),
-              "the rows of a list stand together, lists in the order of their names");
-
 int answer(ChipList list, u16 device, int otherwise = 0) {
-    auto at = static_cast<std::size_t>(list);
-    for (std::size_t i = kChipStarts[at]; i < kChipStarts[at + 1]; ++i)
-        if (std::find(ChipLists[i].devices.begin(), ChipLists[i].devices.end(), device) !=
-            ChipLists[i].devices.end())
-            return ChipLists[i].answer;
+    for (const ChipListRow& row : ChipLists)
+        if (row.list == list &&
+            std::find(row.devices.begin(), row.devices.end(), device) != row.devices.end())
+            return row.answer;
     return otherwise;
 }
 
 int answer(BoardList list, u16 vendor, u16 subsystem) {
-    auto at = static_cast<std::size_t>(list);
-    for (std::size_t i = kBoardStarts[at]; i < kBoardStarts[at + 1]; ++i)
-        if (BoardLists[i].has(vendor, subsystem)) return BoardLists[i].answer;
+    for (const BoardListRow& row : BoardLists)
+        if (row.list == list && row.has(vendor, subsystem)) return row.answer;
     return 0;
 }
 
@@ -117,6 +98,7 @@ int Get4GbAnd8GbKXPType(const SDMDevice* port) {
 int isVirtualPortHBA(const SDMDevice* port) { return port && port->DeviceNodeProperty.InterfaceType == 3; }
 int isFCOeHBA(const SDMDevice* port) { return port && port->DeviceNodeProperty.InterfaceType == 4; }
 
+// Predicates that are nothing but the list of their name.
 #define ASK(List, predicate) \
     int predicate(const SDMDevice* port) { return ask(List::predicate, port); }
 
@@ -153,8 +135,8 @@ ASK(BoardList, isVornTolvaneHBA)
 ASK(BoardList, isMelvaneFeatureUnSupportedAdapters)
 ASK(BoardList, is16GN4FCOnlyHBA)
 ASK(BoardList, isAlwaysUpdatedWithAllPorts)
+#undef ASK
 
-int CoreIsOrvel(const SDMDevice* port) { return CoreIsBreska(port); }
 int isBreskaHBA(const SDMDevice* port) { return CoreIsBreska(port); }
 int isMezzHBA(const SDMDevice* port) { return ask(BoardList::isMezzHBA, port) != 0; }
 

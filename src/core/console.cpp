@@ -19,12 +19,7 @@ std::string g_LogFileName;
 
 std::FILE* destination() { return g_fp ? g_fp.get() : stdout; }
 
-std::string time_stamp() {
-    std::time_t now = base::host::wall_clock();
-    std::tm parts{};
-    char text[64];
-    return {text, std::strftime(text, sizeof text, "%b %d %H:%M:%S %p ", localtime_r(&now, &parts))};
-}
+std::string time_stamp() { return base::host::time_text("%b %d %H:%M:%S %p "); }
 
 void print_message(std::FILE* out, int level, const std::string& text) {
     if (level == kPlain)

@@ -146,11 +146,8 @@ int ConvertUnixFileToDosFile(std::FILE* in, std::FILE* out, int always) {
 
 char* BuildFileName(char* out, const char* prefix, const char* extension, int size) {
     if (!out || size <= 0) return nullptr;
-    std::time_t now = base::host::wall_clock();
-    std::tm parts{};
-    char time[32];
-    std::strftime(time, sizeof time, "_%m%d%Y_%H%M%S.", localtime_r(&now, &parts));
-    std::string name = OSSGetHostName() + (prefix ? prefix : "") + time + (extension ? extension : "");
+    std::string name = OSSGetHostName() + (prefix ? prefix : "") + base::host::time_text("_%m%d%Y_%H%M%S.") +
+                       (extension ? extension : "");
     std::snprintf(out, static_cast<std::size_t>(size), "%s", name.c_str());
     return out;
 }

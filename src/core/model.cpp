@@ -8,7 +8,6 @@
 #include "core/host_info.h"
 #include "core/log.h"
 #include "core/os.h"
-#include "core/port_state.h"
 #include "core/ports.h"
 #include "core/settings.h"
 
@@ -19,6 +18,13 @@ int g_ResourcesDeallocated = 1;  // 0 while a model stands, a half-built one too
 std::vector<void (*)()>& results() {
     static std::vector<void (*)()> owners;
     return owners;
+}
+
+// The selection of LUNs begins with what the driver has.
+void CoreInitializeTargets() {
+    for (const auto& port : GetMyDeviceList())
+        for (const auto& target : *port->Targets)
+            for (SDMLun& lun : target->LunList) lun.LunNewData = lun.LunData;
 }
 
 }  // namespace

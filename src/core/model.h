@@ -5,7 +5,8 @@
 void build_device_model();
 void release_device_model();  // nothing when none stands
 
-// Both, after a configuration change in the middle of a command.
+// Both, for the pages of the interactive mode after a change. Every pointer into the lists is void
+// afterwards, results are empty, and the output file of -o is closed.
 int VTCXReinitializeDevices();
 
 // Results that live as long as the model. Their owner says how to empty them:

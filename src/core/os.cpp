@@ -65,7 +65,6 @@ HostIdentity identify() {
     found.version = names.release;
     found.agent_type = "Remote Agent for Linux";
     found.agent_version = AGENT_VERSION;
-    found.process_id = getpid();
     return found;
 }
 
@@ -149,7 +148,7 @@ int OSSPreCorePollingLoop() {
     continue_polling = true;
     if (GetDeviceList().empty()) {
         CoreLogMessage(kError, "**NO** compatible HBAs found during scan - Terminating...");
-        kill(host.process_id, SIGTERM);
+        kill(getpid(), SIGTERM);
     }
     VTCXLogMessage(kDebug, "Releasing hold on RPC thread...");
     g_mainWaitCondition.notify_all();

@@ -39,7 +39,6 @@ extern std::condition_variable g_mainWaitCondition;
 // As OSSInitialize() found them.
 struct HostIdentity {
     std::string name = "<unknown>", type, version, agent_type, agent_version;
-    int process_id = 0;
 };
 const HostIdentity& OSSGetHostIdentity();
 const std::string& OSSGetHostName();

@@ -2,8 +2,6 @@
 
 #include "core/board.h"
 #include "core/log.h"
-#include "core/ports.h"
-#include "core/text.h"
 #include "core/version_gates.h"
 
 namespace {
@@ -51,7 +49,7 @@ constexpr struct {
 const char* quiet_port_text(const SDMDevice& port, int state) {
     const ChipTraits& chip = chip_traits(port);
     bool fec = chip.fec && (port.DevicePortProperty.LinkState3 & kFecActive) &&
-               isFirmwareWithFECSupport(CleanStr(base::field_text(port.DeviceNodeProperty.FirmwareVersion)));
+               isFirmwareWithFECSupport(running_firmware(port));
     switch (state) {
         case 1:
             return fec ? "Online (FEC)" : "Online";
@@ -112,10 +110,4 @@ base::Mac GetDeviceMacAddress(const SDMDevice& port) {
     base::Mac address;
     std::copy_n(port.DeviceCurrentNVRAM.begin() + 64, address.bytes.size(), address.bytes.begin());
     return address;
-}
-
-void CoreInitializeTargets() {
-    for (const auto& port : GetMyDeviceList())
-        for (const auto& target : *port->Targets)
-            for (SDMLun& lun : target->LunList) lun.LunNewData = lun.LunData;
 }

@@ -12,6 +12,3 @@ std::string adapter_status_as_read(SDMDevice& port);  // by the port property th
 
 u16 GetVirtualPortID(const SDMDevice& port);           // of a virtual port
 base::Mac GetDeviceMacAddress(const SDMDevice& port);  // ENode address of a converged adapter's FC function
-
-// Forgets LUN selections that were not saved: for the end of a build.
-void CoreInitializeTargets();

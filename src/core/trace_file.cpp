@@ -16,14 +16,11 @@ int SetAppTraceFileName() {
     g_TraceFileName.clear();
     auto wanted = read_preference(VTCXGetConfigFileName(), "node.app.messages.trace.file");
     if (!wanted) return -1;
-    std::time_t now = base::host::wall_clock();
-    std::tm parts{};
-    char time[32];
-    std::strftime(time, sizeof time, "%m%d%Y%H%M%S.", localtime_r(&now, &parts));
     // trace.log becomes trace.07042009101530.log
     std::optional<std::string> extension = GetFileExtension(*wanted);
     std::string name = extension ? wanted->substr(0, wanted->size() - extension->size()) : *wanted + ".";
-    g_TraceFileName = (name + time + extension.value_or("log")).substr(0, 255);
+    g_TraceFileName =
+        (name + base::host::time_text("%m%d%Y%H%M%S.") + extension.value_or("log")).substr(0, 255);
     return 0;
 }
 

@@ -154,41 +154,37 @@ constexpr Field<GeneralInfo> kShortXml[] = {
 
 }  // namespace
 
-int PrintHBAGenInfos(SDMDevice* port) {
-    if (!port) return 0;
+int PrintHBAGenInfos(SDMDevice& port) {
     dkmoPrint(kRule);
-    print_fields(kText, collect(*port, Form::Text));
+    print_fields(kText, collect(port, Form::Text));
     return 0;
 }
 
-int XML_EmitHBAGenInfo(SDMDevice* port, bool withMainHeader, bool withHBA) {
-    if (!port) return 8;
+int XML_EmitHBAGenInfo(SDMDevice& port, bool withMainHeader, bool withHBA) {
     xml_open_section(nullptr, withMainHeader, withHBA);
     if (command.bXmlOutPut2) {
-        xml_line("\t\t<GeneralInfo Instance=\"%d\"", port->DeviceNumber);
-        xml_fields(kXml2, collect(*port, Form::Xml2));
+        xml_line("\t\t<GeneralInfo Instance=\"%d\"", port.DeviceNumber);
+        xml_fields(kXml2, collect(port, Form::Xml2));
     } else {
-        xml_line("\t\t<GeneralInfo Port=\"%d\"", port->DeviceNumber);
-        xml_fields(kXml, collect(*port, Form::Xml));
+        xml_line("\t\t<GeneralInfo Port=\"%d\"", port.DeviceNumber);
+        xml_fields(kXml, collect(port, Form::Xml));
     }
     xml_close_section(withMainHeader, withHBA);
     return 0;
 }
 
-int PrintHBAInformation(SDMDevice* port) {
-    if (!port) return 0;
-    GeneralInfo info = collect_board(*port, Form::Text);
-    info.flash_image = flash_image_version(*port);
+int PrintHBAInformation(SDMDevice& port) {
+    GeneralInfo info = collect_board(port, Form::Text);
+    info.flash_image = flash_image_version(port);
     dkmoPrint(kRule);
     print_fields(kShortText, info);
     return 0;
 }
 
-int XML_EmitHBAInformation(SDMDevice* port, bool withMainHeader, bool withHBA) {
-    if (!port) return 8;
+int XML_EmitHBAInformation(SDMDevice& port, bool withMainHeader, bool withHBA) {
     xml_open_section(nullptr, withMainHeader, withHBA);
     xml_line("<HBAGeneralInfo>");
-    xml_fields(kShortXml, collect_board(*port, Form::Xml), "/>");
+    xml_fields(kShortXml, collect_board(port, Form::Xml), "/>");
     xml_line("</HBAGeneralInfo>");
     xml_close_section(withMainHeader, withHBA);
     return 0;

@@ -2,11 +2,11 @@
 #pragma once
 #include "core/device.h"
 
-int PrintHBAGenInfos(SDMDevice* port);  // the page of `-i`. 0
+int PrintHBAGenInfos(SDMDevice& port);  // the page of `-i`. 0
 
-// The same as an element; xml_open_section() tells of the frame. 8 without a port.
-int XML_EmitHBAGenInfo(SDMDevice* port, bool withMainHeader, bool withHBA);
+// The same as an element; xml_open_section() tells of the frame. 0
+int XML_EmitHBAGenInfo(SDMDevice& port, bool withMainHeader, bool withHBA);
 
 // An older, shorter page that leaves out what belongs to the port alone.
-int PrintHBAInformation(SDMDevice* port);
-int XML_EmitHBAInformation(SDMDevice* port, bool withMainHeader, bool withHBA);
+int PrintHBAInformation(SDMDevice& port);
+int XML_EmitHBAInformation(SDMDevice& port, bool withMainHeader, bool withHBA);

@@ -15,11 +15,6 @@
 
 namespace {
 
-std::string two_parts(const u8 (&version)[4]) { return base::format("%d.%02d", version[0], version[1]); }
-std::string three_parts(const u8 (&version)[4]) {
-    return base::format("%d.%02d.%02d", version[0], version[1], version[2]);
-}
-
 Value temperature_text(const SDMDevice& port, Form form) {
     if (form == Form::Xml) return std::nullopt;
     ThermalTemperatureInfo reading;
@@ -121,7 +116,7 @@ GeneralInfo collect_board(SDMDevice& port, Form form) {
     if (info.serial_number->empty()) info.serial_number = GetAdapterSerialNoFromAPIs(&port);
     info.driver = base::field_text(node.DriverVersion);
     if (form == Form::Text) info.driver = CleanStr(*info.driver);
-    info.firmware = CleanStr(base::field_text(node.FirmwareVersion));
+    info.firmware = running_firmware(port);
     pci_values(port, form, info);
     return info;
 }

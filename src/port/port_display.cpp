@@ -3,12 +3,10 @@
 #include "base/text.h"
 #include "core/board.h"
 #include "core/command.h"
-#include "core/console.h"
 #include "core/ports.h"
 #include "core/prompt.h"
-#include "port/port_text.h"
+#include "report/fields.h"
 #include "report/report.h"
-#include "report/xml.h"
 
 namespace {
 

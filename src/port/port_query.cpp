@@ -1,7 +1,7 @@
 #include "port/port_query.h"
 
-#include "base/text.h"
 #include "core/log.h"
+#include "port/port_text.h"
 
 namespace {
 u32 ask(const SDMDevice* port, u8 DEVICEPORTPROPERTY::*value) {
@@ -28,8 +28,6 @@ int GetAdapterFlashFirmwareVersion(const SDMDevice* port, std::string& version) 
         return 135;
     }
     const DEVICENODEPROPERTY& node = port->DeviceNodeProperty;
-    version = node.BIValid & 1 ? base::format("%d.%02d.%02d", node.BIFwVersion[0], node.BIFwVersion[1],
-                                              node.BIFwVersion[2])
-                               : "N/A";
+    version = node.BIValid & 1 ? three_parts(node.BIFwVersion) : "N/A";
     return 0;
 }

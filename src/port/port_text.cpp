@@ -3,8 +3,8 @@
 #include "base/text.h"
 #include "core/adapters.h"
 #include "core/board.h"
-#include "core/console.h"
 #include "core/port_state.h"
+#include "report/fields.h"
 
 namespace {
 struct Word {
@@ -55,6 +55,11 @@ std::string GetLinkState2String(u16 state) {
     return word(kStates, state, "Unknown");
 }
 
+std::string two_parts(const u8 (&version)[4]) { return base::format("%d.%02d", version[0], version[1]); }
+std::string three_parts(const u8 (&version)[4]) {
+    return base::format("%d.%02d.%02d", version[0], version[1], version[2]);
+}
+
 std::string GetFCChipVersionMappingStr(u16 revision, const ChipTraits& chip) {
     constexpr Word kNames[] = {{3, "B1"},    {0x55, "B1"}, {0x42, "B2"}, {0x50, "A0"},
                                {0x54, "B0"}, {0x58, "C0"}, {0x5C, "D0"}};
@@ -63,16 +68,15 @@ std::string GetFCChipVersionMappingStr(u16 revision, const ChipTraits& chip) {
     return base::format(name.empty() ? "0x%x" : "0x%x(%s)", revision, name.c_str());
 }
 
-void PrintHBAHeader(SDMDevice* port) {
-    if (!port) return;
-    std::string line = base::format("HBA Instance %d: %s", port->DeviceNumber, model_text(*port).c_str());
-    if (!isFCOeHBA(port))
+void PrintHBAHeader(SDMDevice& port) {
+    std::string line = base::format("HBA Instance %d: %s", port.DeviceNumber, model_text(port).c_str());
+    if (!isFCOeHBA(&port))
         line += base::format(
-            isVirtualPortHBA(port) ? " vPort %d WWPN %s PortID %s" : " Port %d WWPN %s PortID %s",
-            shown_port_number(*port), base::to_text(port->port()).c_str(),
-            base::to_text(port->port_id()).c_str());
+            isVirtualPortHBA(&port) ? " vPort %d WWPN %s PortID %s" : " Port %d WWPN %s PortID %s",
+            shown_port_number(port), base::to_text(port.port()).c_str(),
+            base::to_text(port.port_id()).c_str());
     dkmoPrint(kRule);
     dkmoPrint(line);
-    dkmoPrint("Link: " + GetAdapterStatus(*port));
+    dkmoPrint("Link: " + GetAdapterStatus(port));
     dkmoPrint(kRule);
 }

@@ -4,9 +4,6 @@
 
 #include "core/board.h"
 
-constexpr char kRule[] =
-    "--------------------------------------------------------------------------------";  // between ports
-
 std::string GetAdapterDescription(const SDMDevice* port);  // of its board; "N/A" without a port
 
 int shown_port_number(const SDMDevice& port);  // a virtual port's id, else the number on the board
@@ -16,8 +13,12 @@ std::string GetPCIWidthString(u16 width);
 std::string GetPCISpeedString(u16 speed);
 std::string GetLinkState2String(u16 state);  // of the transceiver
 
+// Versions as records hold them: "8.04" and "8.04.00".
+std::string two_parts(const u8 (&version)[4]);
+std::string three_parts(const u8 (&version)[4]);
+
 // "0x2(B0)"; the number alone when the revision has no name. Ask only where the chip tells revisions.
 std::string GetFCChipVersionMappingStr(u16 revision, const ChipTraits& chip);
 
 // Three lines that other displays print above their own: model, names and link of the port.
-void PrintHBAHeader(SDMDevice* port);
+void PrintHBAHeader(SDMDevice& port);

@@ -2,7 +2,6 @@
 
 #include "core/board.h"
 #include "core/log.h"
-#include "core/text.h"
 #include "core/version_gates.h"
 
 namespace {
@@ -41,8 +40,7 @@ int GetAdapterAsicBoardTemperature(const SDMDevice* port, ThermalTemperatureInfo
     } answer{};
     static_assert(sizeof(answer) == 64);
     u32 status = SDM_MAILBOX_FAILED;  // what firmware would say that is too old to be asked
-    if (isFirmwareWithTemperatureReadSupport(
-            CleanStr(base::field_text(port->DeviceNodeProperty.FirmwareVersion))))
+    if (isFirmwareWithTemperatureReadSupport(running_firmware(*port)))
         status = SDGetBoardTemp(port->DeviceHandle, 0, &answer, sizeof(answer));
     VTCXLogMessage(kWarning, "GetAdapterAsicBoardTemperature: SDGetBoardTemp() return 0x%x (%s)", status,
                    SDGetErrorString(status));

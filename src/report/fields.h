@@ -20,6 +20,9 @@ struct Field {
     Value Report::*value;
 };
 
+// The line between the ports of a page, and above and below others.
+constexpr char kRule[] = "--------------------------------------------------------------------------------";
+
 // "Data Rate                      : 8 Gbps"
 inline void print_field(const char* name, const std::string& value) {
     dkmoPrint(base::format("%-31s: %s", name, value.c_str()).substr(0, 255));

@@ -49,12 +49,11 @@ void ShowHostInfo() {
     if (command.xml()) return XML_EmitSysGenInfo(true);
     HostInformation host;
     GetHostInformation(host);
-    const std::string rule(80, '-');
-    dkmoPrint(rule);
+    dkmoPrint(kRule);
     print_field("Host Name", host.HostName);
     print_field("OS Type", host.HostType);
     print_field("OS Version", host.HostVersion);
     print_field("FO API Version", host.FoApiVersion);
     print_field("SDM API Version", host.SdmApiVersion);
-    dkmoPrint(rule);
+    dkmoPrint(kRule);
 }

@@ -97,7 +97,8 @@ void XML_EmitAppBuildInfo(bool withFrame) {
 
 int DisplayAppExitCodes() {
     if (command.xml()) return emit_exit_codes();
-    const std::string rule(79, '-'), &path = VTCXGetExitCodesFileName();
+    const std::string rule(79, '-');  // one shorter than kRule, as it always was
+    const std::string& path = VTCXGetExitCodesFileName();
     dkmoPrint(rule);
     dkmoPrint("Return");
     dkmoPrint("Code    Name                    \t\tDescription");
@@ -123,5 +124,5 @@ int GetAppVersion(char* buffer, unsigned length) {
         std::strncpy(buffer, text.c_str(), length);
         buffer[length - 1] = '\0';
     }
-    return AppVersion.major << 24 | AppVersion.minor << 16 | AppVersion.sub << 8 | AppVersion.build;
+    return AppVersion.number();
 }

@@ -52,12 +52,13 @@ void shorten(std::string& value, std::size_t surplus) {
 // One conversion of a pattern with its argument; `%.*s` takes two.
 std::string converted(const char* conversion, char type, va_list& arguments) {
     bool measured = std::string_view(conversion).find('*') != std::string_view::npos;
-    bool is_long = std::string_view(conversion).find('l') != std::string_view::npos;
+    bool is_long = std::string_view(conversion).find_first_of("ljtz") != std::string_view::npos;
     int width = measured ? va_arg(arguments, int) : 0;
     switch (type) {
         case '%':
             return "%";
         case 'f':
+        case 'g':
             return base::format(conversion, va_arg(arguments, double));
         case 's': {
             const char* text = va_arg(arguments, const char*);
@@ -92,7 +93,9 @@ void xml_line(const char* pattern, ...) {
     va_start(arguments, pattern);
     for (std::string_view rest = pattern; !rest.empty();) {
         bool is_conversion = rest[0] == '%';
-        std::size_t end = is_conversion ? rest.find_first_of("%cdfsuxX", 1) + 1 : rest.find('%');
+        // A conversion ends with the first letter that is no flag, width, precision or length.
+        std::size_t end =
+            is_conversion ? rest.find_first_not_of("0123456789.*+-# hljtz", 1) + 1 : rest.find('%');
         std::string part(rest.substr(0, end));
         rest.remove_prefix(part.size());
         bool is_value = is_conversion && part.back() == 's';

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+
 #include <thread>
 
 namespace {
@@ -34,4 +36,9 @@ TEST(CoreLock, MisuseFailsAndNeverBlocks) {
               "Error: OSSLeaveCriticalSection: The caller does not own the mutex!\n"
               "Error: OSSDeleteCriticalSection: The mutex is currently locked!\n"
               "Error: OSSLeaveCriticalSection: The caller does not own the mutex!\n");
+}
+
+// The host program may have forked since it started the engine, and may not have started it at all.
+TEST(PollingLoopDeathTest, EndsItsOwnProcessWhenThereAreNoAdapters) {
+    EXPECT_EXIT(OSSPreCorePollingLoop(), testing::KilledBySignal(SIGTERM), "NO\\*\\* compatible HBAs found");
 }

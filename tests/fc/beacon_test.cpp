@@ -34,19 +34,18 @@ class Beacon : public testing::Test {
 };
 
 TEST_F(Beacon, IsSwitchedOverByEachCommand) {
-    EXPECT_EQ(SetAdapterBeacon(port(kPort)), 0);
+    EXPECT_EQ(SetAdapterBeacon(*port(kPort)), 0);
     EXPECT_EQ(port(kPort)->BeaconControlFlags, SDM_BEACON_ON);
     EXPECT_EQ(port(kOther)->BeaconControlFlags, SDM_BEACON_OFF);
-    EXPECT_EQ(SetAdapterBeacon(port(kPort)), 0);
+    EXPECT_EQ(SetAdapterBeacon(*port(kPort)), 0);
     EXPECT_EQ(port(kPort)->BeaconControlFlags, SDM_BEACON_OFF);
 }
 
 TEST_F(Beacon, SaysWhatKeptItFromChanging) {
-    EXPECT_EQ(SetAdapterBeacon(nullptr), 8);
-    EXPECT_EQ(SetAdapterBeacon(port(kVirtual)), 243);
-    EXPECT_EQ(SetAdapterBeacon(port(kConverged)), 243);
+    EXPECT_EQ(SetAdapterBeacon(*port(kVirtual)), 243);
+    EXPECT_EQ(SetAdapterBeacon(*port(kConverged)), 243);
     machine.fault("SDUpdateBeaconControl", "fc4", SDM_MAILBOX_FAILED);
-    EXPECT_EQ(SetAdapterBeacon(port(kPort)), 242);
+    EXPECT_EQ(SetAdapterBeacon(*port(kPort)), 242);
 }
 
 TEST_F(Beacon, IsLeftAloneWhenItIsAsWanted) {

@@ -33,7 +33,7 @@ class Vpd : public testing::Test {
     }
     std::string shown(int expected) {
         testing::internal::CaptureStdout();
-        EXPECT_EQ(GetHBAVPDData(port), expected);
+        EXPECT_EQ(GetHBAVPDData(*port), expected);
         return testing::internal::GetCapturedStdout();
     }
 
@@ -59,7 +59,7 @@ TEST_F(Vpd, ShowsEachImageVersionButNamesAnAttributeOnce) {
     EXPECT_EQ(count(shown(0), "FlashImageVersion="), 1u);
 
     testing::internal::CaptureStdout();
-    PrintHBAInformation(port);  // RM before all others
+    PrintHBAInformation(*port);  // RM before all others
     EXPECT_EQ(count(testing::internal::GetCapturedStdout(), "Flash Image Version            : 021406\n"), 1u);
 }
 

@@ -15,12 +15,12 @@ std::string printed(Writer writer) {
 }
 
 TEST(XmlLine, EscapesValuesAndLeavesTagsAlone) {
-    EXPECT_EQ(
-        printed([] {
-            xml_line("<A Name=\"%s\" Size=\"%ld\" Id=\"%04x\" Part=\"%.*s\"/> 100%%", "a<b>&\"c\"\x01",
-                     5'000'000'000, 0xAB, 2, "xyz");
-        }),
-        "<A Name=\"a&lt;b&gt;&amp;&quot;c&quot;\" Size=\"5000000000\" Id=\"00ab\" Part=\"xy\"/> 100%\n");
+    EXPECT_EQ(printed([] {
+                  xml_line("<A Name=\"%s\" Size=\"%zu\" Id=\"%04x\" Part=\"%.*s\" Sign=\"%+i\"/> 100%%",
+                           "a<b>&\"c\"\x01", std::size_t{5'000'000'000}, 0xAB, 2, "xyz", 1);
+              }),
+              "<A Name=\"a&lt;b&gt;&amp;&quot;c&quot;\" Size=\"5000000000\" Id=\"00ab\" Part=\"xy\" "
+              "Sign=\"+1\"/> 100%\n");
 }
 
 // Whatever stands at the place of the cut, the line keeps its frame and no escape is torn.

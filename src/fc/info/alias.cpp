@@ -20,32 +20,30 @@ void XML_EmitAliasInfo(const SDMDevice& port, Alias kind) {
 
 }  // namespace
 
-int DisplayAdapterAlias(const SDMDevice* port, Alias kind) {
-    if (!port) return report(8, "Unable to locate the specified HBA!");
+int DisplayAdapterAlias(const SDMDevice& port, Alias kind) {
     if (command.xml()) {
-        XML_EmitAliasInfo(*port, kind);
+        XML_EmitAliasInfo(port, kind);
         return 0;
     }
     bool of_port = kind == Alias::Port;
-    std::string alias = GetAdapterAlias(*port, kind), name = base::to_text(port->port());
+    std::string alias = GetAdapterAlias(port, kind), name = base::to_text(port.port());
     if (alias.empty() || alias == " ")
         return report(
             0, "HBA " + name + (of_port ? " does not have a port alias." : " does not have an alias."));
     return report(0, of_port ? "HBA port alias " + name + " is " + alias
-                             : "HBA alias " + base::to_text(port->node()) + " is " + alias);
+                             : "HBA alias " + base::to_text(port.node()) + " is " + alias);
 }
 
-int UpdateAdapterAlias(const SDMDevice* port, const std::string& alias, Alias kind) {
-    if (!port) return report(8, "Cannot find the selected HBA!");
+int UpdateAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind) {
     int failed = 0;
     if (kind == Alias::Port)
-        failed = SetAdapterAlias(*port, alias, kind) != 0;
+        failed = SetAdapterAlias(port, alias, kind) != 0;
     else
-        for (const SDMDevice* other : ports_of_board(port))
+        for (const SDMDevice* other : ports_of_board(&port))
             failed += SetAdapterAlias(*other, alias, kind) != 0;
 
     std::string name =
-        kind == Alias::Port ? "WWPN " + base::to_text(port->port()) : "WWNN " + base::to_text(port->node());
+        kind == Alias::Port ? "WWPN " + base::to_text(port.port()) : "WWNN " + base::to_text(port.node());
     return report(failed, failed ? "Failed to update alias of HBA " + name + "!"
                                  : "Update completed. Changes have been saved to HBA " + name + "!");
 }

@@ -2,8 +2,8 @@
 #pragma once
 #include "core/aliases.h"
 
-int DisplayAdapterAlias(const SDMDevice* port, Alias kind);
+int DisplayAdapterAlias(const SDMDevice& port, Alias kind);
 
 // A single blank takes the alias away. An adapter's alias is stored for each of its ports; the result is the
-// number of ports for which that failed, or 8 without a port.
-int UpdateAdapterAlias(const SDMDevice* port, const std::string& alias, Alias kind);
+// number of ports for which that failed.
+int UpdateAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind);

@@ -19,30 +19,28 @@ int no_beacon(const SDMDevice& port) {
 
 }  // namespace
 
-int SetAdapterBeacon(SDMDevice* port) {
-    if (!port) return report(8, "Unable to locate the specified HBA!");
-    u32 state = listed_state(*port);
-    if (state != SDM_BEACON_ON && state != SDM_BEACON_OFF) return no_beacon(*port);
+int SetAdapterBeacon(SDMDevice& port) {
+    u32 state = listed_state(port);
+    if (state != SDM_BEACON_ON && state != SDM_BEACON_OFF) return no_beacon(port);
 
     bool turn_on = state == SDM_BEACON_OFF;
-    u32 status = SDUpdateBeaconControl(port->DeviceHandle, turn_on ? SDM_BEACON_ON : SDM_BEACON_OFF);
+    u32 status = SDUpdateBeaconControl(port.DeviceHandle, turn_on ? SDM_BEACON_ON : SDM_BEACON_OFF);
     if (status != SDM_OK)
         return say(242,
                    turn_on ? "Failed to turn on HBA beaconning (Instance %u - WWPN %s)!"
                            : "Failed to turn off HBA beaconning (Instance %u - WWPN %s)!",
-                   *port);
+                   port);
     return say(0, turn_on ? "Beacon ON (HBA instance %u WWPN %s)" : "Beacon OFF (HBA instance %u WWPN %s)",
-               *port);
+               port);
 }
 
-int DisplayBeaconStatusOfSingleHBA(SDMDevice* port) {
-    if (!port) return report(8, "Unable to locate the specified HBA!");
-    switch (listed_state(*port)) {
+int DisplayBeaconStatusOfSingleHBA(SDMDevice& port) {
+    switch (listed_state(port)) {
         case SDM_BEACON_ON:
-            return say(0, "HBA instance %u (WWPN %s): Beacon is ON.", *port);
+            return say(0, "HBA instance %u (WWPN %s): Beacon is ON.", port);
         case SDM_BEACON_OFF:
-            return say(0, "HBA instance %u (WWPN %s): Beacon is OFF.", *port);
+            return say(0, "HBA instance %u (WWPN %s): Beacon is OFF.", port);
         default:
-            return no_beacon(*port);
+            return no_beacon(port);
     }
 }

@@ -2,5 +2,5 @@
 #pragma once
 #include "core/device.h"
 
-int SetAdapterBeacon(SDMDevice* port);
-int DisplayBeaconStatusOfSingleHBA(SDMDevice* port);
+int SetAdapterBeacon(SDMDevice& port);
+int DisplayBeaconStatusOfSingleHBA(SDMDevice& port);

@@ -3,12 +3,12 @@
 #include "base/text.h"
 #include "core/board.h"
 #include "core/command.h"
-#include "core/console.h"
 #include "core/port_state.h"
 #include "core/ports.h"
 #include "port/general_info.h"
 #include "port/port_display.h"
 #include "port/port_text.h"
+#include "report/fields.h"
 
 namespace {
 
@@ -20,12 +20,12 @@ std::string port_line(SDMDevice& port) {
 }
 
 int show_general_info(SDMDevice& port) {
-    return command.xml() ? XML_EmitHBAGenInfo(&port, false, true) : PrintHBAGenInfos(&port);
+    return command.xml() ? XML_EmitHBAGenInfo(port, false, true) : PrintHBAGenInfos(port);
 }
 constexpr PortDisplay kGeneralInfo = {show_general_info, "Unable to retrieve HBA information (Instance %d)!"};
 
 int show_board_information(SDMDevice& port) {
-    return command.xml() ? XML_EmitHBAInformation(&port, false, true) : PrintHBAInformation(&port);
+    return command.xml() ? XML_EmitHBAInformation(port, false, true) : PrintHBAInformation(port);
 }
 constexpr PortDisplay kBoardInformation = {show_board_information, kGeneralInfo.failure};
 

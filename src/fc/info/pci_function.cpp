@@ -7,7 +7,6 @@
 #include "core/log.h"
 #include "core/ports.h"
 #include "port/port_text.h"
-#include "report/report.h"
 #include "report/xml.h"
 
 namespace {
@@ -42,7 +41,7 @@ int XML_EmitAllAdaptersPCIFunction() {
 void DisplayAdapterPCIFunction(SDMDevice& port) {
     AdapterPCIProperty pci{};
     CoreGetAdapterPCIProperty(&port, pci);
-    PrintHBAHeader(&port);
+    PrintHBAHeader(port);
     VtcxPrint(kPlain, "Device ID                      : 0x%04x\n", pci.DeviceID);
     VtcxPrint(kPlain, "Chip Type                      : 0x%04x\n", pci.ChipType);
     VtcxPrint(kPlain, "PCI Bus Number                 : %d\n", pci.BusNumber);
@@ -52,20 +51,18 @@ void DisplayAdapterPCIFunction(SDMDevice& port) {
 
 }  // namespace
 
-int DisplayAdapterPCIFunctionNumber(SDMDevice* port) {
-    if (!port) return command.xml() ? report(8, "Unable to locate the specified HBA!") : -1;
+int DisplayAdapterPCIFunctionNumber(SDMDevice& port) {
     if (command.xml()) {
         XML_EmitMainHeader();
-        bool failed = XML_EmitHbaPCIFunction(*port) != SDM_OK;
+        bool failed = XML_EmitHbaPCIFunction(port) != SDM_OK;
         XML_EmitStatusMessage(failed, nullptr, 0, false, true);
     } else {
-        std::printf("%d\n", port->pci_function());  // to the console, whatever the command line says
+        std::printf("%d\n", port.pci_function());  // to the console, whatever the command line says
     }
     return 0;
 }
 
 int DisplayAllAdaptersPCIFunction() {
-    if (GetMyDeviceList().empty()) return report(8, "No compatible HBA(s) found in current system !");
     if (command.xml()) return XML_EmitAllAdaptersPCIFunction();
     for (const auto& port : GetMyDeviceList()) DisplayAdapterPCIFunction(*port);
     return 0;

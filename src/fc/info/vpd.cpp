@@ -114,50 +114,47 @@ int XML_EmitAllHBAsVPDData() {
     XML_EmitMainHeader();
     for (const auto& port : GetMyDeviceList())
         if (chip_traits(*port).vpd_size && !isDaskenAdapter(port.get()))
-            status = XML_EmitHbaVPDInfo(port.get(), false, true);
+            status = XML_EmitHbaVPDInfo(*port, false, true);
     xml_end(status ? "Unable to get VPD data for all HBAs!" : "");
     return status;
 }
 
 }  // namespace
 
-int GetHBAVPDData(SDMDevice* port) {
+int GetHBAVPDData(SDMDevice& port) {
     if (command.xml()) return XML_EmitHbaVPDInfo(port, true, true);
-    if (!port) return report(8, "Unable to locate the specified HBA!");
-    if (!chip_traits(*port).vpd_size)
+    if (!chip_traits(port).vpd_size)
         return report(165, base::format("This feature is not supported on this HBA (Instance %u - %s)!",
-                                        port->DeviceNumber, model_text(*port).c_str()));
-    Reading reading = read_sound_vpd(*port);
+                                        port.DeviceNumber, model_text(port).c_str()));
+    Reading reading = read_sound_vpd(port);
     if (reading.status) return report(reading.status, reading.problem);
     PrintHBAHeader(port);
-    DisplayVdpInfo(*port, reading.image);
+    DisplayVdpInfo(port, reading.image);
     return 0;
 }
 
 int GetAllHBAsVPDData() {
-    if (GetMyDeviceList().empty()) return report(8, "No compatible HBA(s) found in current system !");
     if (command.xml()) return XML_EmitAllHBAsVPDData();
     int result = 0;
     bool first = true;
     for (const auto& port : GetMyDeviceList()) {
         if (isFCOeHBA(port.get())) continue;
         if (!std::exchange(first, false)) base::host::wait(std::chrono::seconds(1));  // to rest the adapters
-        int status = GetHBAVPDData(port.get());
+        int status = GetHBAVPDData(*port);
         if (status != 0 && status != 165) result = status;
         if (command.bMenu) press_enter_to_continue();
     }
     return result;
 }
 
-int XML_EmitHbaVPDInfo(const SDMDevice* port, bool withMainHeader, bool withHBA) {
-    if (!port) return report(8, "Unable to locate the specified HBA!");
-    xml_open_section(port, withMainHeader, withHBA);
+int XML_EmitHbaVPDInfo(const SDMDevice& port, bool withMainHeader, bool withHBA) {
+    xml_open_section(&port, withMainHeader, withHBA);
     xml_line("<VPD>");
     Reading reading;
-    if (!chip_traits(*port).vpd_size)
+    if (!chip_traits(port).vpd_size)
         xml_line("\t\t<VPD ProductIdentifier=\"\"/>");
-    else if (reading = read_sound_vpd(*port); !reading.status)
-        PrintVdpXML(*port, reading.image);
+    else if (reading = read_sound_vpd(port); !reading.status)
+        PrintVdpXML(port, reading.image);
     xml_line("</VPD>");
     xml_close_section(withMainHeader, withHBA, reading.problem);
     return reading.status;

@@ -2,11 +2,11 @@
 #pragma once
 #include "core/device.h"
 
-// As text or as an XML document. 0; 8 no port, 161 damaged, 164 (as XML 160) not readable, 165 a chip
+// As text or as an XML document. 0; 161 damaged, 164 (as XML 160) not readable, 165 a chip
 // without such data, which as XML has an empty element.
-int GetHBAVPDData(SDMDevice* port);
+int GetHBAVPDData(SDMDevice& port);
 
 // Text: 0, or the last failure; chips without such data are none. XML: the status of the last port.
 int GetAllHBAsVPDData();
 
-int XML_EmitHbaVPDInfo(const SDMDevice* port, bool withMainHeader, bool withHBA);
+int XML_EmitHbaVPDInfo(const SDMDevice& port, bool withMainHeader, bool withHBA);

@@ -1,0 +1,51 @@
+#include "base/file.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Files : testing::Test {
+    Files() : before(::umask(027)) { fs::create_directory(folder); }
+    ~Files() override {
+        fs::remove_all(folder);
+        ::umask(before);
+    }
+    u32 mode(const std::string& path) {
+        struct stat facts {};
+        return ::stat(path.c_str(), &facts) == 0 ? facts.st_mode & 07777 : 0;
+    }
+
+    const mode_t before;
+    const std::string folder = testing::TempDir() + "files" + std::to_string(::getpid());
+    const std::string path = folder + "/kept";
+};
+
+TEST_F(Files, GetTheModeThatTheAdministratorWants) {
+    ASSERT_TRUE(base::file::replace(path, base::bytes_of("new")));
+    EXPECT_EQ(mode(path), 0640u);
+    fs::permissions(path, fs::perms(0604));
+    ASSERT_TRUE(base::file::replace(path, base::bytes_of("newer")));
+    EXPECT_EQ(mode(path), 0604u);
+    EXPECT_EQ(base::file::read_text(path), "newer");
+}
+
+TEST_F(Files, AreReadToTheirEndWhateverSizeTheyTell) {
+    auto text = base::file::read_text("/proc/self/maps");  // of size 0
+    ASSERT_TRUE(text && text->size() > 8192);
+    EXPECT_EQ(text->back(), '\n');
+    EXPECT_FALSE(base::file::read_text("/proc/self/maps", 8192));
+}
+
+TEST_F(Files, AreReplacedBesideWhatOthersLeftThere) {
+    fs::create_symlink("/nowhere", path + ".0");
+    ASSERT_TRUE(base::file::replace(path, base::bytes_of("new")));
+    EXPECT_EQ(base::file::read_text(path), "new");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
+}
+
+}  // namespace
