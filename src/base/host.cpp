@@ -11,6 +11,7 @@
 #include <array>
 #include <cerrno>
 #include <climits>
+#include <csignal>
 #include <thread>
 
 #include "base/outside/simhost.h"
@@ -42,24 +43,52 @@ void append(void* output, const char* text, std::size_t size) {
     static_cast<std::string*>(output)->append(text, size);
 }
 
+std::string read_to_end(int descriptor) {
+    std::string text;
+    std::array<char, 4096> buffer;
+    for (;;) {
+        ssize_t size = ::read(descriptor, buffer.data(), buffer.size());
+        if (size > 0)
+            text.append(buffer.data(), static_cast<std::size_t>(size));
+        else if (size == 0 || errno != EINTR)
+            return text;
+    }
+}
+
+// Starts a program with nothing to read. It takes all signals, as from a shell: the engine ignores SIGPIPE,
+// and its working threads block the others.
+int start(const std::vector<const char*>& argv, int output, pid_t& child) {
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    posix_spawn_file_actions_adddup2(&files, output, STDOUT_FILENO);
+
+    sigset_t none, ignored;
+    sigemptyset(&none);
+    sigemptyset(&ignored);
+    sigaddset(&ignored, SIGPIPE);
+    posix_spawnattr_t signals;
+    posix_spawnattr_init(&signals);
+    posix_spawnattr_setsigmask(&signals, &none);
+    posix_spawnattr_setsigdefault(&signals, &ignored);
+    posix_spawnattr_setflags(&signals, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+
+    int failed =
+        posix_spawnp(&child, argv[0], &files, &signals, const_cast<char* const*>(argv.data()), environ);
+    posix_spawnattr_destroy(&signals);
+    posix_spawn_file_actions_destroy(&files);
+    return failed;
+}
+
 RunResult run_here(const std::vector<const char*>& argv) {
     RunResult result;
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) return result;
-    posix_spawn_file_actions_t actions;
-    posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
-    posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
     pid_t child = 0;
-    int failed =
-        posix_spawnp(&child, argv[0], &actions, nullptr, const_cast<char* const*>(argv.data()), environ);
-    posix_spawn_file_actions_destroy(&actions);
+    int failed = start(argv, ends[1], child);
     ::close(ends[1]);
     if (failed == 0) {
-        std::array<char, 4096> buffer;
-        for (ssize_t size;
-             (size = ::read(ends[0], buffer.data(), buffer.size())) > 0 || (size < 0 && errno == EINTR);)
-            if (size > 0) result.output.append(buffer.data(), static_cast<std::size_t>(size));
+        result.output = read_to_end(ends[0]);
         int status = 0;
         while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
         }

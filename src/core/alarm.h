@@ -1,5 +1,7 @@
 // Changes on the adapters that a management host hears of.
 #pragma once
+#include <atomic>
+
 #include "base/types.h"
 
 enum AlarmType : int {
@@ -15,4 +17,4 @@ int CoreGenerateHostNotificationAlarm(int instance, int type, u32 status, const 
 
 // Set by the interface for management hosts as soon as one registers.
 using AlarmReceiver = int (*)(int instance, int type, u32 status, const char* text);
-extern AlarmReceiver alarm_receiver;
+extern std::atomic<AlarmReceiver> alarm_receiver;

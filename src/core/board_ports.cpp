@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text.h"
 #include "core/board.h"
 #include "core/host_info.h"
 #include "core/log.h"
@@ -44,6 +45,11 @@ UpdatePort shared_boot_chip(const SDMDevice& port) {
 }
 
 }  // namespace
+
+bool same_board(const SDMDevice& a, const SDMDevice& b) {
+    std::string serial = GetAdapterSerialNo(&a);
+    return !serial.empty() && base::same_word(serial, GetAdapterSerialNo(&b));
+}
 
 int GetNumberOfPortsOnThisHBA(const SDMDevice* port) { return static_cast<int>(ports_of_board(port).size()); }
 

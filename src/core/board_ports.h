@@ -7,6 +7,7 @@
 // The listed ports with the port's serial number, in list order; virtual ports and engine entries count. A
 // port without a serial number stands alone.
 std::vector<SDMDevice*> ports_of_board(const SDMDevice* port);
+bool same_board(const SDMDevice& a, const SDMDevice& b);
 int GetNumberOfPortsOnThisHBA(const SDMDevice* port);
 bool QueryHBAType(const SDMDevice* port);  // more than one
 SDMDevice* FindAdapterPortMultiPortHBA(

@@ -43,7 +43,7 @@ void dkmoDiagnosticsPrint(const std::string& text) {
 }
 
 void VtcxPrint(int level, const char* pattern, ...) {
-    bool hidden = level == kDebug || (level != kPlain && level != kError && command.bXmlOutPut);
+    bool hidden = level == kDebug || (level != kPlain && level != kError && command.xml());
     if (hidden || (command.bSilent && !command.bSysLog)) return;
     va_list arguments;
     va_start(arguments, pattern);

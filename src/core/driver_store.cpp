@@ -261,6 +261,7 @@ u32 cvfoapi_set_data(const std::string& driver, const std::string& text) {
 }
 
 u32 ISDFoGetPersistentDeviceEntryList(FOPERSISTENTDEVICEENTRYLIST* list) try {
+    if (!list) return SDM_INVALID_PARAMETER;
     *list = {};
     std::size_t count = 0;
     return each_store([&](const Store& store) -> u32 {
@@ -274,6 +275,7 @@ u32 ISDFoGetPersistentDeviceEntryList(FOPERSISTENTDEVICEENTRYLIST* list) try {
 }
 
 u32 ISDFoGetPersistentTargetEntryList(FOPERSISTENTTARGETENTRYLIST* list) try {
+    if (!list) return SDM_INVALID_PARAMETER;
     *list = {};
     std::set<base::Wwn> names = {base::Wwn()};
     return each_store([&](const Store& store) -> u32 {
@@ -288,6 +290,7 @@ u32 ISDFoGetPersistentTargetEntryList(FOPERSISTENTTARGETENTRYLIST* list) try {
 }
 
 u32 ISDFoDeletePersistentDeviceEntry(const u8* port_name) try {
+    if (!port_name) return SDM_INVALID_PARAMETER;
     base::Wwn name;
     std::copy_n(port_name, name.bytes.size(), name.bytes.begin());
     return remove_everywhere([&](DriverPersistentConfigText& content) {
@@ -300,6 +303,7 @@ u32 ISDFoDeletePersistentDeviceEntry(const u8* port_name) try {
 }
 
 u32 ISDFoDeletePersistentTargetEntry(const u8* node_name) try {
+    if (!node_name) return SDM_INVALID_PARAMETER;
     base::Wwn name;
     std::copy_n(node_name, name.bytes.size(), name.bytes.begin());
     return remove_everywhere([&](DriverPersistentConfigText& content) {

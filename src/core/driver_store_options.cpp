@@ -103,8 +103,9 @@ std::optional<OptionsFile> OptionsFile::open(bool older_driver) {
         OptionsFile file;
         file.path_ = path;
         for (std::size_t at = 0, end; at < text->size(); at = end) {
-            for (end = at; end < text->size() && (*text)[end] != '\n'; ++end) end += blank(*text, end) == 2;
-            end = std::min(end + 1, text->size());
+            end = text->find('\n', at);
+            while (end != text->npos && end > at && (*text)[end - 1] == '\\') end = text->find('\n', end + 1);
+            end = end == text->npos ? text->size() : end + 1;
             file.text_.push_back(text->substr(at, end - at));
         }
         return file;

@@ -18,7 +18,7 @@ namespace {
 Value temperature_text(const SDMDevice& port, Form form) {
     if (form == Form::Xml) return std::nullopt;
     ThermalTemperatureInfo reading;
-    switch (GetAdapterAsicBoardTemperature(&port, reading)) {
+    switch (GetAdapterAsicBoardTemperature(port, reading)) {
         case 0:
             return form == Form::Text ? base::format("%d ", reading.temperature)
                                       : base::format("%d.%d", reading.temperature, reading.fraction);
@@ -110,7 +110,7 @@ GeneralInfo collect_board(SDMDevice& port, Form form) {
     GeneralInfo info;
     info.host_name = OSSGetHostName();
     info.model = model_text(port);
-    info.description = GetAdapterDescription(&port);
+    info.description = GetAdapterDescription(port);
     info.adapter_alias = GetAdapterAlias(port, Alias::Adapter);
     info.serial_number = GetAdapterSerialNo(&port);
     if (info.serial_number->empty()) info.serial_number = GetAdapterSerialNoFromAPIs(&port);

@@ -25,14 +25,18 @@ std::string failure_text(const PortDisplay& display, const SDMDevice& port) {
 }
 
 int display_selected(const PortDisplay& display, SDMDevice* port, const std::string& wanted) {
-    if (!port) return report(8, "Unable to locate the specified HBA (" + wanted + ")!");
-    if (command.xml()) XML_EmitMainHeader();
-    int status = display.show(*port);
-    finish(status ? failure_text(display, *port) : "");
-    return status;
+    return port ? display_port(display, *port)
+                : report(8, "Unable to locate the specified HBA (" + wanted + ")!");
 }
 
 }  // namespace
+
+int display_port(const PortDisplay& display, SDMDevice& port) {
+    if (command.xml()) XML_EmitMainHeader();
+    int status = display.show(port);
+    finish(status ? failure_text(display, port) : "");
+    return status;
+}
 
 int display_port(const PortDisplay& display, u32 instance) {
     return display_selected(display, FindDeviceInDeviceListByDeviceNumber(instance),

@@ -9,6 +9,9 @@ struct PortDisplay {
     const char* failure;   // what is said when it could not; %d: the instance
 };
 
+int display_port(const PortDisplay& display, SDMDevice& port);
+
+// The same for reports that name the port when there is none.
 int display_port(const PortDisplay& display, u32 instance);
 int display_port(const PortDisplay& display, const base::Wwn& name);
 

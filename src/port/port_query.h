@@ -5,8 +5,8 @@
 #include "core/device.h"
 
 // The value, or the library's status when it cannot be had.
-u32 GetAdapterPortState(const SDMDevice* port);       // 1 up; 2, 3 down
-u32 GetAdapterConnectionMode(const SDMDevice* port);  // 1 point to point, 2 loop
+u32 GetAdapterPortState(const SDMDevice& port);       // 1 up; 2, 3 down
+u32 GetAdapterConnectionMode(const SDMDevice& port);  // 1 point to point, 2 loop
 
-// The firmware in flash, "8.04.00" or "N/A". 0; 8 without a port, 135 when the adapter does not answer.
-int GetAdapterFlashFirmwareVersion(const SDMDevice* port, std::string& version);
+// The firmware in flash, "8.04.00" or "N/A". 0, or 135 when the adapter does not answer.
+int GetAdapterFlashFirmwareVersion(const SDMDevice& port, std::string& version);

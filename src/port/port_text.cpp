@@ -19,9 +19,8 @@ const char* word(const Word (&words)[N], u32 number, const char* other) {
 }
 }  // namespace
 
-std::string GetAdapterDescription(const SDMDevice* port) {
-    if (!port) return "N/A";
-    const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
+std::string GetAdapterDescription(const SDMDevice& port) {
+    const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(&port);
     return entry ? entry->Description : "";
 }
 

@@ -4,7 +4,7 @@
 
 #include "core/board.h"
 
-std::string GetAdapterDescription(const SDMDevice* port);  // of its board; "N/A" without a port
+std::string GetAdapterDescription(const SDMDevice& port);  // of its board
 
 int shown_port_number(const SDMDevice& port);  // a virtual port's id, else the number on the board
 

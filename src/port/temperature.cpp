@@ -26,9 +26,9 @@ int code_of(u32 status) {
 }
 }  // namespace
 
-int GetAdapterAsicBoardTemperature(const SDMDevice* port, ThermalTemperatureInfo& reading) {
-    if (!port || chip_traits(*port).temperature == Temperature::None) return 8;
-    if (!has_reading(*port)) {
+int GetAdapterAsicBoardTemperature(const SDMDevice& port, ThermalTemperatureInfo& reading) {
+    if (chip_traits(port).temperature == Temperature::None) return 8;
+    if (!has_reading(port)) {
         reading.code = 601;
         reading.status = 7;
         return 121;
@@ -40,8 +40,8 @@ int GetAdapterAsicBoardTemperature(const SDMDevice* port, ThermalTemperatureInfo
     } answer{};
     static_assert(sizeof(answer) == 64);
     u32 status = SDM_MAILBOX_FAILED;  // what firmware would say that is too old to be asked
-    if (isFirmwareWithTemperatureReadSupport(running_firmware(*port)))
-        status = SDGetBoardTemp(port->DeviceHandle, 0, &answer, sizeof(answer));
+    if (isFirmwareWithTemperatureReadSupport(running_firmware(port)))
+        status = SDGetBoardTemp(port.DeviceHandle, 0, &answer, sizeof(answer));
     VTCXLogMessage(kWarning, "GetAdapterAsicBoardTemperature: SDGetBoardTemp() return 0x%x (%s)", status,
                    SDGetErrorString(status));
     if (status == SDM_OK) {

@@ -12,6 +12,6 @@ struct ThermalTemperatureInfo {
 };
 static_assert(sizeof(ThermalTemperatureInfo) == 32);
 
-// One reading; fills the first four fields. 0; 8 no port or a chip without any; 121 not on this board; 600
+// One reading; fills the first four fields. 0; 8 a chip without any; 121 not on this board; 600
 // buffer too small, 603 firmware mailbox failed or too old, 604 unsupported, 601 any other failure.
-int GetAdapterAsicBoardTemperature(const SDMDevice* port, ThermalTemperatureInfo& reading);
+int GetAdapterAsicBoardTemperature(const SDMDevice& port, ThermalTemperatureInfo& reading);

@@ -1,22 +1,19 @@
 #include "report/host.h"
 
-#include "base/text.h"
+#include "core/board_ports.h"
 #include "core/command.h"
 #include "core/host_info.h"
-#include "core/ports.h"
 #include "report/fields.h"
 
 namespace {
 
-// The first schema counts ports, the second adapters: neighbours in the list with one serial number are one.
+// The first schema counts ports, the second adapters.
 int adapter_count() {
     int count = 0;
-    std::string previous;
+    const SDMDevice* previous = nullptr;
     for (const auto& port : GetMyDeviceList()) {
-        std::string serial = GetAdapterSerialNo(port.get());
-        bool same = !previous.empty() && base::same_word(serial, previous);
-        if (!same || !command.bXmlOutPut2) count++;
-        previous = serial;
+        if (!command.bXmlOutPut2 || !previous || !same_board(*previous, *port)) count++;
+        previous = port.get();
     }
     return count;
 }

@@ -149,6 +149,7 @@ TEST_F(DriverStore, ListsAndDeletes) {
     EXPECT_EQ(ISDFoDeletePersistentDeviceEntry(adapter_of(0).PortName), SDM_OK);
     FOPERSISTENTDEVICEENTRYLIST adapters;
     EXPECT_EQ(ISDFoGetPersistentDeviceEntryList(&adapters), SDM_OK);
+    EXPECT_EQ(ISDFoGetPersistentDeviceEntryList(nullptr), SDM_INVALID_PARAMETER);
     EXPECT_EQ(base::Wwn(adapters.DeviceList[0].PortName), base::Wwn(adapter_of(1).PortName));
     EXPECT_TRUE(base::Wwn(adapters.DeviceList[1].PortName).empty());
 }

@@ -51,11 +51,11 @@ TEST_F(Beacon, SaysWhatKeptItFromChanging) {
 TEST_F(Beacon, IsLeftAloneWhenItIsAsWanted) {
     SDMDevice* listed = port(kPort);
     machine.forget_calls();
-    EXPECT_EQ(UpdateAdapterBeacon(listed, SDM_BEACON_OFF), 0u);
+    EXPECT_EQ(UpdateAdapterBeacon(*listed, SDM_BEACON_OFF), 0u);
     EXPECT_TRUE(machine.calls("SDUpdateBeaconControl").empty());
-    EXPECT_EQ(UpdateAdapterBeacon(listed, SDM_BEACON_ON), 0u);
+    EXPECT_EQ(UpdateAdapterBeacon(*listed, SDM_BEACON_ON), 0u);
     u32 state = 0;
-    EXPECT_EQ(GetAdapterBeaconStatus(listed, state), 0u);
+    EXPECT_EQ(GetAdapterBeaconStatus(*listed, state), 0u);
     EXPECT_EQ(state, SDM_BEACON_ON);
 }
 

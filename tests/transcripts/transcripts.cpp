@@ -5,9 +5,12 @@
 //
 // A file holds, in any order:
 //   # a remark
-//   ! only card4                   changes the machine or the installation, see kDirectives
-//   $ -i 4 -x                      a command in a process of its own; + instead of $: in the process of the
-//   one before (its output, then) = 0                            its status
+//   ! only card4        changes the machine or the installation, see kDirectives
+//   $ -i 4 -x           a command in a process of its own
+//   + -i 4 -x           one in the process of the command before it
+//   (its output)
+//   = 0                 its status
+//
 // In the expected output "{*}" stands for any characters, "{dir}" for a folder that is removed afterwards.
 // Words are separated by blanks; 'one word' may hold some.
 #include <dlfcn.h>

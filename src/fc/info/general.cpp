@@ -2,9 +2,9 @@
 
 #include "base/text.h"
 #include "core/board.h"
+#include "core/board_ports.h"
 #include "core/command.h"
 #include "core/port_state.h"
-#include "core/ports.h"
 #include "port/general_info.h"
 #include "port/port_display.h"
 #include "port/port_text.h"
@@ -38,15 +38,14 @@ int DisplayCorvaneDevices() {
         return 8;
     }
     int adapters = 0;
-    std::string previous;
+    const SDMDevice* previous = nullptr;
     for (const auto& port : GetMyDeviceList()) {
-        std::string serial = GetAdapterSerialNo(port.get());
-        if (previous.empty() || !base::same_word(serial, previous)) {
+        if (!previous || !same_board(*previous, *port)) {
             ++adapters;
-            dkmoPrint("HBA Model " + model_text(*port) + " (SN " + serial + "):");
+            dkmoPrint("HBA Model " + model_text(*port) + " (SN " + GetAdapterSerialNo(port.get()) + "):");
         }
         dkmoPrint(port_line(*port));
-        previous = serial;
+        previous = port.get();
     }
     dkmoPrint(kRule);
     dkmoPrint(base::format("Total Corvane HBA(s) : %d\n", adapters));
