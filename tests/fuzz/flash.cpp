@@ -12,11 +12,12 @@
 #include "base/bytes.h"
 #include "flash/lib/host.h"
 #include "flash/lib/regions.h"
+#include "tests/fuzz/damage.h"
 
 namespace {
 
 // Regions are small, as the components of the first files are.
-constexpr u32 kRegion = 0x4000, kVpd = 0x400;
+constexpr u32 kRegion = 0x2000, kVpd = 0x400;
 
 struct Function {
     u16 device, chip_revision;
@@ -24,7 +25,12 @@ struct Function {
 constexpr Function kFunctions[] = {{0x9115, 0x54}, {0x9120, 0x58}, {0x9140, 1},
                                    {0x6110, 2},    {0x9150, 1},    {0x9110, 2}};
 
-// What was not written yet holds the file's first bytes: what the adapter has is not believed either.
+constexpr char kProductData[] =
+    "\x82\x01\0C\x90\x0D\0RM\x06"
+    "021406RV\x01\0x";
+
+// What was not written yet holds some of the file: what the adapter has is not believed either. Only the
+// product data are good, unless these are what the file holds.
 struct Flash {
     const flash::FamilyRules& family;
     base::Bytes input;
@@ -40,7 +46,11 @@ struct Flash {
 CVFU_STATUS read_region(void* port, int region, int size, u8* content) {
     const Flash& flash = *static_cast<Flash*>(port);
     auto found = flash.written.find(static_cast<u32>(region));
-    base::Bytes source = found == flash.written.end() ? flash.input : base::Bytes(found->second);
+    base::Bytes source = flash.input.subspan(flash.input.size() / 256 * static_cast<std::size_t>(region));
+    if (Flash::is_vpd(static_cast<u32>(region)))
+        source =
+            flash.input.size() <= kVpd ? flash.input : base::bytes_of({kProductData, sizeof kProductData});
+    if (found != flash.written.end()) source = found->second;
     std::size_t length = std::min(source.size(), static_cast<std::size_t>(size));
     std::copy_n(source.begin(), length, content);
     std::fill_n(content + length, static_cast<std::size_t>(size) - length, u8{0xFF});
@@ -68,10 +78,10 @@ void require(bool kept, const char* promise) {
     std::abort();
 }
 
-void update(const Function& function, base::Bytes input) {
+// True when the file was written.
+bool update(Flash& flash, const Function& function, base::Bytes input) {
     constexpr int kAnyBoard = 0xFFFF;
     const int device = function.device, chip = function.chip_revision, size = static_cast<int>(input.size());
-    Flash flash = {*flash::rules_of(function.device), input};
     CVFU_STATUS valid = cvfuValidateFirmwareImage(device, kAnyBoard, kAnyBoard, chip, size, input.data());
     CVFU_STATUS updated =
         cvfuUpdateFirmwareImage(&flash, device, chip, kAnyBoard, kAnyBoard, "VKE9320", size, input.data());
@@ -82,6 +92,7 @@ void update(const Function& function, base::Bytes input) {
                 "what was written can be read back");
     if (updated != 0 && updated != CVFU_VPD_NOT_RESTORED)
         require(!flash.is_changed(), "a refused file changes nothing");
+    return flash.is_changed();
 }
 
 void read_file(base::Bytes input) {
@@ -96,8 +107,7 @@ void read_file(base::Bytes input) {
     std::free(chips);
 }
 
-void read_adapter(const Function& function, base::Bytes input) {
-    Flash flash = {*flash::rules_of(function.device), input};
+void read_adapter(Flash& flash, const Function& function) {
     CVFU_FW_IMAGE_VERSIONS versions;
     cvfuGetFlashVersions(&flash, function.device, function.chip_revision, &versions);
     CVFU_BOOTINFO_T boot;
@@ -106,26 +116,31 @@ void read_adapter(const Function& function, base::Bytes input) {
     cvfuUpdateAndRestoreR7VVPD(&flash, 0, function.device, &none, kVpd);
 }
 
-void read_texts(const Function& function, base::Bytes input) {
+// True for product data.
+bool read_texts(const Function& function, base::Bytes input) {
     Flash flash = {*flash::rules_of(function.device), {}};
     int size = static_cast<int>(input.size());
     _cvfu_vpd_info vpd;
-    cvfuGetVPDInfoFromBuf(input.data(), static_cast<u32>(size), &vpd);
+    bool is_vpd = cvfuGetVPDInfoFromBuf(input.data(), static_cast<u32>(size), &vpd) == 0;
     auto text = reinterpret_cast<const char*>(input.data());
     cvfuUpdateBoardConfigData(&flash, function.device, 0x0140, 0xC04A, size, text);
     cvfuReplaceBoardConfigData(&flash, function.device, size, text);
+    return is_vpd;
 }
 
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
     base::Bytes input(data, size);
+    bool is_sound = false;
     for (const Function& function : kFunctions) {
         flash::register_host({function.device, read_region, write_region, get_layout, log_line, nullptr});
-        update(function, input);
-        read_adapter(function, input);
+        Flash flash = {*flash::rules_of(function.device), input};
+        is_sound |= update(flash, function, input);
+        read_adapter(flash, function);
     }
     read_file(input);
-    if (size <= kVpd) read_texts(kFunctions[0], input);
+    if (size <= kVpd) is_sound |= read_texts(kFunctions[0], input);
+    if (is_sound) remember_sound(input);
     return 0;
 }
