@@ -4,9 +4,9 @@
 #include <cstring>
 
 #include "base/bytes.h"
+#include "base/maker.h"
 #include "base/outside/hbaapi.h"
 #include "base/outside/sdm.h"
-#include "base/settings.h"
 
 Host host;
 u64 library_calls = 0;

@@ -1,7 +1,7 @@
 // Ports: finding, opening, their properties, counters, beacons and events.
 #include <cstring>
 
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "sim/cvsdm_cna_provider/door.h"
 

@@ -1,7 +1,7 @@
 #include "sim/machine/chip_areas.h"
 
 #include "base/checksum.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "sim/machine/chip_boot.h"
 #include "sim/machine/chip_port.h"

@@ -1,8 +1,8 @@
 #include "sim/machine/chip_boot.h"
 
 #include "base/checksum.h"
+#include "base/maker.h"
 #include "base/rom.h"
-#include "base/settings.h"
 #include "base/text.h"
 
 namespace sim {

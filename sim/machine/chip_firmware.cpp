@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/checksum.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "sim/machine/chip_boot.h"
 

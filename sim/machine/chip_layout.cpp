@@ -3,7 +3,7 @@
 #include <iterator>
 
 #include "base/converged.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "sim/machine/chip.h"
 #include "sim/machine/chip_nvram.h"
 

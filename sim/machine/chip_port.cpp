@@ -2,7 +2,7 @@
 
 #include "base/checksum.h"
 #include "base/converged.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "sim/machine/chip_boot.h"
 #include "sim/machine/chip_nvram.h"

@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <set>
 
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "sim/machine/machine.h"
 

@@ -128,10 +128,12 @@ bool write_private(const std::string& path, Bytes data) {
 }
 
 bool is_ours(const std::string& path, bool secret) {
-    struct stat facts {};
-    if (::stat(path.c_str(), &facts) != 0) return false;
-    bool owner = facts.st_uid == 0 || facts.st_uid == geteuid();
-    return owner && (facts.st_mode & (secret ? 077u : 022u)) == 0;
+    // Whoever owns a link can let it lead elsewhere as soon as this has answered.
+    struct stat name {
+    }, facts{};
+    if (::lstat(path.c_str(), &name) != 0 || ::stat(path.c_str(), &facts) != 0) return false;
+    auto trusted = [](uid_t owner) { return owner == 0 || owner == geteuid(); };
+    return trusted(name.st_uid) && trusted(facts.st_uid) && (facts.st_mode & (secret ? 077u : 022u)) == 0;
 }
 
 }  // namespace base::file

@@ -3,7 +3,7 @@
 #pragma once
 #include <initializer_list>
 
-#include "base/settings.h"
+#include "base/maker.h"
 
 // By PCI device id.
 enum class ChipList : u8 {

@@ -1,7 +1,7 @@
 // All boards that the system manages, by their PCI subsystem ids. The adapters files are made from this
 // table, and descriptions come from it.
 #pragma once
-#include "base/settings.h"
+#include "base/maker.h"
 
 struct Board {
     u16 vendor;       // subsystem vendor id

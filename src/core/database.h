@@ -7,4 +7,7 @@ int CoreInitializeDevices();  // adds to the list, which the caller has emptied.
 void RemoveAllDevicesFromDeviceList();
 
 // Builds it anew after a change and tells management hosts of it. Each port keeps its link-down state. 0
+//
+// The copies of the port list (core/ports.h) are left with closed handles and the old targets: a command that
+// goes on with them calls BuildVTCXDevices() first.
 int CoreReinitializeDevices(int event);

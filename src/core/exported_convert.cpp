@@ -236,7 +236,7 @@ Word checksum(u8* buffer, int length, int index, int store, Word (*sum)(base::By
     if (!field) return 0;
     std::fill(field->begin(), field->end(), u8{0});
     Word value = static_cast<Word>(-sum(data));
-    if (store) base::detail::store<Word, false>(*field, 0, value);
+    if (store) std::memcpy(field->data(), &value, sizeof value);  // little-endian, as all hosts of the system
     return value;
 }
 }  // namespace

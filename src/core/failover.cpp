@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "base/host.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "core/driver_store.h"
 

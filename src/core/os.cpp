@@ -12,8 +12,8 @@
 
 #include "base/file.h"
 #include "base/host.h"
+#include "base/maker.h"
 #include "base/outside/hbaapi.h"
-#include "base/settings.h"
 #include "base/text.h"
 #include "core/device.h"
 #include "core/log.h"

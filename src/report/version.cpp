@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/file.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "core/command.h"
 #include "core/console.h"

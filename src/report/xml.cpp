@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "core/board.h"
 #include "core/command.h"

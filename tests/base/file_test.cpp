@@ -48,4 +48,15 @@ TEST_F(Files, AreReplacedBesideWhatOthersLeftThere) {
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
 }
 
+TEST_F(Files, AreOursOnlyWithTheLinkThatLeadsThere) {
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can give a link away";
+    ASSERT_TRUE(base::file::replace(path, base::bytes_of("new")));
+    const std::string link = folder + "/link";
+    fs::create_symlink(path, link);
+    EXPECT_TRUE(base::file::is_ours(link));
+    ASSERT_EQ(::lchown(link.c_str(), 12345, 12345), 0);
+    EXPECT_FALSE(base::file::is_ours(link));
+    EXPECT_TRUE(base::file::is_ours(path));
+}
+
 }  // namespace

@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "base/checksum.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "core/board_table.h"
 #include "flash/lib/regions.h"

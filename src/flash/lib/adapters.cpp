@@ -5,7 +5,7 @@
 #include <set>
 
 #include "base/converged.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "flash/lib/host.h"
 #include "flash/lib/layout_table.h"

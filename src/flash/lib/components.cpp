@@ -1,7 +1,7 @@
 #include "flash/lib/components.h"
 
 #include "base/checksum.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "flash/lib/host.h"
 #include "flash/lib/layout_table.h"
 

@@ -1,7 +1,7 @@
 // Steps that hosts may call: the layout table of an image file with its card types, sums and words.
 #include "base/checksum.h"
 #include "base/converged.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "flash/lib/host.h"
 #include "flash/lib/layout_table.h"
 

@@ -3,7 +3,7 @@
 #include "base/checksum.h"
 #include "base/converged.h"
 #include "base/host.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "flash/lib/host.h"
 #include "flash/lib/variant.h"

@@ -1,8 +1,8 @@
 // Steps on PCI expansion-ROM images that hosts may call, and the log of images.
 #include "flash/lib/rom_chain.h"
 
+#include "base/maker.h"
 #include "base/rom.h"
-#include "base/settings.h"
 #include "flash/lib/host.h"
 
 namespace flash {

@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "base/checksum.h"
-#include "base/settings.h"
+#include "base/maker.h"
 #include "tests/flash/lib/flash_adapter.h"
 
 using namespace support;

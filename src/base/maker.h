@@ -1,4 +1,4 @@
-// Numbers with a meaning that more than one part of the system needs: vendor ids, address prefixes, versions.
+// The maker's vendor ids, address prefixes, names and versions, and the vendor ids of boards made for others.
 #pragma once
 #include <array>
 
