@@ -5,24 +5,23 @@
 
 #include <filesystem>
 
+#include "tests/support/folder.h"
+
 namespace {
 
 namespace fs = std::filesystem;
 
 struct Files : testing::Test {
-    Files() : before(::umask(027)) { fs::create_directory(folder); }
-    ~Files() override {
-        fs::remove_all(folder);
-        ::umask(before);
-    }
+    Files() : before(::umask(027)) {}
+    ~Files() override { ::umask(before); }
     u32 mode(const std::string& path) {
         struct stat facts {};
         return ::stat(path.c_str(), &facts) == 0 ? facts.st_mode & 07777 : 0;
     }
 
     const mode_t before;
-    const std::string folder = testing::TempDir() + "files" + std::to_string(::getpid());
-    const std::string path = folder + "/kept";
+    Folder folder;
+    const std::string path = folder / "kept";
 };
 
 TEST_F(Files, GetTheModeThatTheAdministratorWants) {
@@ -32,6 +31,15 @@ TEST_F(Files, GetTheModeThatTheAdministratorWants) {
     ASSERT_TRUE(base::file::replace(path, base::bytes_of("newer")));
     EXPECT_EQ(mode(path), 0604u);
     EXPECT_EQ(base::file::read_text(path), "newer");
+}
+
+TEST_F(Files, AreReplacedBehindTheirLinks) {
+    const std::string link = folder / "link";
+    ASSERT_TRUE(base::file::replace(path, base::bytes_of("old")));
+    fs::create_symlink("kept", link);
+    ASSERT_TRUE(base::file::replace(link, base::bytes_of("new")));
+    EXPECT_TRUE(fs::is_symlink(link));
+    EXPECT_EQ(base::file::read_text(path), "new");
 }
 
 TEST_F(Files, AreReadToTheirEndWhateverSizeTheyTell) {
@@ -45,7 +53,7 @@ TEST_F(Files, AreReplacedBesideWhatOthersLeftThere) {
     fs::create_symlink("/nowhere", path + ".0");
     ASSERT_TRUE(base::file::replace(path, base::bytes_of("new")));
     EXPECT_EQ(base::file::read_text(path), "new");
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2);
 }
 
 TEST_F(Files, AreOursOnlyWithTheLinkThatLeadsThere) {

@@ -3,13 +3,12 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "base/file.h"
 #include "base/text.h"
 #include "cli/gates.h"
 #include "core/command.h"
 #include "core/gates.h"
+#include "tests/support/folder.h"
 
 namespace {
 
@@ -19,7 +18,6 @@ struct CommandLine : testing::Test {
     ~CommandLine() {
         ParserConfig = {};
         command = {};
-        std::filesystem::remove(file);
     }
 
     static void gates(const std::vector<std::string>& lines) {
@@ -41,7 +39,8 @@ struct CommandLine : testing::Test {
     }
 
     int status = 0;
-    const std::string file = testing::TempDir() + "arguments." + std::to_string(getpid());
+    Folder folder;
+    const std::string file = folder / "arguments";
 };
 
 TEST_F(CommandLine, RefusalsShowOneMessage) {

@@ -41,7 +41,8 @@ void interrupted_command(int terminal, bool test_obeys) {
 TEST(Signals, EndTheTestAndRestoreTheTerminal) {
     Machine machine;  // whose clock the waits follow
     int keyboard, terminal;
-    ASSERT_EQ(openpty(&keyboard, &terminal, nullptr, nullptr, nullptr), 0);
+    if (openpty(&keyboard, &terminal, nullptr, nullptr, nullptr) != 0)
+        GTEST_SKIP() << "this machine has no /dev/pts";
     EXPECT_EXIT(interrupted_command(terminal, true), testing::ExitedWithCode(0), "^test ended$");
     EXPECT_EXIT(interrupted_command(terminal, false), testing::ExitedWithCode(0), "^$");
     termios mode{};

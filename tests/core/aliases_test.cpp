@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "base/file.h"
 #include "base/text.h"
 #include "core/command.h"
@@ -37,6 +39,12 @@ TEST_F(Aliases, NameAnAdapterByItsFirstPortAndAPortByItself) {
     EXPECT_EQ(base::file::read_text(VTCXGetAliasFileName()),
               base::file::read_text(VTCXGetGlobalAliasFileName()))
         << "the installation's copy";
+}
+
+TEST_F(Aliases, AreReadFromTheInstallationWhereTheHostHasNone) {
+    ASSERT_EQ(SetAdapterAlias(port(0), "left cable", Alias::Port), 0);
+    std::filesystem::remove(VTCXGetGlobalAliasFileName());
+    EXPECT_EQ(GetAdapterAlias(port(0), Alias::Port), "left cable");
 }
 
 TEST_F(Aliases, KeysLeadBackToTheirPort) {

@@ -9,19 +9,15 @@
 #include "core/console.h"
 #include "core/exported.h"
 #include "core/log.h"
+#include "tests/support/folder.h"
 
 namespace {
 struct Output : testing::Test {
-    Output() {
-        std::string name = testing::TempDir() + "output.XXXXXX";
-        directory = mkdtemp(name.data());
-    }
-    ~Output() { std::filesystem::remove_all(directory); }
-
     std::string file(const char* name) const {
         return base::file::read_text(directory + "/" + name).value_or("no file");
     }
-    std::string directory;
+    Folder folder;
+    const std::string directory = folder.path;
 };
 
 bool matches(const std::string& text, const std::string& pattern) {

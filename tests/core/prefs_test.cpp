@@ -13,23 +13,19 @@
 #include "core/secrets.h"
 #include "core/trace_file.h"
 #include "hbacli.h"
+#include "tests/support/folder.h"
 
 namespace {
 namespace fs = std::filesystem;
 
 struct Preferences : testing::Test {
-    Preferences() {
-        std::string name = testing::TempDir() + "prefs.XXXXXX";
-        directory = mkdtemp(name.data());
-    }
-    ~Preferences() { fs::remove_all(directory); }
-
     std::string write(const char* name, std::string_view text) const {
         std::string path = directory + "/" + name;
         EXPECT_TRUE(base::file::replace(path, base::bytes_of(text)));
         return path;
     }
-    std::string directory;
+    Folder folder;
+    const std::string directory = folder.path;
 };
 using Gates = Preferences;
 }  // namespace

@@ -8,6 +8,7 @@
 #include "core/paths.h"
 #include "core/secrets.h"
 #include "hbacli.h"
+#include "tests/support/folder.h"
 
 TEST(SupportedBoards, LinesAsTheFormatDefinesThem) {
     const struct {
@@ -22,7 +23,8 @@ TEST(SupportedBoards, LinesAsTheFormatDefinesThem) {
         {"0x100,0x1234,KXP,Desc,TRUE", nullptr, nullptr},
         {"0x0100,0X1234,KXP,Desc,TRUE", nullptr, nullptr},
     };
-    std::string path = testing::TempDir() + "boards." + std::to_string(getpid());
+    Folder folder;
+    const std::string path = folder / "boards";
     for (const auto& c : cases) {
         base::file::replace(path, base::bytes_of("x,y,z\n" + c.line));
         auto boards = BuildSubSystemListFromFile(path);

@@ -9,13 +9,6 @@
 #include "sim/machine/machine.h"
 
 namespace {
-std::string new_directory() {
-    std::string name = std::filesystem::temp_directory_path() / "machine.XXXXXX";
-    if (!mkdtemp(name.data())) throw std::runtime_error("no temporary folder");
-    std::filesystem::copy_file(DEFAULT_MACHINE, name + "/machine.txt");
-    return name;
-}
-
 sim::Record& find(sim::Description& description, std::string_view name) {
     for (sim::Record& record : description.records)
         if (record.name() == name || (record.name().empty() && record.kind() == name)) return record;
@@ -39,9 +32,10 @@ void take_away(sim::Description& description, std::string name) {  // a copy: th
 }
 }  // namespace
 
-Machine::Machine() : directory(new_directory()) { sim_use(directory.c_str()); }
-
-Machine::~Machine() { std::filesystem::remove_all(directory); }
+Machine::Machine() : directory(folder_.path) {
+    std::filesystem::copy_file(DEFAULT_MACHINE, directory + "/machine.txt");
+    sim_use(directory.c_str());
+}
 
 sim::Description Machine::read() const {
     return sim::Description::parse(base::file::read_text(directory + "/machine.txt").value());

@@ -15,13 +15,13 @@
 
 #include "base/types.h"
 #include "sim/machine/description.h"
+#include "tests/support/folder.h"
 
 class Machine {
+    Folder folder_;
+
   public:
     Machine();
-    ~Machine();
-    Machine(const Machine&) = delete;
-    Machine& operator=(const Machine&) = delete;
 
     // Records are named as in sim/machine.txt; "host" and "fabric" are records too.
     std::string get(std::string_view record, std::string_view key) const;

@@ -11,8 +11,8 @@
 //   (its output)
 //   = 0                 its status
 //
-// In the expected output "{*}" stands for any characters, "{dir}" for a folder that is removed afterwards.
-// Words are separated by blanks; 'one word' may hold some.
+// In the expected output "{*}" stands for any characters, a line "{...}" for any lines, "{dir}" for a folder
+// that is removed afterwards. Words are separated by blanks; 'one word' may hold some.
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/wait.h>
@@ -143,10 +143,15 @@ std::string Host::change(const Words& words) {
          }},
         // set fc4 state 2: a key of the machine's description
         {"set", [&] { machine_.set(words.at(1), words.at(2), words.at(3)); }},
-        // fault SDOpenDevice fc4 0x20000071: the next call answers so ("-": on any object)
+        // fault SDOpenDevice fc4 0x20000071: the next call answers so, on any object when that is "-";
+        // with a number behind it the call of that number, counted from 1, with "always" each call
         {"fault",
          [&] {
-             machine_.fault(words.at(1), words.at(2), static_cast<u32>(std::stoul(words.at(3), nullptr, 0)));
+             const std::string which = words.size() > 4 ? words[4] : "1";
+             const bool always = which == "always";
+             machine_.fault(words.at(1), words.at(2) == "-" ? "" : words[2],
+                            static_cast<u32>(std::stoul(words.at(3), nullptr, 0)),
+                            always ? 1 : static_cast<u32>(std::stoul(which)), always ? 0 : 1);
          }},
         // gate ENABLE_BEACON 0; preference node.app... 1: the installation's settings
         {"gate", [&] { set_line("menu.properties", words.at(1), words.at(2)); }},
@@ -275,19 +280,19 @@ bool compare(const fs::path& file, const fs::path& share, bool update) {
         std::cout << "updated " << file.string() << "\n";
         return true;
     }
-    std::string real = (fs::temp_directory_path() / (file.filename().string() + ".now")).string();
-    std::ofstream(real) << now;
     std::cout << std::flush;
-    if (std::system(("diff -u --label expected --label now '" + file.string() + "' '" + real + "'").c_str()) <
-        0)
-        return false;
-    fs::remove(real);
+    if (std::FILE* diff =
+            popen(("diff -u --label expected --label now '" + file.string() + "' -").c_str(), "w")) {
+        std::fputs(now.c_str(), diff);
+        pclose(diff);
+    }
     return false;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
+    setenv("LC_ALL", "C", 1);  // month names and decimal points as the files have them
     if (argc > 3 && std::strcmp(argv[1], "--run") == 0) return run_commands(argc - 3, argv + 3, argv[2]);
     bool update = argc > 1 && std::strcmp(argv[1], "--update") == 0;
     fs::path share = fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "share";
