@@ -5,6 +5,7 @@
 
 #include "base/checksum.h"
 #include "base/maker.h"
+#include "base/text.h"
 #include "tests/flash/lib/flash_adapter.h"
 
 using namespace support;
@@ -60,41 +61,53 @@ TEST(Update, AFileGoesToItsRegionsInOrderAndIsReadBack) {
 }
 
 TEST(Update, BootCodeIsMadeForTheAdapterAndKeepsItsSettings) {
-    FlashAdapter adapter(0x9120);
-    ImageSpec spec = image_for(Family::R7V);
-    std::vector<u8> file = build(spec);
-    const ComponentSpec& fcoe = spec.components[index_of(spec, 0x07)];
+    const struct {
+        u16 device;
+        u8 region;
+        u16 made_for;
+        u8 type;  // Orvell images keep theirs
+    } cases[] = {{0x9120, 0x07, 0x9120, 51},
+                 {0x6110, 0x07, 0x6110, 64},
+                 {0x9135, 0xA2, 0x9135, 64},
+                 {0x9150, 0xA2, 0x9160, 68}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.device);
+        FlashAdapter adapter(c.device);
+        ImageSpec spec = image_for(adapter.family);
+        std::vector<u8> file = build(spec);
+        const std::size_t length = spec.components[index_of(spec, c.region)].size;
 
-    // The user has changed the settings, and the board is another maker's.
-    std::vector<u8>& region = adapter.regions[0x07];
-    std::size_t settings = *base::find(region, "MEKXP ") + 2;
-    ++region[settings + 300];
-    base::store_le16(region, 32, KeshVendorId);
-    const std::vector<u8> before = region;
+        // The user has changed the settings, and the board is another maker's.
+        std::vector<u8>& region = adapter.regions[c.region];
+        const std::size_t settings = *base::find(region, "MEKXP ") + 2;
+        ++region[settings + 300];
+        base::store_le16(region, 32, KeshVendorId);
+        const std::vector<u8> before = region;
 
-    ASSERT_EQ(adapter.update(file), 0);
-    EXPECT_EQ(base::text_at(region, 9, 4), "9120");
-    EXPECT_EQ(region[20], 51);
-    EXPECT_EQ(base::load_le16(region, 32), KeshVendorId);
-    EXPECT_EQ(base::load_le16(region, 42), 0x9120);
-    EXPECT_EQ(base::text_at(region, 68, 19), "VKE9320    ");
-    EXPECT_TRUE(std::equal(&region[settings], &region[settings + 512], &before[settings]));
-    std::size_t bios = region[2] * 512u;
-    EXPECT_EQ(static_cast<u8>(base::sum8(base::Bytes(region).first(bios)) - region[bios - 2]), 0);
+        ASSERT_EQ(adapter.update(file), 0);
+        EXPECT_EQ(base::text_at(region, 9, 4), base::format("%04X", c.made_for));
+        EXPECT_EQ(region[20], c.type);
+        EXPECT_EQ(base::load_le16(region, 32), KeshVendorId);
+        EXPECT_EQ(base::load_le16(region, 42), c.made_for);
+        EXPECT_EQ(base::text_at(region, 68, 19), "VKE9320    ");
+        EXPECT_TRUE(std::equal(&region[settings], &region[settings + 512], &before[settings]));
+        const std::size_t bios = region[2] * 512u;
+        EXPECT_EQ(static_cast<u8>(base::sum8(base::Bytes(region).first(bios)) - region[bios - 2]), 0);
 
-    // Behind it stands the file's layout table, with the time of the update.
-    base::Bytes table = base::Bytes(region).subspan(fcoe.size, base::load_le16(file, 6));
-    EXPECT_EQ(base::text_at(table, 0, 4), "VFIM");
-    EXPECT_EQ(base::sum16(table), 0);
-    EXPECT_EQ(table[32 * (spec.components.size() + 1) + 13], kEngine ? 20 : 4);
-    EXPECT_EQ(region[fcoe.size + table.size()], 0xFF);
+        // Behind it stands the file's layout table, with the time of the update.
+        base::Bytes table = base::Bytes(region).subspan(length, base::load_le16(file, 6));
+        EXPECT_EQ(base::text_at(table, 0, 4), "VFIM");
+        EXPECT_EQ(base::sum16(table), 0);
+        EXPECT_EQ(table[32 * (spec.components.size() + 1) + 13], kEngine ? 20 : 4);
+        EXPECT_EQ(region[length + table.size()], 0xFF);
+    }
 }
 
 TEST(Update, ARefusedFileLeavesTheFlashAlone) {
     using Spec = ImageSpec&;
     using File = std::vector<u8>&;
     auto none = [](auto&) {};
-    auto boot_code = [](Spec spec) { return offset_of(spec, index_of(spec, 0x07)); };
+    auto only_for = [](Card card) { return [card](Spec spec) { spec.card_lists = {{0, {card}}}; }; };
     const struct {
         const char* fault;
         std::function<void(Spec)> change;
@@ -113,21 +126,9 @@ TEST(Update, ARefusedFileLeavesTheFlashAlone) {
          CVFU_WRONG_IMAGE},
         {"without a card type", [](Spec spec) { spec.card_lists.front().cards.clear(); }, none,
          CVFU_WRONG_IMAGE},
-        {"other board",
-         [](Spec spec) {
-             spec.card_lists = {{0, {{0x9115, 0x0141}}}};
-         },
-         none, CVFU_WRONG_IMAGE},
-        {"other maker's board",
-         [](Spec spec) {
-             spec.card_lists = {{0, {{0x9115, 0xFFFF, KeshVendorId}}}};
-         },
-         none, CVFU_WRONG_IMAGE},
-        {"other family",
-         [](Spec spec) {
-             spec.card_lists = {{0, {{0x9130}}}};
-         },
-         none, CVFU_WRONG_IMAGE},
+        {"other board", only_for({0x9115, 0x0141}), none, CVFU_WRONG_IMAGE},
+        {"other maker's board", only_for({0x9115, 0xFFFF, KeshVendorId}), none, CVFU_WRONG_IMAGE},
+        {"other family", only_for({0x9130}), none, CVFU_WRONG_IMAGE},
         {"no firmware", [](Spec spec) { spec.components.pop_back(); }, none, CVFU_OTHER_CHIP},
         {"other chip", [](Spec spec) { spec.components[0].chip_revision = 0x54; }, none, CVFU_OTHER_CHIP},
         {"swapped cards",
@@ -142,11 +143,7 @@ TEST(Update, ARefusedFileLeavesTheFlashAlone) {
          CVFU_WRONG_IMAGE},
         // The BIOS gives itself no size: only making it for the adapter shows that.
         {"boot code without checksum", none,
-         [&](File file) {
-             ImageSpec spec = image_for(Family::R7V);
-             file[boot_code(spec) + 2] = 0;
-         },
-         CVFU_NOT_COMBINED},
+         [](File file) { file[offset_of(image_for(Family::R7V), 0) + 2] = 0; }, CVFU_NOT_COMBINED},
         // Chips of this revision take no firmware, and there is nothing else.
         {"nothing to write",
          [](Spec spec) { spec.components.erase(spec.components.begin(), spec.components.end() - 1); }, none,
