@@ -137,6 +137,7 @@ ASK(BoardList, is16GN4FCOnlyHBA)
 ASK(BoardList, isAlwaysUpdatedWithAllPorts)
 #undef ASK
 
+int CoreIsOrvel(const SDMDevice* port) { return CoreIsBreska(port); }
 int isBreskaHBA(const SDMDevice* port) { return CoreIsBreska(port); }
 int isMezzHBA(const SDMDevice* port) { return ask(BoardList::isMezzHBA, port) != 0; }
 

@@ -31,6 +31,7 @@ int FindWhichKXP2GType(const SDMDevice* port);  // -1 for others and without a p
 int CoreIsR7V(const SDMDevice* port);
 int CoreIsOrvell(const SDMDevice* port);
 int CoreIsBreska(const SDMDevice* port);
+int CoreIsOrvel(const SDMDevice* port);  // Breska, whatever its name says
 int CoreIsTamber(const SDMDevice* port);
 int CoreIsDremin(const SDMDevice* port);
 int isFCoECNA(const SDMDevice* port);  // FC function of a converged adapter

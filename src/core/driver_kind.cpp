@@ -30,6 +30,7 @@ bool isCurrDriverType(const SDMDevice* port, const char* mark) {
 }
 
 bool isCVXDriver(const SDMDevice* port) { return port && has_mark(*port, "cvc"); }
+bool isVKADriver(const SDMDevice* port) { return port && has_mark(*port, "cva"); }
 
 bool DetectLinuxIOCTLModuleDriver() {
     for (const auto& port : GetMyDeviceList())

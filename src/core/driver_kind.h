@@ -5,6 +5,7 @@
 // Whether the version text holds a mark such as "-vm" or "-fo".
 bool isCurrDriverType(const SDMDevice* port, const char* mark);
 bool isCVXDriver(const SDMDevice* port);
+bool isVKADriver(const SDMDevice* port);
 
 // Over the ports of the host.
 bool DetectLinuxIOCTLModuleDriver();

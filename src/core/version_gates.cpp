@@ -50,7 +50,8 @@ bool passes(const Gate& gate, const std::string& version) {
     return answer;
 }
 
-constexpr const char *kKernel = ".", *kFirmware = ". ", *kDriver = "-.k ", *kLibrary = "-. ";
+constexpr const char *kKernel = ".", *kFirmware = ". ", *kDriver = "-.k ", *kLibrary = "-. ",
+                     *kWindows = "., ";
 
 }  // namespace
 
@@ -77,10 +78,27 @@ bool isFirmwareWithBBCRSupport(const std::string& firmware) {
     return passes(gate, firmware);
 }
 
+bool isFirmwareWithEdcUpdateSupport(const std::string& firmware) {
+    static const Gate gate{kFirmware,
+                           {{4, No, NoForNow, Yes}, {4, No, NoForNow, YesForNow}, {9, No, Yes, Yes}}};
+    return passes(gate, firmware);
+}
+
 bool isFCoELinkStatsSupport(const std::string& firmware) {
     static const Gate gate{kFirmware,
                            {{5, No, NoForNow, Yes}, {2, No, YesForNow, YesForNow}, {0, No, Yes, Yes}}};
     return passes(gate, firmware);
+}
+
+bool isLoopbackEnabledLinuxFCoEDriver(const std::string& driver) {
+    static const Gate gate{kDriver,
+                           {{8, No, YesForNow, Yes},
+                            {3, No, YesForNow, YesForNow},
+                            {0, No, YesForNow, Yes},
+                            {6, No, YesForNow, Yes},
+                            {5, No, YesForNow, Yes},
+                            {4, NoForNow, Yes, Yes}}};
+    return passes(gate, driver);
 }
 
 bool isImprovedInboxPhase2DriverVersion(const std::string& driver) {
@@ -138,8 +156,38 @@ int countTokenDriverVersion(const std::string& driver) {
     return static_cast<int>(base::tokens(CleanStr3(driver), ".").size());
 }
 
+bool isWindowsLegacyDriver(const std::string& driver) {
+    // By the first digit of each number; the last one has at least two.
+    auto numbers = base::tokens(driver, kWindows);
+    for (std::size_t i = 0; i < numbers.size() && i < 4; ++i)
+        if (i == 3 ? numbers[i].size() < 2 : numbers[i][0] != "914"[i]) return false;
+    return true;
+}
+
+bool isWindowsFCoEDriverWithResetDisableSupport(const std::string& driver, bool first_release) {
+    static const std::vector<Rule> common = {
+        {9, No, YesForNow, Yes}, {1, No, YesForNow, Yes}, {9, No, YesForNow, Yes}};
+    if (driver == "9.1.9.39" || driver == "9.1.9.46") return true;
+    Gate gate{kWindows, common};
+    gate.rules.push_back({first_release ? 39 : 46, No, Yes, Yes});
+    return passes(gate, CleanStr3(driver));
+}
+
+bool isWindowsServerFECImplDriverVersion(const std::string& driver) {
+    static const Gate gate{kWindows,
+                           {{9, No, YesForNow, No}, {1, No, YesForNow, No}, {11, No, YesForNow, No}}};
+    auto numbers = base::tokens(driver, kWindows);
+    bool known = numbers.size() < 4 || numbers[3] == "24" || numbers[3] == "27" || numbers[3] == "28";
+    return driver.empty() || (known && passes(gate, driver));
+}
+
 bool isLinux24Kernel() {
     static const Gate gate{kKernel, {{2, No, NoForNow, No}, {4, No, Yes, No}}};
+    return passes(gate, OSSGetHostVersion());
+}
+
+bool isMaxBiDiSupportedKernel() {
+    static const Gate gate{kKernel, {{2, No, NoForNow, Yes}, {6, No, NoForNow, Yes}, {31, No, No, Yes}}};
     return passes(gate, OSSGetHostVersion());
 }
 

@@ -9,7 +9,9 @@ std::string running_firmware(const SDMDevice& port);  // for the gates by firmwa
 bool isFirmwareWithTemperatureReadSupport(const std::string& firmware);
 bool isFirmwareWithFECSupport(const std::string& firmware);
 bool isFirmwareWithBBCRSupport(const std::string& firmware);
+bool isFirmwareWithEdcUpdateSupport(const std::string& firmware);
 bool isFCoELinkStatsSupport(const std::string& firmware);
+bool isLoopbackEnabledLinuxFCoEDriver(const std::string& driver);
 bool isImprovedInboxPhase2DriverVersion(const std::string& driver);
 bool isSLESDrvWithStatsSupport(const std::string& driver);
 bool isRHELDrvWithStatsSupport(const std::string& driver);
@@ -18,8 +20,14 @@ bool isLinuxSdmApiWithEdcUpdateSupport(const std::string& library);
 int countTokenDriverVersion(const std::string& driver);  // how many numbers it has
 bool isFcodeVersion(const std::string& boot_code);       // at least three parts; a BIOS version has two
 
+// Drivers of another platform; host programs ask on every one.
+bool isWindowsLegacyDriver(const std::string& driver);
+bool isWindowsFCoEDriverWithResetDisableSupport(const std::string& driver, bool first_release);
+bool isWindowsServerFECImplDriverVersion(const std::string& driver);
+
 // By the host's kernel and FC library.
 bool isLinux24Kernel();
+bool isMaxBiDiSupportedKernel();
 bool isSupportedLinuxSdmApi();
 
 // By the drivers of the listed ports.

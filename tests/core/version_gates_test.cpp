@@ -22,6 +22,9 @@ TEST(VersionGates, AnswerByTheirOwnRules) {
         {isFirmwareWithBBCRSupport, "8.03.00", false},
         {isFirmwareWithBBCRSupport, "8.04", true},
         {isFirmwareWithBBCRSupport, "9", true},
+        {isFirmwareWithEdcUpdateSupport, "4.04.09", true},
+        {isFirmwareWithEdcUpdateSupport, "4.05.03", false},  // later than the one above, and yet
+        {isFirmwareWithEdcUpdateSupport, "4.05", true},
         {isFCoELinkStatsSupport, "5.02.00", true},
         {isFCoELinkStatsSupport, "5.01.07", false},
         {isFCoELinkStatsSupport, "5", false},
