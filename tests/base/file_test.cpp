@@ -59,7 +59,7 @@ TEST_F(Files, AreReplacedBesideWhatOthersLeftThere) {
 TEST_F(Files, AreOursOnlyWithTheLinkThatLeadsThere) {
     if (::geteuid() != 0) GTEST_SKIP() << "only root can give a link away";
     ASSERT_TRUE(base::file::replace(path, base::bytes_of("new")));
-    const std::string link = folder + "/link";
+    const std::string link = folder / "link";
     fs::create_symlink(path, link);
     EXPECT_TRUE(base::file::is_ours(link));
     ASSERT_EQ(::lchown(link.c_str(), 12345, 12345), 0);
