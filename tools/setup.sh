@@ -9,7 +9,10 @@ need() {
     done
     [ ${#missing[@]} -gt 0 ] || return 0
     echo "Installing ${missing[*]} ..." >&2
-    { apt-get update && DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}"; } \
+    # Others may be installing something at the same time, and a mirror may stumble.
+    local patient=(-o DPkg::Lock::Timeout=300 -o Acquire::Retries=3)
+    { apt-get "${patient[@]}" update &&
+        DEBIAN_FRONTEND=noninteractive apt-get "${patient[@]}" install -y --no-install-recommends "${missing[@]}"; } \
         >"$top/build/packages.log" 2>&1 || { tail -n 20 "$top/build/packages.log" >&2; exit 1; }
 }
 
@@ -26,7 +29,7 @@ build() {
     local folder=$top/build/$1 target=$2
     local stamp=$folder/up-to-date
     shift 2
-    [ -e "$stamp" ] && [ -z "$(cd "$top" && find CMakeLists.txt src include sim host share tools tests \
+    [ -e "$stamp" ] && [ -z "$(cd "$top" && find CMakeLists.txt src include sim host share tools tests bench \
         -newer "$stamp" -print -quit)" ] && return
     mkdir -p "$folder"
     exec 8>"$folder/lock"
