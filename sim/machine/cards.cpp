@@ -122,7 +122,7 @@ PortChip chip_of(Session& session, const Record& function) {
 
 void write_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes data) {
     chip.chip.write(offset, data);
-    settle(chip.chip.facts, chip.chip.bytes(), offset, data.size());
+    settle(chip.chip.facts, chip.chip.bytes());
     for (const VersionChange& change :
          versions_after_write(chip.chip.facts, chip.chip.bytes(), offset, data.size()))
         for (const Port* port : ports_of(session, chip)) {

@@ -242,7 +242,7 @@ std::vector<Piece> new_chip(const ChipFacts& chip) {
     return pieces;
 }
 
-void settle(const ChipFacts& chip, base::MutableBytes flash, u64, u64) {
+void settle(const ChipFacts& chip, base::MutableBytes flash) {
     if (!has_version_mark(chip)) return;
     const u64 firmware = region_of(chip, 0x01)->offset;
     base::store_bytes(flash, kVersionMark, flash.subspan(firmware + kVersionMark, kVersionMarkSize));

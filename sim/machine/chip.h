@@ -82,7 +82,7 @@ std::vector<Piece> new_region(const ChipFacts& chip, const Region& region);
 std::vector<u8> new_card_nvram(const ChipFacts& chip);
 
 // What the chip does by itself after bytes of its flash were written: some keep a copy of their version mark.
-void settle(const ChipFacts& chip, base::MutableBytes flash, u64 offset, u64 length);
+void settle(const ChipFacts& chip, base::MutableBytes flash);
 
 // The versions that a write to these bytes of the flash brought, by the keys of an `fcport` record (optrom,
 // bi_fw, bi_efi ...). An empty value: the image is gone. What cannot be understood changes nothing.

@@ -38,7 +38,7 @@ TEST(Names, ReadBothFormsAndNothingElse) {
         EXPECT_FALSE(parse_name<Wwn>(text)) << text;
 }
 
-TEST(Text, Numbers) {
+TEST(Text, ANumberFillsItsWholeText) {
     EXPECT_EQ(parse_number("0x1F", 16), 31u);
     EXPECT_FALSE(parse_number("12a"));
     EXPECT_FALSE(parse_number(""));

@@ -83,7 +83,7 @@ TEST(BoardTables, ListsHaveTheirLength) {
         EXPECT_EQ(ids_in(row.list, row.vendor, row.answer), row.length) << static_cast<int>(row.list);
 }
 
-TEST(Board, Predicates) {
+TEST(Board, IsKnownByChipMakerAndSubsystem) {
     const struct {
         const char* name;
         int (*predicate)(const SDMDevice*);
@@ -118,7 +118,7 @@ TEST(Board, Predicates) {
     }
 }
 
-TEST(Board, NoPort) {
+TEST(Board, AMissingPortHasAnAnswer) {
     for (auto predicate : {CoreGetKXPType, CoreGetCNAType, isRAVONHBA, isMezzHBA, isVirtualPortHBA,
                            isTamberHBA, isEDCUpdateSupported, isCNAWithLROptionEnable})
         EXPECT_EQ(predicate(nullptr), 0);
@@ -128,7 +128,7 @@ TEST(Board, NoPort) {
     EXPECT_EQ(FindWhichKXP2GType(nullptr), -1);
 }
 
-TEST(Board, Texts) {
+TEST(Board, ShowsItsModelAsUsersKnowIt) {
     SDMDevice port = port_of(0x6540);
     EXPECT_EQ(GetAdapterType(&port), "6540");
     port = port_of(0x6440, VornVendorId, 0x0C20);

@@ -64,7 +64,7 @@ TEST(OptionText, SurvivesARoundTrip) {
     }
 }
 
-TEST(OptionText, LunsOfWhichNothingIsSaid) {
+TEST(OptionText, LunsThatItDoesNotNameAreEnabled) {
     EXPECT_EQ(read(kAdapter + kTarget).adapters[0].targets[0].luns[4095], 0xC0);
     EXPECT_EQ(read(kAdapter + kTarget, {false, true}).adapters[0].targets[0].luns[0], 0x80);
     // Where LUNs are preferred by default, a text that names paths must name them all.

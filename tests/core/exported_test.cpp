@@ -60,7 +60,7 @@ TEST(Exported, TextsAreCutInPlace) {
     EXPECT_EQ(CoreReplaceString("abc", "", "b", out), -1);
 }
 
-TEST(Exported, NamesAndPatterns) {
+TEST(Exported, NamesAndPatternsAreTakenWholeOrRefused) {
     u8 name[8], dashed[8];
     EXPECT_EQ(WWNatoi("20-00-00-AA-bb-CC-DD-EE", dashed), 0);
     EXPECT_EQ(WWNatoi("200000AABBCCDDEE", name), 0);
@@ -77,7 +77,7 @@ TEST(Exported, NamesAndPatterns) {
     EXPECT_EQ(pattern[8], 0x55);
 }
 
-TEST(Exported, Numbers) {
+TEST(Exported, NumbersAreReadAsHostsExpect) {
     EXPECT_EQ(CheckNumber(""), 0);
     EXPECT_EQ(CheckNumber("-5"), -1);
     EXPECT_EQ(CheckNumber("4294967297"), -1);
@@ -119,7 +119,7 @@ TEST(Exported, AChecksumMakesTheSumZero) {
     EXPECT_EQ(ComputeChecksum32(data, 8, 6, 1), 0u);  // has no room there
 }
 
-TEST(Exported, LineEndsBothWays) {
+TEST(Exported, LineEndsAreConvertedBothWays) {
     auto converted = [](int (*convert)(std::FILE*, std::FILE*, int), std::string text, int option) {
         char out[32] = {};
         std::FILE *from = fmemopen(text.data(), text.size(), "r"), *to = fmemopen(out, sizeof out, "w");

@@ -93,7 +93,7 @@ class LibraryAnswers : public testing::Test {
 
 }  // namespace
 
-TEST_F(LibraryAnswers, LunListThatIsLongerThanItsBuffer) {
+TEST_F(LibraryAnswers, ALunListMayClaimMoreThanItsBufferHolds) {
     spoil_luns = [](u32, base::MutableBytes list) { base::store_be32(list, 0, 0xFFFFFFFF); };
     m.set("T1.0", "ready", "05-25-00,05-25-00,05-25-00");  // the target is there, its LUN 0 is not
     m.forget_calls();
@@ -102,7 +102,7 @@ TEST_F(LibraryAnswers, LunListThatIsLongerThanItsBuffer) {
 }
 
 // The serial number, by which the ports of a board are known, then comes from the library.
-TEST_F(LibraryAnswers, VpdWithLengthsThatPointOutside) {
+TEST_F(LibraryAnswers, ProductDataMayPointOutside) {
     build();
     for (int broken_from : {1, 49}) {  // the identifier's length, the first keyword's
         spoil_vpd = [&](u32, base::MutableBytes image) {
@@ -113,7 +113,7 @@ TEST_F(LibraryAnswers, VpdWithLengthsThatPointOutside) {
     }
 }
 
-TEST_F(LibraryAnswers, PagesThatClaimMoreThanTheyHold) {
+TEST_F(LibraryAnswers, PagesMayClaimMoreThanTheyHold) {
     spoil_page = [](u32 page, base::MutableBytes data) {
         if (page == 0x80) data[3] = 0xFF;
         if (page == 0x83) data[7] = 0xFF;
@@ -123,7 +123,7 @@ TEST_F(LibraryAnswers, PagesThatClaimMoreThanTheyHold) {
     EXPECT_EQ(target.LunList.at(0).LunWWULNSize, 32);
 }
 
-TEST_F(LibraryAnswers, PortDatabaseWithWrongCounts) {
+TEST_F(LibraryAnswers, ThePortDatabaseMayMiscount) {
     for (u32 total : {1u, 65u, 0xFFFFFFFFu}) {
         spoil_database = [&](u32, base::MutableBytes list) {
             base::store_le32(list, 0, total);
@@ -135,7 +135,7 @@ TEST_F(LibraryAnswers, PortDatabaseWithWrongCounts) {
     }
 }
 
-TEST_F(LibraryAnswers, DriverTablesWithWrongCounts) {
+TEST_F(LibraryAnswers, DriverTablesMayMiscount) {
     constexpr u32 kLunTable = 0xC07479CE;
     spoil_driver = [&](u32 code, base::MutableBytes table) {
         if (code == kLunTable) base::store_le16(table, 2, 300);

@@ -19,7 +19,7 @@ class PortServices : public testing::Test {
 };
 }  // namespace
 
-TEST_F(PortServices, VpdKeywords) {
+TEST_F(PortServices, ProductDataIsFoundByKeyword) {
     const SDMDevice& port = *GetDeviceList()[4];
     std::string text;
     EXPECT_EQ(retrieveSpecificVpdField(port, "SN", text), 0);

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(PortState, InWords) {
+TEST(PortState, IsToldInWordsAndRemembered) {
     constexpr u16 kOldChip = 0x6440, k8Gb = 0x6620, k16Gb = 0x6110, kConverged = 0x9120;
     const struct {
         u16 device;

@@ -30,7 +30,7 @@ struct Preferences : testing::Test {
 using Gates = Preferences;
 }  // namespace
 
-TEST_F(Preferences, ValuesAsTheFormatDefinesThem) {
+TEST_F(Preferences, AreReadAsTheFormatDefinesThem) {
     const std::string piece(507, 'x');  // "abc=" and this fill one piece of a line
     struct {
         std::string text;
@@ -159,7 +159,7 @@ TEST_F(Preferences, OnlyOurOwnFilesMakeAnInstallation) {
     fs::current_path(before);
 }
 
-TEST_F(Gates, LinesAsTheFormatDefinesThem) {
+TEST_F(Gates, AreReadAsTheFormatDefinesThem) {
     struct {
         const char* line;
         int value;
@@ -176,7 +176,7 @@ TEST_F(Gates, LinesAsTheFormatDefinesThem) {
     }
 }
 
-TEST_F(Gates, MoreLinesThanRows) {
+TEST_F(Gates, LinesBeyondTheTableAreLeftOut) {
     std::string text;
     for (int i = 0; i < 100; i++) text += "GATE" + std::to_string(i) + "=1\n";
     EXPECT_EQ(BuildAndParseMenuConfigFile(write("menu", text)), 61);

@@ -68,7 +68,7 @@ struct Answer {
 void PrintTo(const Answer& answer, std::ostream* out) { *out << answer.result << " with " << answer.value; }
 }  // namespace
 
-TEST(Prompt, Numbers) {
+TEST(Prompt, RefusesWhatIsNoNumberOrTooLong) {
     std::function<Answer()> menu = [] {
         int value = 99;
         int result = DKMO_GetMenuUserInput(value);
@@ -128,7 +128,7 @@ TEST(Prompt, Numbers) {
     }
 }
 
-TEST(Prompt, ListsAndTexts) {
+TEST(Prompt, KeepsTheOldTextWhenTheNewOneDoesNotFit) {
     std::vector<int> values;
     auto list = [&](const char* typed) {
         Input input(typed);

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 // The alias files of existing installations hold these keys.
-TEST(Settings, KeysOfTargets) {
+TEST(Settings, TargetsKeepTheirKeys) {
     base::Wwn port = *base::parse_name<base::Wwn>("20-00-00-AA-BB-CC-DD-EE"),
               target = *base::parse_name<base::Wwn>("50-00-00-00-00-00-00-01");
     EXPECT_EQ(CoreBuildTargetBeaconKey(2, port), "node.agent.target.beacon.2.200000aabbccddee");

@@ -10,7 +10,7 @@
 #include "hbacli.h"
 #include "tests/support/folder.h"
 
-TEST(SupportedBoards, LinesAsTheFormatDefinesThem) {
+TEST(SupportedBoards, AreReadAsTheFormatDefinesThem) {
     const struct {
         std::string line;
         const char *description, *supported;  // null: no board

@@ -266,7 +266,7 @@ TEST(Chip, AWriteTellsTheVersionsThatItBrought) {
     ChipFacts newer = card("fc8", 0x6620);
     newer.firmware = "8.07.00", newer.bios = "3.50", newer.efi = "", newer.multiboot = "3.01.02";
     auto flash = image_of(newer);
-    settle(newer, flash, 0x80000, 0x40000);
+    settle(newer, flash);
     EXPECT_EQ(base::text_at(flash, 0x3FFC0, 7), std::string("VMBV\3\1\2"));
 
     auto told = [&](u64 offset, u64 length) {

@@ -50,7 +50,7 @@ TEST(Hosts, RegionBuffersHaveTheRegionsSize) {
     EXPECT_EQ(cvfuMakeFlashRegionBuffer(&adapter, 0x9115, 0x70, nullptr, &buffer), CVFU_INVALID_PARAMETER);
 }
 
-TEST(Hosts, Texts) {
+TEST(Hosts, TextsAreComparedWithoutCase) {
     EXPECT_EQ(cvfustriscmp("abc", "ABC"), 0);
     EXPECT_EQ(cvfustriscmp("abc", "abd"), -1);
     EXPECT_EQ(cvfustriscmp("ab", "abc"), -4);

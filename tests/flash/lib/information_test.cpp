@@ -38,7 +38,7 @@ Supported supported(const std::vector<u8>& file) {
 
 }  // namespace
 
-TEST(Versions, OfAFile) {
+TEST(Versions, AreReadFromAFile) {
     ImageSpec spec = image_for(Family::R7V);
     for (ComponentSpec& component : spec.components) component.version = {0x31, 0x1A, 3};
     CVFU_FW_IMAGE_VERSIONS versions = versions_of(build(spec));
@@ -62,7 +62,7 @@ TEST(Versions, OfAFile) {
     versions_of(file, CVFU_INVALID_LAYOUT);
 }
 
-TEST(Versions, OfAFileOfFirmwareAlone) {
+TEST(Versions, AreReadFromAFileOfFirmwareAlone) {
     std::vector<u8> file(0xC0002, 0xFF);
     base::store_text(file, 0xBFFC0, "VMBV\x03\x02\x01");
     EXPECT_STREQ(versions_of(file).MultiBootVersion, "3.02.01");
@@ -70,7 +70,7 @@ TEST(Versions, OfAFileOfFirmwareAlone) {
     versions_of(file, CVFU_INVALID_LAYOUT);
 }
 
-TEST(Versions, OfAnAdapterRegionByRegion) {
+TEST(Versions, AreReadFromAnAdapterRegionByRegion) {
     FlashAdapter adapter(0x9130);
     ImageSpec spec = image_for(Family::Orvell);
     ASSERT_EQ(adapter.update(build(spec)), 0);
@@ -98,7 +98,7 @@ TEST(Versions, OfAnAdapterRegionByRegion) {
     EXPECT_EQ(cvfuGetFlashVersions(&adapter, 0x9130, 1, nullptr), CVFU_INVALID_PARAMETER);
 }
 
-TEST(Versions, OfEachCardNewAndUpdated) {
+TEST(Versions, FollowTheUpdateOfEachCard) {
     for (u16 device : {0x9120, 0x9140, 0x6110, 0x9150}) {
         SCOPED_TRACE(device);
         FlashAdapter adapter(device);
@@ -130,7 +130,7 @@ TEST(SupportedAdapters, AreThoseOfTheLabelledLists) {
     EXPECT_EQ(supported({1, 2, 3}).status, CVFU_INVALID_LAYOUT);
 }
 
-TEST(SupportedAdapters, OfPlainFibreChannelFirmware) {
+TEST(SupportedAdapters, AreNamedInPlainFibreChannelFirmware) {
     std::vector<u8> file(1000);
     base::store_text(file, 984, "KXP65xx Firmware");
     EXPECT_EQ(supported(file).devices, std::vector<u32>({0x6540, 0x6520}));
@@ -141,7 +141,7 @@ TEST(SupportedAdapters, OfPlainFibreChannelFirmware) {
     EXPECT_EQ(supported(file).status, CVFU_INVALID_LAYOUT);
 }
 
-TEST(BootSettings, OfEachPort) {
+TEST(BootSettings, AreReadForEachPort) {
     FlashAdapter adapter(0x9115);
     for (u32 region : {0x65, 0x15, 0x17})
         adapter.give(region, std::vector<u8>(adapter.regions[region].size()));
