@@ -8,7 +8,7 @@ namespace sim {
 
 namespace {
 constexpr std::size_t kPayload = 16;
-constexpr u8 kFcp = 8;  // type of SCSI over Fibre Channel
+constexpr u64 kFcp = 8;  // type of SCSI over Fibre Channel
 
 enum Reason : u8 { kLogicalError = 3, kUnable = 9, kNotSupported = 0x0B };
 struct Refused {
@@ -56,21 +56,23 @@ struct Entry {
     base::Wwn port, node;
     base::PortId id;
     u8 features;  // 1 target, 2 initiator
+    std::vector<u64> types = {kFcp};
 };
 
 std::vector<Entry> name_server(Session& session) {
     std::vector<Entry> entries;
-    auto add = [&](const base::Wwn& port, const base::Wwn& node, const base::PortId& id, u8 features) {
-        if (id.bytes[0] != 0)
-            entries.push_back({port, node, id, features});  // no domain: it is on a private loop
-    };
     for (const Port& port : session->ports)
-        if (port.is_up()) add(port.port_name(), port.node_name(), port.id(), 2);
+        if (port.is_up()) entries.push_back({port.port_name(), port.node_name(), port.id(), 2});
     for (std::string_view kind : {"target", "nsentry"})
-        for (const Record* record : session->description.all(kind))
-            add(record->named<base::Wwn>("wwpn"), record->named<base::Wwn>("wwnn"),
-                record->named<base::PortId>("portid"),
-                kind == "nsentry" && record->text("features") == "initiator" ? 2 : 1);
+        for (const Record* record : session->description.all(kind)) {
+            const bool other = kind == "nsentry";
+            entries.push_back({record->named<base::Wwn>("wwpn"), record->named<base::Wwn>("wwnn"),
+                               record->named<base::PortId>("portid"),
+                               static_cast<u8>(other && record->text("features") == "initiator" ? 2 : 1)});
+            if (other && record->has("types")) entries.back().types = record->numbers("types");
+        }
+    // Without a domain it is on a private loop.
+    std::erase_if(entries, [](const Entry& entry) { return entry.id.bytes[0] == 0; });
     return entries;
 }
 
@@ -96,14 +98,20 @@ Answer port_id(const Request& request) {
 Answer features(const Request& request) {
     return Answer().gap(7).byte(entry_by_id(request).features).gap(120);
 }
+// A bit for each type, the types of a word from its end.
 Answer types(const Request& request) {
-    entry_by_id(request);
-    return Answer().gap(2).byte(1 << (kFcp % 8)).gap(29);
+    std::vector<u8> map(32);
+    for (u64 type : entry_by_id(request).types) map.at((type / 8) ^ 3) |= static_cast<u8>(1 << type % 8);
+    return Answer().raw(map);
 }
 Answer names(const Request& request, base::Wwn Entry::*name) {
-    if (base::load_u8(request.bytes, 19) != kFcp) throw Refused{kUnable};
-    Answer answer;
+    const u8 type = base::load_u8(request.bytes, 19);
     std::vector<Entry> entries = name_server(request.session);
+    std::erase_if(entries, [&](const Entry& entry) {
+        return std::find(entry.types.begin(), entry.types.end(), type) == entry.types.end();
+    });
+    if (entries.empty()) throw Refused{kUnable};
+    Answer answer;
     for (const Entry& entry : entries)
         answer.byte(&entry == &entries.back() ? 0x80 : 0).raw(entry.id.bytes).gap(4).raw((entry.*name).bytes);
     return answer;

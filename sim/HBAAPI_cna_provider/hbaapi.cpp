@@ -53,14 +53,21 @@ void describe(HBA_PORTATTRIBUTES& attributes, const sim::Target& target) {
              target.port_id().bytes[0] == 0, target.record->number("state") == 1);
 }
 
+// The log and fault records know the request inside, too: "ct:FA01/0401".
 u32 send_ct(const char* call, u32 handle, const void* request, u32 size, void* response, u32* response_size) {
     return on_adapter(call, handle, [&](sim::Session& session, sim::Port port) -> u32 {
-        if (!request || !response || !response_size) return HBA_STATUS_ERROR;
-        auto answer = ask_fabric(session, port, {static_cast<const u8*>(request), size});
-        if (!answer) return HBA_STATUS_ERROR;
-        *response_size = std::min(*response_size, static_cast<u32>(answer->size()));
-        std::memcpy(response, answer->data(), *response_size);
-        return HBA_STATUS_OK;
+        if (!request || !response || !response_size || size < 16) return HBA_STATUS_ERROR;
+        const base::Bytes bytes(static_cast<const u8*>(request), size);
+        const std::string command =
+            base::format("ct:%02X%02X/%04X", bytes[4], bytes[5], base::load_be16(bytes, 8));
+        return session.serve({command, port.name(), {}, size}, [&]() -> u32 {
+            auto answer = ask_fabric(session, port, bytes);
+            if (!answer) return HBA_STATUS_ERROR;
+            const std::size_t length = session.let_through(answer->size());
+            *response_size = std::min(*response_size, static_cast<u32>(length));
+            std::memcpy(response, answer->data(), *response_size);
+            return HBA_STATUS_OK;
+        });
     });
 }
 }  // namespace
@@ -84,7 +91,8 @@ u32 HBA_GetNumberOfAdapters() {
 
 u32 HBA_GetAdapterName(u32 index, char* name256) {
     sim::Session session;
-    return session.serve({"HBA_GetAdapterName", "", sim::hex(index)}, [&]() -> u32 {
+    const std::string port = index < session->ports.size() ? session->ports[index].name() : "";
+    return session.serve({"HBA_GetAdapterName", port, sim::hex(index)}, [&]() -> u32 {
         if (!name256) return HBA_STATUS_ERROR;
         if (index >= session->ports.size()) return HBA_STATUS_ERROR_ILLEGAL_INDEX;
         std::strcpy(name256, adapter_name(session->ports[index]).c_str());
@@ -94,20 +102,20 @@ u32 HBA_GetAdapterName(u32 index, char* name256) {
 
 u32 HBA_OpenAdapter(char* name) {
     sim::Session session;
-    return session.serve({"HBA_OpenAdapter"}, [&]() -> u32 {
-        for (const sim::Port& port : session->ports) {
-            if (!name || adapter_name(port) != name) continue;
-            session->hba.ports[++session->hba.opened] = port.name();
-            return session->hba.opened;
-        }
-        return 0;
+    std::string found;
+    for (const sim::Port& port : session->ports)
+        if (name && adapter_name(port) == name) found = port.name();
+    return session.serve({"HBA_OpenAdapter", found}, [&]() -> u32 {
+        if (found.empty()) return 0;
+        session->hba.ports[++session->hba.opened] = found;
+        return session->hba.opened;
     });
 }
 
 void HBA_CloseAdapter(u32 handle) {
-    sim::Session session;
-    session.serve({"HBA_CloseAdapter"}, [&]() -> u32 {
-        return session->hba.ports.erase(handle) ? HBA_STATUS_OK : HBA_STATUS_ERROR_INVALID_HANDLE;
+    on_adapter("HBA_CloseAdapter", handle, [&](sim::Session& session, const sim::Port&) -> u32 {
+        session->hba.ports.erase(handle);
+        return HBA_STATUS_OK;
     });
 }
 

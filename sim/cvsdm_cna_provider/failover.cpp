@@ -128,6 +128,12 @@ u32 give_back(const Request& request) {
     return kDone;
 }
 
+u32 get_balance(const Request& request) {
+    give_back<kBalance>(request);
+    base::store_le16(request.out, 0, static_cast<u16>(request.port.host_number()));
+    return kDone;
+}
+
 // Statistics are counted, but the driver hands none back.
 u32 no_data(const Request& request) {
     std::fill(request.out.begin(), request.out.end(), u8{0});
@@ -141,6 +147,16 @@ std::optional<sim::Target> target_at(const Request& request) {
     if (address.AddressType == kScsi) address.AddressType = 4;
     std::memcpy(&address.AddressUsing, &request.in[2], 8);
     return find_target(request.session->description, request.port, address);
+}
+
+// The paths that were chosen for the LUNs of a device, by LUN number; 0xFF where none was.
+std::string path_file(const Request& request, const sim::Target& target) {
+    return file_of(request, "path." + to_text(target.node_name()));
+}
+std::vector<u8> chosen_paths(const Request& request, const sim::Target& target) {
+    std::vector<u8> paths = base::file::read(path_file(request, target)).value_or(std::vector<u8>());
+    paths.resize(request.ids(), 0xFF);
+    return paths;
 }
 
 // Paths lead from any port of the host to the target port that is asked for, or to all ports of the node.
@@ -174,16 +190,20 @@ u32 get_paths(const Request& request) {
     request.out[40] = count;
     auto indexes = request.out.subspan(44, request.ids());  // by LUN number
     std::fill(indexes.begin(), indexes.end(), current.value_or(0xFF));
-    auto chosen = base::file::read(file_of(request, "path." + to_text(wanted->node_name())));
-    if (chosen && !chosen->empty() && (*chosen)[0] < count)
-        std::fill(indexes.begin(), indexes.end(), (*chosen)[0]);
+    const std::vector<u8> chosen = chosen_paths(request, *wanted);
+    for (std::size_t lun = 0; lun < chosen.size(); ++lun)
+        if (chosen[lun] < count) indexes[lun] = chosen[lun];
     return kDone;
 }
 
 u32 set_path(const Request& request) {
     auto target = target_at(request);
     if (!target) return kNotFound;
-    sim::write_file(file_of(request, "path." + to_text(target->node_name())), request.in.subspan(18, 1));
+    std::vector<u8> chosen = chosen_paths(request, *target);
+    const u16 lun = base::load_le16(request.in, 12);
+    if (lun >= chosen.size()) return kBadParameter;
+    chosen[lun] = request.in[18];
+    sim::write_file(path_file(request, *target), chosen);
     return kDone;
 }
 
@@ -222,7 +242,7 @@ u32 run(sim::Session& session, const Block& block, u32 code, u32 instance) {
         {0xD0, true, kHead, targets, get_target_data},
         {0xD1, true, kHead + targets, 0, keep<kTargetData, kHead>},
         {0xD2, false, 0, 100, get_version},
-        {0xD3, false, 0, balance, give_back<kBalance>},
+        {0xD3, false, 0, balance, get_balance},
         {0xD4, false, balance, 0, keep<kBalance, 0>},
     };
     for (const Operation& operation : operations) {
@@ -240,26 +260,34 @@ u32 run(sim::Session& session, const Block& block, u32 code, u32 instance) {
 }
 }  // namespace
 
-int check_handle(u32 handle, int* instance) {
-    sim::Session session;
-    const sim::Port* port = port_behind(session, handle);
-    if (!port || !instance) return 1;
-    *instance = static_cast<int>(port->instance);
-    return 0;
+static int find_instance(const char* call, u32 handle, int* instance) {
+    return on_port(call, handle, [&](auto&, sim::Port port) -> u32 {
+               if (!instance) return SDM_INVALID_PARAMETER;
+               *instance = static_cast<int>(port.instance);
+               return SDM_OK;
+           }) != SDM_OK;
 }
-int cvapi_get_api_inst_by_handle(u32 handle, int* instance) { return check_handle(handle, instance); }
+int check_handle(u32 handle, int* instance) { return find_instance("check_handle", handle, instance); }
+int cvapi_get_api_inst_by_handle(u32 handle, int* instance) {
+    return find_instance("cvapi_get_api_inst_by_handle", handle, instance);
+}
 
 // The driver tells its version: major, minor, patch; beta 0.
 int cvapi_get_driver_specifics(int instance, u8* block, u32 size, u32* noanswer) {
     sim::Session session;
     if (instance < 0 || static_cast<std::size_t>(instance) >= session->ports.size() || !block || !noanswer)
         return 1;
-    std::vector<u8> answer(4);
-    store_version(answer, session->ports[static_cast<std::size_t>(instance)].version("driver"));
-    answer[3] = 0;
-    fill(session, block, size, answer);
-    *noanswer = 0;
-    return 0;
+    const sim::Port& port = session->ports[static_cast<std::size_t>(instance)];
+    Call call("cvapi_get_driver_specifics", {}, size);
+    call.on = port.name();
+    return static_cast<int>(session.serve(call, [&]() -> u32 {
+        std::vector<u8> answer(4);
+        store_version(answer, port.version("driver"));
+        answer[3] = 0;
+        fill(session, block, size, answer);
+        *noanswer = 0;
+        return 0;
+    }));
 }
 
 u32 cvapi_init_ext_ioctl_n(u16 subcode, const void* request, u32 request_length, void* response,

@@ -28,8 +28,7 @@ u32 write_region(const Call& call, u32 handle, u32 region, bool noreset, const v
         if (!place) return SDM_INVALID_PARAMETER;
         if (size > place->size) return SDM_DATA_OVERRUN;
         base::Bytes data(static_cast<const u8*>(buffer), size);
-        if (place->offset == chip.places.nvram.offset && size == chip.places.nvram.size)
-            session.remark(sim::has_right_checksum(data) ? "sum=ok" : "sum=bad");
+        if (auto right = sim::has_right_sum(region, data)) session.remark(*right ? "sum=ok" : "sum=bad");
         write_flash(session, chip, place->offset, data);
         if (!noreset) {
             reset_chip(session, chip);
@@ -55,7 +54,7 @@ u32 SDGetOptionRomLayout(u32 handle, u16, SDM_OPT_ROM_LAYOUT* layout) {
         layout->NoOfRegions = static_cast<u32>(regions.size());
         layout->Size =
             static_cast<u32>(offsetof(SDM_OPT_ROM_LAYOUT, Region) + regions.size() * 2 * sizeof(u32));
-        return room == 0 || room >= regions.size() ? SDM_OK : SDM_BUFFER_TOO_SMALL;
+        return SDM_OK;
     });
 }
 

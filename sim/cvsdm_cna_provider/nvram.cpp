@@ -29,25 +29,30 @@ u32 SDUpdateNVRam(u32 handle, u16 noreset, i32, u8* image, u32 size) {
     });
 }
 
-// Variables live in the caller's image and are not logged. The machine only tells how long the port's images
-// are.
-static u32 image_size(u32 handle) {
-    sim::Session session;
-    const sim::Port* port = port_behind(session, handle);
-    return port ? chip_of(session, *port->physical).places.nvram.size : 0;
+// Variables live in the caller's image. The machine only tells how long the port's images are.
+static Call variable_call(const char* name, u32 id, std::optional<u64> value = {}) {
+    Call call(name, sim::hex(id), {}, value);
+    call.frequent = true;
+    return call;
 }
 
 u32 SDGetVariableValue(u32 handle, const void* image, u32 id) {
-    u32 size = image_size(handle);
-    return image && size ? sim::variable({static_cast<const u8*>(image), size}, id) : 0;
+    sim::Session session;
+    if (!image || !port_behind(session, handle)) return 0;  // a value, not a status
+    return on_port(variable_call("SDGetVariableValue", id), handle, [&](sim::Session&, sim::Port port) {
+        const u32 size = chip_of(session, *port.physical).places.nvram.size;
+        return sim::variable({static_cast<const u8*>(image), size}, id);
+    });
 }
 
 u32 SDSetVariableValue(u32 handle, void* image, u32 id, u32 value) {
-    u32 size = image_size(handle);
-    if (size == 0) return SDM_INVALID_HANDLE;
-    if (!image) return SDM_INVALID_PARAMETER;
-    sim::set_variable({static_cast<u8*>(image), size}, id, value);
-    return SDM_OK;
+    return on_port(variable_call("SDSetVariableValue", id, value), handle,
+                   [&](sim::Session& session, sim::Port port) -> u32 {
+                       if (!image) return SDM_INVALID_PARAMETER;
+                       const u32 size = chip_of(session, *port.physical).places.nvram.size;
+                       sim::set_variable({static_cast<u8*>(image), size}, id, value);
+                       return SDM_OK;
+                   });
 }
 
 // Up to the end tag; what the flash holds behind it is nobody's.

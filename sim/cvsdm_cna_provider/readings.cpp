@@ -29,18 +29,19 @@ std::vector<u8> dump_of(const sim::Record& port) {
 // What is sent comes back, as long as there is a link or a plug.
 u32 loop(const char* name, u32 handle, const void* out, u32 out_length, void* in, u32 in_length, u32 mode,
          void* result140) {
-    enum : u16 { kGood = 1, kLoopDown = 3 };
-    constexpr u32 kExternal = 0xF2;
+    enum : u16 { kGood = 1, kBadParameter = 2, kLoopDown = 3 };
+    constexpr u32 kInternal = 0xF0, kExternal = 0xF2;
     return on_port(Call(name, {}, out_length, mode), handle,
                    [&](sim::Session& session, sim::Port port) -> u32 {
                        if (!out || !in) return SDM_INVALID_PARAMETER;
-                       bool runs = mode != kExternal || port.is_up();
+                       u16 status = mode == kExternal && !port.is_up() ? kLoopDown : kGood;
                        if (result140) {
+                           if (mode < kInternal || mode > kExternal) status = kBadParameter;
                            std::memset(result140, 0, 140);
-                           u16 status = runs ? kGood : kLoopDown;
                            std::memcpy(result140, &status, sizeof(status));
                        }
-                       if (runs) fill(session, in, in_length, {static_cast<const u8*>(out), out_length});
+                       if (status == kGood)
+                           fill(session, in, in_length, {static_cast<const u8*>(out), out_length});
                        return SDM_OK;
                    });
 }

@@ -131,7 +131,45 @@ void write_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes
         }
 }
 
+// What the network and iSCSI side of a chip would start: the version that its flash holds.
+static std::string network_firmware(Chip& chip) {
+    auto text = [](u32 major, u32 minor, u32 sub) { return base::format("%u.%u.%u", major, minor, sub); };
+    if (chip.facts.family == "r7") {
+        const auto version = chip.read({region_of(chip.facts, 0x80)->offset + 0x408, 4});
+        return version[0] == 0xFF ? "" : text(version[0], version[1], base::load_le16(version, 2));
+    }
+    for (u32 code : {0x97, 0x74})
+        if (auto region = region_of(chip.facts, code)) {
+            const auto version = chip.read({region->offset + 4, 3});
+            return version[0] == 0xFF ? "" : text(version[0], version[1], version[2]);
+        }
+    return "";
+}
+
+// A network record without a version of its own runs its card's.
+static void start_network_firmware(Session& session, const PortChip& chip) {
+    const std::string version = network_firmware(chip.chip);
+    if (version.empty()) return;
+    auto numbers = [](std::string_view text) {
+        std::vector<u64> parts;
+        for (const std::string& part : base::split(text, '.'))
+            parts.push_back(base::parse_number(part).value_or(0));
+        return parts;
+    };
+    auto update = [&](Record& record, std::string_view key, std::string_view running) {
+        if (numbers(running) == numbers(version)) return;  // "5.08.11" is 5.8.11
+        record.set(key, version);
+        session.changed();
+    };
+    Record& card = *session->description.find("card", chip.card.name());
+    update(card, "nicfirmware", card.text(card.has("nicfirmware") ? "nicfirmware" : "firmware"));
+    for (Record* nic : session->description.all("nic"))
+        if (nic->text("card") == card.name() && nic->has("firmware"))
+            update(*nic, "firmware", nic->text("firmware"));
+}
+
 void reset_chip(Session& session, const PortChip& chip) {
+    start_network_firmware(session, chip);
     for (const Port* port : ports_of(session, chip)) {
         PortPlaces places = chip_of(session, *port->physical).places;
         std::vector<u8> settings = chip.chip.read(places.nvram);
@@ -154,9 +192,10 @@ void reset_chip(Session& session, const PortChip& chip) {
 void sim_reboot(const char* card) {
     sim::Session session;
     std::set<u32> done;
-    for (const sim::Port& port : session->ports) {
-        if (port.is_virtual() || port.card->name() != card) continue;
-        sim::PortChip chip = chip_of(session, *port.physical);
-        if (done.insert(chip.number).second) reset_chip(session, chip);
-    }
+    for (const char* kind : {"fcport", "nic", "iscsi"})
+        for (const sim::Record* function : session->description.all(kind)) {
+            if (function->text("card") != card) continue;
+            sim::PortChip chip = chip_of(session, *function);
+            if (done.insert(chip.number).second) reset_chip(session, chip);
+        }
 }

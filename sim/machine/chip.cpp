@@ -207,6 +207,13 @@ bool is_fc_boot_code(const ChipFacts& chip, u8 code) {
     return has_fcoe_regions(chip) ? code == 0xA2 : code == 0x07 || code == 0x09;
 }
 
+std::vector<Region> all_regions(const ChipFacts& chip) {
+    std::vector<Region> regions = regions_of(chip);
+    for (const auto& hidden : kHiddenRegions)
+        if (hidden.family == chip.family) regions.push_back({{hidden.offset, hidden.size}, hidden.like});
+    return regions;
+}
+
 }  // namespace
 
 std::vector<Piece> new_region(const ChipFacts& chip, const Region& region) {
@@ -216,12 +223,8 @@ std::vector<Piece> new_region(const ChipFacts& chip, const Region& region) {
 }
 
 std::vector<Piece> new_chip(const ChipFacts& chip) {
-    std::vector<Region> regions = regions_of(chip);
-    for (const auto& hidden : kHiddenRegions)
-        if (hidden.family == chip.family) regions.push_back({{hidden.offset, hidden.size}, hidden.like});
-
     std::vector<Piece> pieces;
-    for (const Region& region : regions)
+    for (const Region& region : all_regions(chip))
         for (Piece& piece : new_region(chip, region))
             pieces.push_back({region.offset + piece.offset, std::move(piece.data)});
 
@@ -252,7 +255,7 @@ std::vector<VersionChange> versions_after_write(const ChipFacts& chip, base::Byt
                                                 u64 length) {
     std::vector<VersionChange> changes;
     if (chip.fc.empty()) return changes;
-    for (const Region& region : regions_of(chip)) {
+    for (const Region& region : all_regions(chip)) {
         const bool written = region.offset < offset + length && offset < region.offset + region.size;
         if (!written || region.code == 0xFF) continue;
         const base::Bytes data = flash.subspan(region.offset, region.size);

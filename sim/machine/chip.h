@@ -99,4 +99,7 @@ u32 variable(base::Bytes image, u32 id);
 void set_variable(base::MutableBytes image, u32 id, u32 value);
 bool has_right_checksum(base::Bytes image);
 
+// Whether data for a region carry the sum that its readers check; nothing for regions without a sum.
+std::optional<bool> has_right_sum(u32 region, base::Bytes data);
+
 }  // namespace sim

@@ -1,7 +1,12 @@
 #include "sim/machine/files.h"
 
+#include <zlib.h>
+
 #include <cctype>
 
+#include "base/file.h"
+#include "base/host.h"
+#include "base/text.h"
 #include "sim/machine/stock_files.h"
 
 namespace sim {
@@ -26,6 +31,26 @@ bool is_system_path(const std::string& path) {
     return false;
 }
 
+// The iSCSI driver's script makes a dump file for each host whose `fw_dump` was told to. Here that happens
+// when somebody looks into the folder of these files.
+constexpr std::string_view kDumps = "/opt/Corvane_Corporation/FW_Dumps";
+void make_dumps(Session& session, const std::string& root) {
+    for (const Record* port : session->description.all("iscsi")) {
+        const std::string host(port->text("hostno")), content(port->text("dump"));
+        const std::string trigger = root + "/sys/class/scsi_host/host" + host + "/device/fw_dump";
+        if (base::file::read_text(trigger) != "2\n") continue;
+        write_file(trigger, {});
+        auto dump = content.empty() ? std::vector<u8>{'C', 'R', 'V', 'N'} : base::file::read(content);
+        if (!dump) give_up(port->name() + " names a file that cannot be read: " + content);
+        const std::string name =
+            base::format("%s%s/cva7xxx_fw_dump_%s_%s.bin.gz", root.c_str(), std::string(kDumps).c_str(),
+                         host.c_str(), base::host::time_text("%Y%m%d%H%M%S").c_str());
+        gzFile file = gzopen(name.c_str(), "wb");
+        const bool written = gzwrite(file, dump->data(), static_cast<u32>(dump->size())) > 0;
+        if (gzclose(file) != Z_OK || !written) give_up("cannot write " + name);
+    }
+}
+
 }  // namespace
 
 std::string squeeze_slashes(std::string_view path) {
@@ -44,6 +69,7 @@ std::optional<std::string> system_path(std::string_view asked) {
         session->marks->has_files = 1;
         make_stock_files(root, session->description);
     }
+    if (path.starts_with(kDumps)) make_dumps(session, root);
     u32 fault = session.serve({"path", {}, path}, [] { return 0u; });
     return fault ? root + "/missing" + path : root + path;
 }

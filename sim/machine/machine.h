@@ -20,6 +20,7 @@ struct Request {
     std::string on = {};    // name of a record
     std::string item = {};  // region or item in hexadecimal, or a path
     std::optional<u64> size = {}, option = {};
+    bool frequent = false;  // logged only when the host record says so (logregs)
 };
 
 // Open handles of one library, by the names of their ports.
@@ -108,6 +109,7 @@ class Session {
         bool after;
     };
     std::optional<Fault> fault(const Request& request);
+    void log(const Request& request, u32 result) const;
 
     Machine& machine_;
     bool changed_ = false;

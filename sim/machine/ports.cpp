@@ -15,7 +15,7 @@ u32 Port::host_number() const {
 }
 
 std::string_view Port::version(std::string_view key) const {
-    if (physical->has(key)) return physical->text(key);
+    if (physical->has(key) || key == "driver") return physical->text(key);
     static constexpr std::pair<std::string_view, std::string_view> kOnCard[] = {
         {"optrom", "bios"},    {"bi_fw", "firmware"}, {"bi_efi", "efi"},
         {"bi_fcode", "fcode"}, {"bi_mpi", "mpi"},     {"bi_xtb", "xtb"},

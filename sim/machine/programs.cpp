@@ -1,18 +1,13 @@
 #include "sim/machine/programs.h"
 
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <set>
 
 #include "base/file.h"
+#include "base/host.h"
 #include "base/text.h"
 #include "sim/machine/cards.h"
 #include "sim/machine/clock.h"
 #include "sim/machine/files.h"
-
-extern char** environ;
 
 namespace sim {
 
@@ -21,19 +16,16 @@ using Arguments = std::vector<std::string>;
 
 ProgramResult nothing(const Arguments&) { return {}; }
 
-// The real program, told where the machine keeps the files named.
 ProgramResult real_program(const Arguments& arguments) {
+    auto [exit_code, output] = base::host::run_on_system(arguments);
+    return {exit_code, output};
+}
+
+// The real program, told where the machine keeps the files named.
+ProgramResult on_mapped_paths(const Arguments& arguments) {
     Arguments mapped = arguments;
-    for (std::string& argument : mapped) argument = system_path(argument).value_or(argument);
-    std::vector<char*> list;
-    for (std::string& argument : mapped) list.push_back(argument.data());
-    list.push_back(nullptr);
-    pid_t child = 0;
-    int status = 0;
-    if (posix_spawnp(&child, list[0], nullptr, nullptr, list.data(), environ) != 0) return {127};
-    while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
-    }
-    return {WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status)};
+    for (std::size_t i = 1; i < mapped.size(); ++i) mapped[i] = system_path(mapped[i]).value_or(mapped[i]);
+    return real_program(mapped);
 }
 
 ProgramResult uptime(const Arguments&) {
@@ -76,10 +68,10 @@ constexpr struct {
     {"cvinstall", nothing},
     {"stty", nothing},
     {"clear", nothing},
-    {"cp", real_program},
-    {"mv", real_program},
-    {"rm", real_program},
-    {"chmod", real_program},
+    {"cp", on_mapped_paths},
+    {"mv", on_mapped_paths},
+    {"rm", on_mapped_paths},
+    {"chmod", on_mapped_paths},
     {"tar", real_program},
     {"gunzip", real_program},
     {"uptime", uptime},

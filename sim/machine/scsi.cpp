@@ -25,6 +25,13 @@ ScsiAnswer check(u8 key, u8 code, u8 qualifier) {
 const ScsiAnswer kNoSuchLun = check(5, 0x25, 0), kInvalidField = check(5, 0x24, 0),
                  kUnknownCommand = check(5, 0x20, 0);
 
+// A LUN is of its target's kind unless it tells its own; 0x7F: nothing at this LUN.
+u8 device_type(const Command& request) {
+    if (!request.lun) return 0x7F;
+    return static_cast<u8>(request.lun->has("type") ? request.lun->number("type")
+                                                    : request.target.number("scsitype"));
+}
+
 // Texts of fixed width in INQUIRY data are filled up with blanks.
 void store_padded(std::vector<u8>& data, std::size_t offset, std::size_t width, std::string_view text) {
     std::string padded(text.substr(0, width));
@@ -48,7 +55,7 @@ ScsiAnswer test_unit_ready(const Command& request) {
 // Pages of vital product data: the serial number (0x80) and the identification (0x83).
 ScsiAnswer inquire_page(const Command& request, u8 page) {
     if (!request.lun) return kNoSuchLun;
-    std::vector<u8> data = {static_cast<u8>(request.lun->number("type")), page, 0, 0};
+    std::vector<u8> data = {device_type(request), page, 0, 0};
     if (page == 0x80) {
         std::string_view serial = request.lun->text("serial80");
         if (serial.empty()) serial = request.target.text("serial");
@@ -71,7 +78,7 @@ ScsiAnswer inquire(const Command& request) {
     if (base::load_u8(request.command, 1) & 1)
         return inquire_page(request, base::load_u8(request.command, 2));
     std::vector<u8> data(36);
-    data[0] = request.lun ? static_cast<u8>(request.lun->number("type")) : 0x7F;  // 0x7F: nothing at this LUN
+    data[0] = device_type(request);
     data[2] = 5;
     data[3] = 2;
     data[4] = static_cast<u8>(data.size() - 5);

@@ -50,7 +50,10 @@ std::optional<Session::Fault> Session::fault(const Request& request) {
         found = Fault{{}, record->number("after") != 0};
         for (std::string_view key : {"status", "errno"})
             if (!record->text(key).empty()) found->answer = static_cast<u32>(record->number(key));
-        if (!record->text("short").empty()) limit_ = record->number("short");
+        if (!record->text("short").empty())
+            limit_ = record->number("short");
+        else if (!found->answer)
+            found->answer = 1;  // a missing path or a failing program needs no status
     }
     return found;
 }
@@ -61,6 +64,13 @@ u32 Session::serve(const Request& request, const std::function<u32()>& act) {
     if (!fault || !fault->answer || fault->after) result = act();
     if (fault && fault->answer) result = *fault->answer;
 
+    if (!request.frequent || machine_.description.only("host").number("logregs") != 0) log(request, result);
+    remark_.clear();
+    limit_ = ~u64{0};
+    return result;
+}
+
+void Session::log(const Request& request, u32 result) const {
     auto number = [](const std::optional<u64>& field) { return field ? std::to_string(*field) : "-"; };
     auto word = [](const std::string& field) { return field.empty() ? "-" : field.c_str(); };
     std::string line = base::format(
@@ -69,9 +79,6 @@ u32 Session::serve(const Request& request, const std::function<u32()>& act) {
         word(request.item), number(request.size).c_str(), number(request.option).c_str(), result,
         remark_.empty() ? "" : " ", remark_.c_str());
     if (::write(machine_.log_, line.data(), line.size()) < 0) give_up("cannot write the call log");
-    remark_.clear();
-    limit_ = ~u64{0};
-    return result;
 }
 
 }  // namespace sim

@@ -44,6 +44,9 @@ void add_host_files(const Root& root, const Record& host) {
 
 // Interfaces as the kernel lists them: counters, addresses and routes.
 void add_network_files(const Root& root, Description& description) {
+    const bool suse = base::contains_word(description.only("host").text("distribution"), "suse");
+    const std::string configurations =
+        suse ? "/etc/sysconfig/network/ifcfg-" : "/etc/sysconfig/network-scripts/ifcfg-";
     std::string counters =
         "Inter-|   Receive                                                |  Transmit\n"
         " face |bytes    packets errs drop fifo frame compressed multicast|"
@@ -67,7 +70,7 @@ void add_network_files(const Root& root, Description& description) {
         if (nic->text("link") == "up")  // the address that each interface gives itself
             ipv6 += format("fe80000000000000%02x%02x%02xfffe%02x%02x%02x %02x 40 20 80 %8s\n", mac[0] ^ 2,
                            mac[1], mac[2], mac[3], mac[4], mac[5], index, name.c_str());
-        root.add("/etc/sysconfig/network-scripts/ifcfg-" + name,
+        root.add(configurations + name,
                  format("DEVICE=%s\nBOOTPROTO=none\nIPADDR=%s\nNETMASK=%s\nONBOOT=yes\n", name.c_str(),
                         ip.c_str(), mask.c_str()));
         root.add("/sys/class/net/" + name + "/device/vendor",

@@ -80,7 +80,10 @@ int start(const std::vector<const char*>& argv, int output, pid_t& child) {
     return failed;
 }
 
-RunResult run_here(const std::vector<const char*>& argv) {
+}  // namespace
+
+RunResult run_on_system(const std::vector<std::string>& arguments) {
+    const std::vector<const char*> argv = argument_list(arguments);
     RunResult result;
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) return result;
@@ -97,7 +100,6 @@ RunResult run_here(const std::vector<const char*>& argv) {
     ::close(ends[0]);
     return result;
 }
-}  // namespace
 
 std::string path(std::string_view fixed_path) {
     std::string wanted(fixed_path);
@@ -138,7 +140,7 @@ RunResult run(const std::vector<std::string>& arguments) {
     std::vector<const char*> argv = argument_list(arguments);
     RunResult result;
     if (machine() && machine()->run(argv.data(), append, &result.output, &result.exit_code)) return result;
-    return run_here(argv);
+    return run_on_system(arguments);
 }
 
 Identity identity() {

@@ -31,6 +31,7 @@ struct RunResult {
     std::string output;   // standard output
 };
 RunResult run(const std::vector<std::string>& arguments);
+RunResult run_on_system(const std::vector<std::string>& arguments);  // also on a simulated machine
 
 struct Identity {
     utsname system{};

@@ -48,85 +48,31 @@ std::vector<u8> image_of(const ChipFacts& chip) {
     return image;
 }
 
-bool erased(base::Bytes data) {
-    return std::all_of(data.begin(), data.end(), [](u8 byte) { return byte == 0xFF; });
-}
-
-// A chain of ROM images from the first to the one marked last; answers its end.
-u64 walk_boot_code(base::Bytes code, std::set<u8>* kinds = nullptr) {
-    for (u64 at = 0;;) {
-        if (base::load_be16(code, at) != 0x55AA) return 0;
-        const u64 data = at + base::load_le16(code, at + 24);
-        if (base::text_at(code, data, 4) != "PCIR") return 0;
-        const u64 length = base::load_le16(code, data + 16) * u64{512};
-        if (code[data + 20] == 0 && base::sum8(code.subspan(at, length)) != 0) return 0;
-        if (kinds) kinds->insert(code[data + 20]);
-        at += length;
-        if (code[data + 21] & 0x80) return at;
-    }
-}
-
-u32 sum_of_segments(base::Bytes firmware) {
-    u32 sum = 0;
-    u64 at = 0;
-    for (int segment = 0; segment < 2; ++segment) {
-        const u32 words = base::load_be32(firmware, at + 12);
-        EXPECT_GT(words, 3u);
-        u32 own = 0;
-        for (u32 i = 0; i < words; ++i, at += 4) own += base::load_be32(firmware, at);
-        sum |= own;
-    }
-    return sum;
-}
-
 std::string keyword(base::Bytes vpd, std::string_view name) {
     for (u64 at = 3 + base::load_le16(vpd, 1) + 3; vpd[at] != 0x78; at += 3 + vpd[at + 2])
         if (base::text_at(vpd, at, 2) == name) return base::text_at(vpd, at + 3, vpd[at + 2]);
     return "";
 }
 
-// What a region must hold, whatever the chip.
-struct Rule {
-    std::set<u32> codes;
-    bool (*holds)(base::Bytes region);
-};
-const Rule kRules[] = {
-    {{0x07, 0x09, 0x2E, 0x4F, 0x78, 0x7B, 0x7F, 0xA2},
-     [](base::Bytes region) {
-         u64 end = walk_boot_code(region);
-         return end != 0 && (erased(region.subspan(end, 1024)) || base::sum16(region.subspan(end, 16)) == 0);
-     }},
-    {{0x01, 0x02, 0xA4}, [](base::Bytes region) { return sum_of_segments(region) == 0; }},
-    {{0x70, 0x72, 0x73},
-     [](base::Bytes region) {
-         return base::load_le32(region, region.size() - 32) >> 16 == 0x4076 && base::sum32(region) == 0;
-     }},
-    {{0x74, 0x97},
-     [](base::Bytes region) {
-         return base::load_le32(region, 0) == 0x40760003 &&
-                base::sum32(region.first(base::load_le32(region, 12))) == 0;
-     }},
-    {{0x1C},
-     [](base::Bytes region) { return base::sum16(region.first(base::load_le16(region, 2) + 24)) == 0; }},
-    {{0x15, 0x17, 0xAA, 0xAC}, has_right_checksum},
-    {{0x14, 0x16, 0x2C, 0x2D, 0x81, 0xD4, 0xD6},
-     [](base::Bytes region) {
-         const u64 sum = *base::find(region, "RV") + 3;
-         return base::sum8(region.first(sum + 1)) == 0 && region[sum + 1] == 0x78 &&
-                *base::find(region, "\x78") == sum + 1 && keyword(region, "SN") == "CVN2511B10011";
-     }},
-};
-
-TEST(Chip, NewContentPassesTheChecksOfItsReaders) {
+TEST(Chip, NewContentHasTheSumsThatItsReadersCheck) {
+    u32 sums = 0;
     for (const ChipFacts& chip : kCards) {
         if (chip.family[0] == 'i') continue;  // their item numbers are no region codes
-        const auto image = image_of(chip);
-        for (const Region& region : regions_of(chip))
-            for (const Rule& rule : kRules)
-                EXPECT_TRUE(!rule.codes.count(region.code) ||
-                            rule.holds(base::Bytes(image).subspan(region.offset, region.size)))
-                    << chip.family << " region " << std::hex << int(region.code);
+        auto image = image_of(chip);
+        for (const Region& region : regions_of(chip)) {
+            auto bytes = base::MutableBytes(image).subspan(region.offset, region.size);
+            const auto right = has_right_sum(region.code, bytes);
+            if (!right) continue;
+            ++sums;
+            EXPECT_TRUE(*right) << chip.family << " region " << std::hex << int(region.code);
+            EXPECT_TRUE(bytes[0] != 0x82 || keyword(bytes, "SN") == chip.serial) << chip.family;
+            const bool ends_with_head = region.code == 0x70 || region.code == 0x72 || region.code == 0x73;
+            bytes[ends_with_head ? bytes.size() - 20 : 20] ^= 1;
+            EXPECT_FALSE(has_right_sum(region.code, bytes).value())
+                << chip.family << " region " << std::hex << int(region.code);
+        }
     }
+    EXPECT_GT(sums, 60u);
 }
 
 // What the library that updates converged adapters wants of each component in an image file.

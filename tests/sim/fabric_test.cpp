@@ -68,6 +68,27 @@ TEST(Fabric, ListsEndWithAMarkedEntry) {
     EXPECT_EQ(entries, 22u + 3 + 5 + 1);
 }
 
+TEST(Fabric, AnotherHostsPortMaySpeakOtherProtocols) {
+    Machine m;
+    m.add("nsentry", "gateway",
+          {{"wwpn", "21-00-B4-C0-4D-02-00-00"}, {"portid", "01-29-00"}, {"types", "5,32"}});
+    u32 adapter = open(4);
+    std::vector<u8> types = ask(adapter, {0xFC, 2, 0x0117, {0, 1, 0x29, 0}});
+    ASSERT_EQ(types.size(), 48u);
+    EXPECT_EQ(types[16 + 3], 0x20);
+    EXPECT_EQ(types[16 + 7], 0x01);
+    EXPECT_EQ(ask(adapter, {0xFC, 2, 0x0172, {0, 0, 0, 5}}).size(), 16u + 16) << "the only one of its type";
+}
+
+TEST(Fabric, OneKindOfRequestMayFail) {
+    Machine m;
+    m.fault("ct:FA01/0101", "fc4", HBA_STATUS_ERROR);
+    u32 adapter = open(4);
+    u8 request[16] = {1, 0, 0, 0, 0xFA, 1, 0, 0, 1, 1}, response[20];
+    EXPECT_EQ(HBA_SendCTPassThru(adapter, request, 16, response, 20), HBA_STATUS_ERROR);
+    EXPECT_EQ(HBA_SendCTPassThru(adapter, request, 16, response, 20), HBA_STATUS_OK);
+}
+
 TEST(Fabric, ConfigurationServerDescribesTheSwitch) {
     Machine m;
     u32 adapter = open(4);

@@ -86,6 +86,15 @@ TEST(Failover, PathsNameThePortsThatReachADisk) {
     EXPECT_EQ(paths.data[40], 6) << "two target ports, seen by three ports";
     u8 current = paths.data[44];
     EXPECT_EQ(paths.data[44 + 4096 + 28 * current + 4], 2) << "the port that asks";
+
+    std::vector<u8> choice(request.begin(), request.begin() + 32);
+    choice[12] = 3;  // LUN
+    choice[18] = 5;
+    ASSERT_EQ(ask(0xCB, 2, choice, 0).status, 0u);
+    paths = ask(0xCA, 2, request, kPaths);
+    EXPECT_EQ(paths.data[44 + 3], 5);
+    EXPECT_EQ(paths.data[44 + 4], current) << "another LUN";
+
     request[9] ^= 1;
     EXPECT_EQ(ask(0xCA, 2, request, kPaths).status, 9u);
 }

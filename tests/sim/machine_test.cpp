@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <filesystem>
+#include <fstream>
 
 #include "base/file.h"
 #include "base/host.h"
@@ -87,8 +88,23 @@ TEST(Simulation, SystemFilesLieInTheMachine) {
     EXPECT_FALSE(std::filesystem::exists(host::path("/etc/redhat-release")));
     EXPECT_EQ(host::run({"no-such-program"}).exit_code, 127);
 
-    m.add("fault", "gone", {{"call", "path"}, {"region", "/etc/copy"}, {"status", "1"}, {"times", "0"}});
+    m.add("fault", "gone", {{"call", "path"}, {"region", "/etc/copy"}, {"times", "0"}});
     EXPECT_FALSE(std::filesystem::exists(host::path("/etc/copy")));
+}
+
+TEST(Simulation, ADriverThatIsToldToMakesADumpFile) {
+    Machine m;
+    const std::string folder = "/opt/Corvane_Corporation/FW_Dumps";
+    const std::string host = m.get("iscsi5", "hostno");
+    EXPECT_TRUE(std::filesystem::is_empty(host::path(folder)));
+    std::ofstream(host::path("/sys/class/scsi_host/host" + host + "/device/fw_dump")) << "2\n";
+    std::vector<std::string> files;
+    for (int look = 0; look < 2; ++look)
+        for (const auto& file : std::filesystem::directory_iterator(host::path(folder)))
+            files.push_back(file.path());
+    ASSERT_EQ(files.size(), 2u) << "one file, seen twice";
+    EXPECT_NE(files[0].find("/cva7xxx_fw_dump_" + host + "_"), std::string::npos);
+    EXPECT_EQ(host::run({"gunzip", "-c", files[0]}).output, "CRVN");
 }
 
 TEST(Simulation, NodesOfMissingDriversAreNotThere) {

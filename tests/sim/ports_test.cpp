@@ -82,6 +82,10 @@ TEST(Ports, SettingsOutliveTheProcess) {
     constexpr u32 kThrottle = 21;
     EXPECT_EQ(SDGetVariableValue(handle, image.data(), kThrottle), 32u);
     SDSetVariableValue(handle, image.data(), kThrottle, 64);
+    EXPECT_TRUE(m.calls("SDSetVariableValue").empty()) << "there are too many";
+    m.set("host", "logregs", "1");
+    EXPECT_EQ(SDGetVariableValue(handle, image.data(), kThrottle), 64u);
+    EXPECT_EQ(m.calls("SDGetVariableValue").at(0).result, "0x40");
     EXPECT_EQ(SDUpdateNVRam(handle, 1, 3, image.data(), 512), SDM_OK);
     EXPECT_EQ(m.calls("SDUpdateNVRam").at(0).remark, "sum=bad");
 
@@ -150,6 +154,77 @@ TEST(Ports, NewFirmwareRunsAfterTheReset) {
     std::vector<u8> too_long(kSize + 1);
     EXPECT_EQ(SDUpdateOptionRomEx(handle, 0, too_long.data(), kSize + 1, kFirmware), SDM_DATA_OVERRUN);
     EXPECT_EQ(SDUpdateOptionRomEx(handle, 0, image.data(), kSize, 0x99), SDM_INVALID_PARAMETER);
+}
+
+TEST(Ports, OldAdaptersTellTheBootCodeThatWasWritten) {
+    Machine m;
+    u32 handle = open(0);
+    std::vector<u8> code(0x20000);
+    ASSERT_EQ(SDGetOptionRom(handle, 0, code.data(), 0x20000), SDM_OK);
+    ++code[0x58 + 18];  // the BIOS image's minor version
+    ASSERT_EQ(SDUpdateOptionRom(handle, 0, code.data(), 0x20000), SDM_OK);
+    DEVICENODEPROPERTY node;
+    SDGetHbaDeviceNodeProperty(handle, &node);
+    EXPECT_EQ(base::field_text(node.OptionRomVersion), "1.55");
+}
+
+TEST(Ports, ChipsKeepACopyOfTheirVersionMark) {
+    Machine m;
+    u32 handle = open(4);
+    constexpr u32 kFirmware = 1, kSize = 0x40000, kMark = 0x3FFC0;
+    std::vector<u8> firmware(kSize), copy(8);
+    ASSERT_EQ(SDGetOptionRomEx(handle, 0, firmware.data(), kSize, kFirmware), SDM_OK);
+    firmware[kMark + 5] = 99;
+    ASSERT_EQ(SDUpdateOptionRomEx(handle, 1, firmware.data(), kSize, kFirmware), SDM_OK);
+    EXPECT_EQ(m.calls("SDUpdateOptionRomEx").at(0).remark, "sum=ok");
+    ASSERT_EQ(SDGetOptionRomOffset(handle, 0, copy.data(), 8, kMark), SDM_OK);
+    EXPECT_EQ(base::text_at(copy, 0, 4), "VMBV");
+    EXPECT_EQ(copy[5], 99);
+}
+
+// The network side of a converged card, and a card that has nothing else.
+TEST(Ports, NetworkInterfacesRunNewFirmwareAfterTheReset) {
+    Machine m;
+    m.add("nic", "told", {{"card", "card12"}, {"firmware", "5.8.11"}});
+    u32 handle = open(20);
+    constexpr u32 kFirmware = 0x97;
+    std::vector<u8> head(4096);
+    ASSERT_EQ(SDGetOptionRomEx(handle, 0, head.data(), 4096, kFirmware), SDM_OK);
+    head[5] = 9;
+    ASSERT_EQ(SDUpdateOptionRomEx(handle, 1, head.data(), 4096, kFirmware), SDM_OK);
+    EXPECT_EQ(m.get("card12", "nicfirmware"), "5.8.11");
+    sim_reboot("card12");
+    EXPECT_EQ(m.get("card12", "nicfirmware"), "5.9.11");
+    EXPECT_EQ(m.get("told", "firmware"), "5.9.11");
+
+    sim_reboot("card14");
+    EXPECT_EQ(m.get("card14", "nicfirmware"), "") << "as before";
+}
+
+TEST(Ports, OneFlashSessionForEachCard) {
+    Machine m;
+    u32 first = open(13), sibling = open(14), session = 0, other = 0;
+    ASSERT_EQ(SDStartFlashUpdate(first, 0, &session), SDM_OK);
+    EXPECT_EQ(SDStartFlashUpdate(sibling, 0, &other), SDM_FLASH_SESSION_BUSY);
+    EXPECT_EQ(SDEndFlashUpdate(sibling, 0, session + 1), SDM_INVALID_PARAMETER);
+    EXPECT_EQ(SDEndFlashUpdate(first, 0, session), SDM_OK);
+    EXPECT_EQ(SDStartFlashUpdate(sibling, 0, &other), SDM_OK);
+}
+
+TEST(Ports, LunNamesFitTheirBuffer) {
+    Machine m;
+    u32 handle = open(4);
+    char names[253];
+    EXPECT_EQ(SDGetLunUdevName(handle, 0, 0, 1, names), SDM_FILE_ERROR);
+    std::string half(125, 'a'), more = "b", rest(126, 'c');
+    EXPECT_EQ(SDSetLunUdevName(handle, 0, 0, 1, half.data()), SDM_OK);
+    EXPECT_EQ(SDSetLunUdevName(handle, 0, 0, 1, (rest + more).data()), SDM_DATA_OVERRUN);
+    EXPECT_EQ(SDSetLunUdevName(handle, 0, 0, 1, rest.data()), SDM_OK);
+    ASSERT_EQ(SDGetLunUdevName(handle, 0, 0, 1, names), SDM_OK);
+    EXPECT_EQ(names, half + ";" + rest);
+    EXPECT_EQ(SDDeleteLunUdevName(handle, 0, 0, 1, half.data()), SDM_OK);
+    ASSERT_EQ(SDGetLunUdevName(handle, 0, 0, 1, names), SDM_OK);
+    EXPECT_EQ(names, rest);
 }
 
 TEST(Ports, TheLayoutIsAskedTwice) {
