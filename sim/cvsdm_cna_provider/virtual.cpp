@@ -43,6 +43,8 @@ u32 remove(const Call& call, u32 handle, u32 id, const char* kind) {
     return on_port(call, handle, [&](sim::Session& session, sim::Port port) -> u32 {
         const sim::Record* record = with_id(on_same_port(session, port, kind), id);
         if (!record) return SDM_NOT_FOUND;
+        for (auto& [open, name] : session->fc.ports)
+            if (name == record->name()) name.clear();  // it stays open, also when the name is used again
         session->description.remove(*record);
         session->renumber();
         session.changed();

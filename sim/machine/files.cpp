@@ -18,13 +18,14 @@ constexpr std::string_view kPlaces[] = {"/etc",           "/lib/modules",
                                         "/sys",           "/var",
                                         "/opt",           "/vmfs",
                                         "/dev",           "/tmp/cvtmpopts.txt",
-                                        "/tmp/cvtmp.txt", "/tmp/iSCSI_SDMAPI.log"};
+                                        "/tmp/cvtmp.txt", "/tmp/iSCSI_SDMAPI.log",
+                                        "/usr/lib/vmware"};
 
 bool is_system_path(const std::string& path) {
     if (path.starts_with("/proc/") && path.size() > 6 &&
         (std::isdigit(path[6]) || path.starts_with("/proc/self")))
         return false;  // a running program's own
-    if (path.starts_with("/tmp/dumpFile")) return true;
+    if (path.starts_with("/tmp/dumpFile") || path.starts_with("/tmp/flashbackup")) return true;
     for (std::string_view place : kPlaces)
         if (path.starts_with(place) && (path.size() == place.size() || path[place.size()] == '/'))
             return true;

@@ -47,7 +47,10 @@ bool open_node(const std::string& asked, SystemResult& result) {
     if (!driver) return false;
     result = driver->open ? driver->open(path) : SystemResult{-1, ENOENT};
     if (result.value < 0) return true;
-    result.value = ::open("/dev/null", O_RDWR | O_CLOEXEC);  // a real descriptor, which nobody else can get
+    // A real descriptor, which nobody else can get. Callers take 0 for "not open".
+    const int any = ::open("/dev/null", O_RDWR);
+    result.value = ::fcntl(any, F_DUPFD_CLOEXEC, 3);
+    ::close(any);
     std::scoped_lock guard(g_guard);
     g_open[result.value] = {driver, path};
     return true;

@@ -1,6 +1,8 @@
 // One call from outside: alone with the machine, perhaps answered by a fault, and logged.
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "base/file.h"
 #include "base/text.h"
 #include "sim/machine/machine.h"
@@ -72,11 +74,14 @@ u32 Session::serve(const Request& request, const std::function<u32()>& act) {
 
 void Session::log(const Request& request, u32 result) const {
     auto number = [](const std::optional<u64>& field) { return field ? std::to_string(*field) : "-"; };
-    auto word = [](const std::string& field) { return field.empty() ? "-" : field.c_str(); };
+    auto word = [](std::string field) {  // blanks part the fields
+        std::replace(field.begin(), field.end(), ' ', '_');
+        return field.empty() ? "-" : field;
+    };
     std::string line = base::format(
         "%llu %d %.*s %s %s %s %s 0x%x%s%s\n", static_cast<unsigned long long>(++machine_.marks->calls),
-        getpid(), static_cast<int>(request.call.size()), request.call.data(), word(request.on),
-        word(request.item), number(request.size).c_str(), number(request.option).c_str(), result,
+        getpid(), static_cast<int>(request.call.size()), request.call.data(), word(request.on).c_str(),
+        word(request.item).c_str(), number(request.size).c_str(), number(request.option).c_str(), result,
         remark_.empty() ? "" : " ", remark_.c_str());
     if (::write(machine_.log_, line.data(), line.size()) < 0) give_up("cannot write the call log");
 }

@@ -140,9 +140,10 @@ void add_driver_files(const Root& root, Description& description) {
     root.add(drivers + "cva7xxx/cva7xxx.ko", std::string(4, '\0') + "5.04.01-d03" + std::string(4, '\0'));
 }
 
-// A VMkernel lists its driver nodes in one directory.
+// A VMkernel lists its driver nodes in one directory, and has tools that write network flash.
 void add_vmkernel_nodes(const Root& root, Description& description) {
     if (description.only("host").text("sysname") != "VMkernel") return;
+    for (const char* tool : {"frflash", "cvflash"}) root.add("/usr/lib/vmware/bin/" + std::string(tool), "");
     for (const Record* nic : description.all("nic"))
         root.add("/vmfs/devices/char/vmkdriver/" + std::string(nic->text("ifname")), "");
     for (const Record* port : description.all("iscsi"))

@@ -65,9 +65,6 @@ int run(const std::vector<std::string>& words) {
     return ProcessArg();
 }
 
-// The host exits with the status, of which the system keeps the low 8 bits: a failure must not become 0.
-int exit_status(int status) { return status != 0 && (status & 0xFF) == 0 ? 1 : status; }
-
 template <typename Body>
 int at_work(Body body) {
     AtWork in_use;

@@ -1,10 +1,17 @@
 // Whole commands in one process, on a simulated machine.
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <cstring>
 
 #include "base/text.h"
 #include "cli/dispatch.h"
+#include "core/exported.h"
 #include "core/gates.h"
 #include "hbacli.h"
+#include "tests/support/installation.h"
 #include "tests/support/machine.h"
 
 namespace {
@@ -62,6 +69,39 @@ TEST_F(Commands, RefuseWhatTheyCannotServe) {
     run("-g");
     EXPECT_EQ(run_command(row), 120);
     cleanup();
+}
+
+TEST_F(Commands, ReadThePreferencesAnew) {
+    const Installation installed(machine.directory);
+    const std::string name = "dravo_cna_provider.properties", file = installed.directory + "/" + name;
+    std::string text =
+        "node.app.core.messages.disable=1\nnode.app.messages.trace.enable=0\n"
+        "node.hba.subsystem.display.enable=0\nnode.app.messages.trace.file=" +
+        machine.directory + "/trace.log\n";
+    installed.write(name, text);
+    // The second write through a mapping leaves the file's time stamps as they are.
+    int descriptor = ::open(file.c_str(), O_RDWR);
+    void* place = ::mmap(nullptr, text.size(), PROT_READ | PROT_WRITE, MAP_SHARED, descriptor, 0);
+    ::close(descriptor);
+    ASSERT_NE(place, MAP_FAILED);
+    auto set_all = [&](char value) {
+        for (const char* key : {"trace.enable=", "display.enable="})
+            static_cast<char*>(place)[text.find(key) + std::strlen(key)] = value;
+    };
+
+    set_all('0');
+    EXPECT_FALSE(shows("-i 0", "KXP Chip Revision"));
+    EXPECT_EQ(VTCXInitializeTraceFile("w"), 1) << "no trace is wanted";
+    set_all('1');
+    EXPECT_TRUE(shows("-i 0", "KXP Chip Revision              : 0x2\n"));
+    EXPECT_EQ(VTCXInitializeTraceFile("w"), 0);
+    VTCXUnInitializeTraceFile();
+    ::munmap(place, text.size());
+}
+
+TEST_F(Commands, EndWithAStatusThatStaysAFailure) {
+    for (auto [status, exit] : {std::pair{0, 0}, {8, 8}, {286, 286}, {256, 1}, {512, 1}})
+        EXPECT_EQ(exit_status(status), exit) << status;
 }
 
 TEST_F(Commands, LeaveTheModelToTheHostProgram) {

@@ -125,6 +125,9 @@ TEST(Ports, AVirtualPortLivesFromItsCreationToItsEnd) {
     ASSERT_EQ(SDDeleteVport(physical, 2), SDM_OK);
     EXPECT_EQ(SDGetHbaDeviceNodeProperty(handle, &node), SDM_MAILBOX_FAILED) << "its handle outlives it";
     EXPECT_EQ(SDDeleteVport(physical, 2), SDM_NOT_FOUND);
+    ASSERT_EQ(SDCreateVport(physical, name, name, 0, &id), SDM_OK);
+    EXPECT_EQ(SDGetHbaDeviceNodeProperty(handle, &node), SDM_MAILBOX_FAILED) << "and knows no other port";
+    ASSERT_EQ(SDDeleteVport(physical, id), SDM_OK);
     EXPECT_EQ(SDOpenDevice(27, &handle), SDM_NOT_FOUND);
 }
 
