@@ -128,12 +128,8 @@ u32 SDSwapTargetDevice(u32 handle, DEVICEINFOENTRY* old_entry, DEVICEINFOENTRY* 
         };
         auto a = target_at(*old_entry), b = target_at(*new_entry);
         if (!a || !b) return SDM_NOT_FOUND;
-        auto place = [](const sim::Target& target, const sim::Target& at) {
-            target.record->set("bus", std::to_string(at.bus));
-            target.record->set("id", std::to_string(at.id));
-        };
-        place(*a, *b);
-        place(*b, *a);
+        move_target(port, *a, b->bus, b->id);
+        move_target(port, *b, a->bus, a->id);
         session.changed();
         return SDM_OK;
     });

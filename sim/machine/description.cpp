@@ -45,7 +45,7 @@ const Kind kKinds[] = {
     {"vsan", "on; id"},
     {"target",
      "on; wwnn; wwpn; portid; bus; id; loopid = 0xFFFF; state = 1; type; lists = disc,7,8,16; flags; speed;"
-     "vendor; product; rev; serial; scsitype; counters; echo = ok"},
+     "vendor; product; rev; serial; scsitype; counters; echo = ok; places"},
     {"lun", "of; number; type; blocks; blocksize; id83; serial80; osname; ready; udev"},
     {"fabric", "busy; path"},
     {"element", "wwn; type; domain; id; name; mgmt"},

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/text.h"
+
 namespace sim {
 
 base::PortId Port::id() const {
@@ -41,6 +43,23 @@ std::vector<Port> number_ports(Description& description) {
     return ports;
 }
 
+// Places that ports gave to a target stand in its record by port: "fc4:0:1", with bus and id.
+void move_target(const Port& port, const Target& target, u16 bus, u16 id) {
+    std::string places = base::format("%s:%u:%u", port.name().c_str(), bus, id);
+    for (const std::string& other : target.record->list("places"))
+        if (!other.starts_with(port.name() + ":")) places += "," + other;
+    target.record->set("places", places);
+}
+
+static void find_place(const Port& port, Target& target) {
+    for (const std::string& place : target.record->list("places")) {
+        const std::vector<std::string> parts = base::split(place, ':');
+        if (parts.size() != 3 || parts[0] != port.name()) continue;
+        target.bus = static_cast<u16>(base::parse_number(parts[1]).value_or(0));
+        target.id = static_cast<u16>(base::parse_number(parts[2]).value_or(0));
+    }
+}
+
 std::vector<Target> targets_of(Description& description, const Port& port, std::string_view list) {
     std::vector<Target> targets;
     u16 place = 0;
@@ -48,8 +67,9 @@ std::vector<Target> targets_of(Description& description, const Port& port, std::
         if (!record->lists("on", port.name())) continue;
         u16 id = record->has("id") ? static_cast<u16>(record->number("id")) : place;
         ++place;
-        if (list.empty() || record->lists("lists", list))
-            targets.push_back({record, static_cast<u16>(record->number("bus")), id});
+        if (!list.empty() && !record->lists("lists", list)) continue;
+        targets.push_back({record, static_cast<u16>(record->number("bus")), id});
+        find_place(port, targets.back());
     }
     return targets;
 }

@@ -40,6 +40,8 @@ struct Target {
 
 // The targets that a port sees and that appear in the given list (disc, 7, 8, 16), or in any.
 std::vector<Target> targets_of(Description& description, const Port& port, std::string_view list = "");
+// Gives a target another place, for this port only.
+void move_target(const Port& port, const Target& target, u16 bus, u16 id);
 std::optional<Target> find_target(Description& description, const Port& port,
                                   const DESTINATIONADDRESS& address);
 

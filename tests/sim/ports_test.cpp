@@ -72,6 +72,25 @@ TEST(Ports, TargetsAnswerScsiCommands) {
     EXPECT_EQ(sense[12], 0x25);
 }
 
+TEST(Ports, TargetsTradePlacesOnOnePort) {
+    Machine m;
+    u32 handle = open(4);
+    auto ids = [](u32 port) {
+        DISCTARGETPROPERTY first, second;
+        SDGetDiscTargetProperty(port, 0, 0, 0, &first);
+        SDGetDiscTargetProperty(port, 0, 1, 0, &second);
+        return std::pair(first.TargetID, second.TargetID);
+    };
+    std::vector<u8> list(offsetof(DEVICEINFO, EntryList) + 4 * sizeof(DEVICEINFOENTRY));
+    auto* database = reinterpret_cast<DEVICEINFO*>(list.data());
+    ASSERT_EQ(SDGetPortDatabase(handle, 8, database, static_cast<u32>(list.size())), SDM_OK);
+    ASSERT_EQ(SDSwapTargetDevice(handle, database->EntryList, database->EntryList + 1), SDM_OK);
+    EXPECT_EQ(ids(handle), std::pair(u16{1}, u16{0}));
+    EXPECT_EQ(ids(open(5)), std::pair(u16{0}, u16{1}));
+    ASSERT_EQ(SDSwapTargetDevice(handle, database->EntryList, database->EntryList + 1), SDM_OK);
+    EXPECT_EQ(ids(handle), std::pair(u16{0}, u16{1}));
+}
+
 TEST(Ports, SettingsOutliveTheProcess) {
     Machine m;
     u32 handle = open(11), sibling = open(12);
