@@ -139,6 +139,14 @@ AdapterEntry* FindAdapterInAdapterListByWWN(const base::Wwn& port_name) {
     return found == by_port_name.end() || found->first != port_name ? nullptr : &*found->second;
 }
 
+std::vector<AdapterEntry*> virtual_ports_of(const AdapterEntry& physical) {
+    std::vector<AdapterEntry*> found;
+    for (const base::Wwn& name : physical.WindowsVPortArray)
+        if (AdapterEntry* entry = IsWwpnValid(name) ? FindAdapterInAdapterListByWWN(name) : nullptr)
+            found.push_back(entry);
+    return found;
+}
+
 AdapterEntry* FindVirtualPortInAdapterListByVPortID(u16 id) {
     for (AdapterEntry& entry : g_AdapterList)
         if (entry.is_virtual() && entry.vPortId == id) return &entry;

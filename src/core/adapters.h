@@ -59,6 +59,7 @@ u32 ConvertPortSpeedToDecimal(u32 code);  // Gb/s
 AdapterEntry* FindAdapterInAdapterListBySDMDevice(const SDMDevice* port);
 AdapterEntry* FindAdapterInAdapterListByWWN(const base::Wwn& port_name);
 AdapterEntry* FindVirtualPortInAdapterListByVPortID(u16 id);
+std::vector<AdapterEntry*> virtual_ports_of(const AdapterEntry& physical);
 // The physical port's entry with the same serial number: the first on the board.
 AdapterEntry* FindPhysicalAdapterEntryByVirtualPortInAdapterList(const AdapterEntry* entry);
 

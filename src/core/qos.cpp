@@ -14,12 +14,10 @@ bool is_priority(i16 value) { return value == 1 || value == 3 || value == 5; }
 
 vPortList model_of(const AdapterEntry& physical) {
     vPortList list{physical.WWPN, physical.QoSType, {}};
-    for (const base::Wwn& name : physical.WindowsVPortArray) {
-        const AdapterEntry* entry = IsWwpnValid(name) ? FindAdapterInAdapterListByWWN(name) : nullptr;
-        if (entry && IsQoSSupportedDevice(entry->DeviceID))
-            list.ports.push_back(
-                {name, entry->QoSType, 0, entry->QoSVal, entry->QoSSettingLock, entry->QoSSettingEnable});
-    }
+    for (const AdapterEntry* entry : virtual_ports_of(physical))
+        if (IsQoSSupportedDevice(entry->DeviceID))
+            list.ports.push_back({entry->WWPN, entry->QoSType, 0, entry->QoSVal, entry->QoSSettingLock,
+                                  entry->QoSSettingEnable});
     return list;
 }
 
@@ -178,10 +176,7 @@ int AddjustVirtualPortsQoS(const SDMDevice* port) {
     const AdapterEntry* physical =
         chip_traits(*port).virtual_port_qos ? FindAdapterInAdapterListBySDMDevice(port) : nullptr;
     if (!physical) return 0;
-    std::vector<AdapterEntry*> entries;
-    for (const base::Wwn& name : physical->WindowsVPortArray)
-        if (AdapterEntry* entry = IsWwpnValid(name) ? FindAdapterInAdapterListByWWN(name) : nullptr)
-            entries.push_back(entry);
+    std::vector<AdapterEntry*> entries = virtual_ports_of(*physical);
     bool by_bandwidth = std::any_of(entries.begin(), entries.end(), [](const AdapterEntry* entry) {
         return entry->QoSType == QOS_BY_BANDWIDTH;
     });

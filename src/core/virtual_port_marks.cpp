@@ -3,18 +3,12 @@
 #include <algorithm>
 
 #include "core/ports.h"
-#include "core/virtual_ports.h"
 
 namespace {
-// Entries of the virtual ports of a physical port.
 std::vector<AdapterEntry*> virtual_ports_of(const SDMDevice& port) {
-    std::vector<AdapterEntry*> found;
     const AdapterEntry* physical = FindAdapterInAdapterListBySDMDevice(&port);
-    if (!physical || physical->InterfaceType != 1) return found;
-    for (const base::Wwn& name : physical->WindowsVPortArray)
-        if (AdapterEntry* entry = IsWwpnValid(name) ? FindAdapterInAdapterListByWWN(name) : nullptr)
-            found.push_back(entry);
-    return found;
+    if (!physical || physical->InterfaceType != 1) return {};
+    return ::virtual_ports_of(*physical);
 }
 }  // namespace
 
