@@ -11,8 +11,8 @@
 #include "base/file.h"
 #include "base/text.h"
 #include "core/board_table.h"
-#include "sim/machine/chip_areas.h"
-#include "sim/machine/chip_nvram.h"
+#include "sim/machine/chip/areas.h"
+#include "sim/machine/chip/nvram.h"
 
 namespace {
 

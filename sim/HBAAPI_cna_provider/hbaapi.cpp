@@ -5,7 +5,7 @@
 
 #include "base/text.h"
 #include "sim/HBAAPI_cna_provider/fabric.h"
-#include "sim/machine/scsi.h"
+#include "sim/machine/disk/scsi.h"
 
 namespace {
 template <typename Action>

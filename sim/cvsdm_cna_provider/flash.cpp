@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "sim/cvsdm_cna_provider/door.h"
-#include "sim/machine/cards.h"
+#include "sim/machine/card/cards.h"
 
 using namespace sdm;
 

@@ -1,7 +1,7 @@
 // NVRAM images, their variables, and vital product data.
 #include "base/vpd.h"
 #include "sim/cvsdm_cna_provider/door.h"
-#include "sim/machine/cards.h"
+#include "sim/machine/card/cards.h"
 
 using namespace sdm;
 

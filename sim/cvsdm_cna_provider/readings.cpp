@@ -5,7 +5,7 @@
 #include "base/file.h"
 #include "base/text.h"
 #include "sim/cvsdm_cna_provider/door.h"
-#include "sim/machine/cards.h"
+#include "sim/machine/card/cards.h"
 
 using namespace sdm;
 

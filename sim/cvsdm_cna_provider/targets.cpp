@@ -3,7 +3,7 @@
 
 #include "base/text.h"
 #include "sim/cvsdm_cna_provider/door.h"
-#include "sim/machine/scsi.h"
+#include "sim/machine/disk/scsi.h"
 
 using namespace sdm;
 

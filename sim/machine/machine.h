@@ -9,8 +9,8 @@
 #include <optional>
 #include <string>
 
-#include "sim/machine/flash.h"
-#include "sim/machine/ports.h"
+#include "sim/machine/card/flash.h"
+#include "sim/machine/fc/ports.h"
 
 namespace sim {
 

@@ -1,6 +1,6 @@
 // New flash chips must pass the checks of real tools: sums, signatures, chains, and the same facts
 // everywhere.
-#include "sim/machine/chip.h"
+#include "sim/machine/chip/chip.h"
 
 #include <gtest/gtest.h>
 
@@ -11,8 +11,8 @@
 #include "base/converged.h"
 #include "base/text.h"
 #include "flash/lib/regions.h"
-#include "sim/machine/chip_areas.h"
-#include "sim/machine/chip_nvram.h"
+#include "sim/machine/chip/areas.h"
+#include "sim/machine/chip/nvram.h"
 #include "tests/support/cards.h"
 
 using support::card;

@@ -5,7 +5,7 @@
 
 #include "base/names.h"
 #include "base/outside/sdm.h"
-#include "sim/machine/cards.h"
+#include "sim/machine/card/cards.h"
 #include "tests/support/machine.h"
 
 namespace {

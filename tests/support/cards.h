@@ -1,6 +1,6 @@
 // Cards of the simulated machine, for tests that look at single chips.
 #pragma once
-#include "sim/machine/chip.h"
+#include "sim/machine/chip/chip.h"
 
 namespace support {
 

@@ -9,7 +9,7 @@
 
 #include "base/bytes.h"
 #include "base/converged.h"
-#include "sim/machine/chip.h"
+#include "sim/machine/chip/chip.h"
 
 namespace support {
 

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/checksum.h"
-#include "sim/machine/chip_areas.h"
+#include "sim/machine/chip/areas.h"
 #include "tests/flash/lib/flash_adapter.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include "base/rom.h"
 #include "flash/lib/rom_chain.h"
-#include "sim/machine/chip_boot.h"
+#include "sim/machine/chip/boot.h"
 #include "tests/support/cards.h"
 
 namespace {

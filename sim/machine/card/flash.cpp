@@ -1,0 +1,69 @@
+#include "sim/machine/card/flash.h"
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "sim/machine/description.h"
+
+namespace sim {
+
+Chip::Chip(std::string file, ChipFacts told) : facts(std::move(told)), file_(std::move(file)) {}
+
+Chip::~Chip() {
+    if (!mapped_.empty()) ::munmap(mapped_.data(), mapped_.size());
+}
+
+bool Chip::map(bool make) {
+    if (!mapped_.empty()) return true;
+    int file = ::open(file_.c_str(), O_RDWR | O_CLOEXEC | (make ? O_CREAT : 0), 0644);
+    if (file < 0 && !make) return false;
+    struct stat found {};
+    const u64 size = file_size(facts);
+    bool fresh = ::fstat(file, &found) == 0 && static_cast<u64>(found.st_size) != size;
+    void* place = MAP_FAILED;
+    if (::ftruncate(file, static_cast<off_t>(size)) == 0)
+        place = ::mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+    ::close(file);
+    if (place == MAP_FAILED) give_up("cannot map " + file_);
+    mapped_ = {static_cast<u8*>(place), size};
+    if (fresh) {
+        std::fill(mapped_.begin(), mapped_.end(), u8{0xFF});
+        for (const Piece& piece : new_chip(facts)) base::store_bytes(mapped_, piece.offset, piece.data);
+    }
+    return true;
+}
+
+base::MutableBytes Chip::bytes() {
+    map(true);
+    return mapped_;
+}
+
+std::vector<u8> Chip::read(Place place) {
+    if (map(false)) {
+        auto part = mapped_.subspan(place.offset, place.size);
+        return {part.begin(), part.end()};
+    }
+    if (new_content_.empty()) new_content_ = new_chip(facts);
+    std::vector<u8> data(place.size, 0xFF);
+    for (const Piece& piece : new_content_) {
+        u64 from = std::max(piece.offset, place.offset);
+        u64 to = std::min(piece.offset + piece.data.size(), place.offset + place.size);
+        if (from < to)
+            std::copy_n(piece.data.begin() + static_cast<std::ptrdiff_t>(from - piece.offset), to - from,
+                        data.begin() + static_cast<std::ptrdiff_t>(from - place.offset));
+    }
+    return data;
+}
+
+const PortPlaces& Chip::places(u8 port) {
+    auto known = places_.find(port);
+    return known != places_.end() ? known->second : places_[port] = places_of(facts, port);
+}
+
+void Chip::write(u64 offset, base::Bytes data) { base::store_bytes(bytes(), offset, data); }
+
+}  // namespace sim

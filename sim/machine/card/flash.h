@@ -1,0 +1,35 @@
+// Flash chips as files. A chip that nobody has written to needs no file: its content follows from the
+// description.
+#pragma once
+#include <map>
+
+#include "sim/machine/chip/chip.h"
+
+namespace sim {
+
+class Chip {
+  public:
+    Chip(std::string file, ChipFacts facts);
+    ~Chip();
+    Chip(const Chip&) = delete;
+    Chip& operator=(const Chip&) = delete;
+
+    std::vector<u8> read(Place place);
+    void write(u64 offset, base::Bytes data);
+    // The whole file, shared with all processes; made now when there was none.
+    base::MutableBytes bytes();
+
+    const PortPlaces& places(u8 port);  // where in the file a port's own data lie
+
+    const ChipFacts facts;
+
+  private:
+    bool map(bool make);
+
+    std::string file_;
+    std::vector<Piece> new_content_;  // filled when it is needed
+    base::MutableBytes mapped_;
+    std::map<u8, PortPlaces> places_;
+};
+
+}  // namespace sim

@@ -1,0 +1,274 @@
+// What a new chip holds, region by region, and what follows from a write.
+#include "sim/machine/chip/chip.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "base/checksum.h"
+#include "base/converged.h"
+#include "sim/machine/chip/areas.h"
+#include "sim/machine/chip/boot.h"
+#include "sim/machine/chip/firmware.h"
+#include "sim/machine/chip/iscsi.h"
+#include "sim/machine/chip/port.h"
+#include "sim/machine/chip/tables.h"
+
+namespace sim {
+namespace {
+
+constexpr u32 kKallorLayout = 0x193000, kR7vLayoutCopy = 0x3F0000;
+
+Content whole(std::vector<u8> data) {
+    Content content;
+    content.push_back({0, std::move(data)});
+    return content;
+}
+
+Family family_of(const ChipFacts& chip) {
+    constexpr std::pair<std::string_view, Family> kNames[] = {{"kallor", Family::Kallor},
+                                                              {"r7v", Family::R7V},
+                                                              {"orvell", Family::Orvell},
+                                                              {"breska", Family::Breska}};
+    for (auto [name, family] : kNames)
+        if (name == chip.family) return family;
+    return Family::None;
+}
+
+// The function for which a region's boot code is made. Converged chips hold it for all their protocols, also
+// for those that the card does not use.
+u16 boot_device(const ChipFacts& chip, u8 code) {
+    const Family family = family_of(chip);
+    if (family == Family::None) return chip.fc.empty() ? chip.iscsi.at(0).device : chip.fc[0].device;
+    const Protocol protocol = code == 0x07 && family == Family::Orvell ? Protocol::Fc
+                              : code == 0x07 || code == 0xA2           ? Protocol::Fcoe
+                              : code == 0x4F                           ? Protocol::Iscsi
+                                                                       : Protocol::Nic;
+    for (const FcFunction& function : chip.fc)
+        if (converged_function(function.device).protocol == protocol) return function.device;
+    for (const ConvergedFunction& row : kConvergedFunctions)
+        if (row.family == family && row.protocol == protocol) return row.device;
+    return 0;
+}
+
+Content boot_code(const ChipFacts& chip, const Region& region) {
+    const bool has_defaults = region.code == 0x07 || region.code == 0x09 || region.code == 0xA2;
+    auto code = new_boot_code(chip, boot_device(chip, region.code),
+                              has_defaults ? new_port_nvram(chip, nullptr) : std::vector<u8>());
+    if (chip.family == "kallor") append_locator(code, kKallorLayout);
+    if (chip.family == "r7v") append_locator(code, kR7vLayoutCopy);
+    Content content = whole(std::move(code));
+    if (has_version_mark(chip)) content.push_back(new_version_mark(chip));
+    return content;
+}
+
+Content port_settings(const ChipFacts& chip, const Region& region) {
+    const u8 port = region.code == 0x17 || region.code == 0xAC;
+    auto function =
+        std::find_if(chip.fc.begin(), chip.fc.end(), [&](const auto& fc) { return fc.port == port; });
+    return whole(new_port_nvram(chip, function == chip.fc.end() ? nullptr : &*function));
+}
+
+Content product_data(const ChipFacts& chip, const Region&) { return whole(new_vpd(chip)); }
+
+Content layout_table(const ChipFacts& chip, const Region&) {
+    std::vector<u8> table(8);
+    for (const Region& region : regions_of(chip)) {
+        if (region.code == 0xFF) continue;
+        std::vector<u8> entry(16);
+        entry[0] = region.code;
+        base::store_le32(entry, 4, region.size);
+        base::store_le32(entry, 8, static_cast<u32>(region.offset));
+        base::store_le32(entry, 12, static_cast<u32>(region.offset) + region.size - 1);
+        table.insert(table.end(), entry.begin(), entry.end());
+    }
+    base::store_le16(table, 0, 1);
+    base::store_le16(table, 2, static_cast<u16>(table.size() - 8));
+    table.resize(table.size() + 16, 0xFF);  // the sum covers one entry more than the table has
+    base::store_le16(table, 4, static_cast<u16>(-base::sum16(table)));
+    return whole(std::move(table));
+}
+
+template <Area (*make)(const ChipFacts&)>
+Content area(const ChipFacts& chip, const Region&) {
+    return whole(make(chip).image);
+}
+Content serdes_table(const ChipFacts& chip, const Region&) { return whole(new_serdes_table(chip).image); }
+
+Content r7_start(const ChipFacts&, const Region&) {
+    std::vector<u8> start(16);  // a table of registers without entries
+    return whole(std::move(start));
+}
+Content r7_partitions(const ChipFacts&, const Region&) {
+    std::vector<u8> head(8);
+    base::store_le16(head, 0, 0xFADE);
+    base::store_le16(head, 6, 1);  // entries of 8 bytes, this one included
+    return whole(std::move(head));
+}
+Content r7_board_configuration(const ChipFacts&, const Region&) {
+    std::vector<u8> configuration(16);
+    configuration[8] = 1;  // board type
+    return whole(std::move(configuration));
+}
+
+struct Holds {
+    u8 first, last;  // region codes
+    Content (*make)(const ChipFacts&, const Region&);
+};
+constexpr Holds kContents[] = {
+    {0x01, 0x02, &new_fc_firmware},
+    {0x07, 0x07, &boot_code},
+    {0x09, 0x09, &boot_code},
+    {0x12, 0x12, &new_edc_firmware},
+    {0x13, 0x13, &area<new_preload_table>},
+    {0x14, 0x14, &product_data},
+    {0x15, 0x15, &port_settings},
+    {0x16, 0x16, &product_data},
+    {0x17, 0x17, &port_settings},
+    {0x18, 0x18, &new_global_nvram},
+    {0x1C, 0x1C, &layout_table},
+    {0x2B, 0x2B, &serdes_table},
+    {0x2C, 0x2D, &product_data},
+    {0x2E, 0x2E, &boot_code},
+    {0x40, 0x40, &new_mpi_firmware},
+    {0x41, 0x41, &area<new_mpi_configuration>},
+    {0x45, 0x45, &new_phy_firmware},
+    {0x46, 0x47, &new_mac_entry},
+    {0x4F, 0x4F, &boot_code},
+    {0x50, 0x50, &product_data},
+    {0x52, 0x52, &product_data},
+    {0x63, 0x63, &new_chap_table},
+    {0x65, 0x65, &new_iscsi_parameters},
+    {0x69, 0x69, &new_init_blocks},
+    {0x6A, 0x6A, &new_target_slots},
+    {0x6F, 0x6F, &new_iscsi_defaults},
+    {0x70, 0x70, &new_section},
+    {0x71, 0x71, &area<new_board_configuration>},
+    {0x72, 0x73, &new_section},
+    {0x74, 0x74, &new_nic_firmware},
+    {0x76, 0x76, &new_bridging_settings},
+    {0x78, 0x7F, &boot_code},
+    {0x80, 0x80, &new_user_settings},
+    {0x81, 0x81, &product_data},
+    {0x82, 0x82, &new_feature_mask},
+    {0x85, 0x85, &new_bridging_settings},
+    {0x91, 0x91, &new_partitions},
+    {0x93, 0x93, &new_partitions},
+    {0x95, 0x96, &new_image_status},
+    {0x97, 0x97, &new_nic_firmware},
+    {0xA2, 0xA2, &boot_code},
+    {0xA4, 0xA4, &new_fc_firmware},
+    {0xA5, 0xA5, &area<new_jump_table>},
+    {0xA6, 0xA6, &area<new_feature_configuration>},
+    {0xA7, 0xA8, &new_bridging_settings},
+    {0xAA, 0xAA, &port_settings},
+    {0xAC, 0xAC, &port_settings},
+    {0xBA, 0xBA, &area<new_fc_configuration>},
+    {0xCE, 0xCE, &area<new_jump_table>},
+    {0xCF, 0xCF, &area<new_xtb_configuration>},
+    {0xD4, 0xD4, &product_data},
+    {0xD6, 0xD6, &product_data},
+    {0xD8, 0xD8, &product_data},
+    {0xDA, 0xDA, &product_data},
+};
+constexpr Holds kR7Contents[] = {
+    {0x00, 0x00, &r7_start},          {0x93, 0x93, &r7_partitions}, {0x71, 0x71, &r7_board_configuration},
+    {0x80, 0x80, &new_r7_board_data}, {0x81, 0x81, &product_data},
+};
+constexpr Holds kIscsiContents[] = {
+    {0x01, 0x01, &new_iscsi_firmware}, {0x04, 0x04, &new_init_blocks}, {0x06, 0x06, &new_chap_table},
+    {0x07, 0x07, &new_iscsi_firmware}, {0x0D, 0x0D, &boot_code},       {0x8A, 0x8A, &new_target_slots},
+};
+std::span<const Holds> contents_of(const ChipFacts& chip) {
+    if (chip.family == "r7") return kR7Contents;
+    if (chip.family == "i7610" || chip.family == "i7620") return kIscsiContents;
+    return kContents;
+}
+
+// Places that hold something without being rows of the layout.
+constexpr struct {
+    std::string_view family;
+    u32 offset, size;
+    u8 like;  // the region code with such content
+} kHiddenRegions[] = {
+    {"old", 0, 0x20000, 0x07}, {"kallor", kKallorLayout, 0x1000, 0x1C}, {"r7v", kR7vLayoutCopy, 0x1000, 0x1C},
+    {"r7", 0, 0x4000, 0x00},   {"r7", 0x3E0000, 0x8000, 0x93},
+};
+
+// Where the firmware and the boot code of the card's FC functions lie. Converged chips of the later lines
+// have regions of their own for FCoE.
+bool has_fcoe_regions(const ChipFacts& chip) {
+    return chip.family == "breska" || (chip.family == "orvell" && !is_fibre_channel(chip));
+}
+bool is_fc_firmware(const ChipFacts& chip, u8 code) {
+    if (chip.family == "r7v") return code == 0x74 || code == 0x97;
+    return has_fcoe_regions(chip) ? code == 0xA4 : code == 0x01 || code == 0x02;
+}
+bool is_fc_boot_code(const ChipFacts& chip, u8 code) {
+    return has_fcoe_regions(chip) ? code == 0xA2 : code == 0x07 || code == 0x09;
+}
+
+std::vector<Region> all_regions(const ChipFacts& chip) {
+    std::vector<Region> regions = regions_of(chip);
+    for (const auto& hidden : kHiddenRegions)
+        if (hidden.family == chip.family) regions.push_back({{hidden.offset, hidden.size}, hidden.like});
+    return regions;
+}
+
+}  // namespace
+
+std::vector<Piece> new_region(const ChipFacts& chip, const Region& region) {
+    for (const Holds& row : contents_of(chip))
+        if (region.code >= row.first && region.code <= row.last) return row.make(chip, region);
+    return {};
+}
+
+std::vector<Piece> new_chip(const ChipFacts& chip) {
+    std::vector<Piece> pieces;
+    for (const Region& region : all_regions(chip))
+        for (Piece& piece : new_region(chip, region))
+            pieces.push_back({region.offset + piece.offset, std::move(piece.data)});
+
+    const u64 flash = regions_of(chip).back().size;
+    for (const FcFunction& port : chip.fc) {
+        const PortPlaces places = places_of(chip, port.port);
+        const std::pair<Place, std::vector<u8>> contents[] = {
+            {places.nvram, new_port_nvram(chip, &port)},
+            {places.initial_nvram, new_port_nvram(chip, &port)},
+            {places.vpd, new_vpd(chip)},
+            {places.transceiver, new_transceiver(chip, port)}};
+        for (const auto& [place, data] : contents)
+            if (place.offset >= flash) pieces.push_back({place.offset, data});
+    }
+    if (chip.family == "r7") store_digests(pieces, flash);
+    std::sort(pieces.begin(), pieces.end(),
+              [](const Piece& a, const Piece& b) { return a.offset < b.offset; });
+    return pieces;
+}
+
+void settle(const ChipFacts& chip, base::MutableBytes flash) {
+    if (!has_version_mark(chip)) return;
+    const u64 firmware = region_of(chip, 0x01)->offset;
+    base::store_bytes(flash, kVersionMark, flash.subspan(firmware + kVersionMark, kVersionMarkSize));
+}
+
+std::vector<VersionChange> versions_after_write(const ChipFacts& chip, base::Bytes flash, u64 offset,
+                                                u64 length) {
+    std::vector<VersionChange> changes;
+    if (chip.fc.empty()) return changes;
+    for (const Region& region : all_regions(chip)) {
+        const bool written = region.offset < offset + length && offset < region.offset + region.size;
+        if (!written || region.code == 0xFF) continue;
+        const base::Bytes data = flash.subspan(region.offset, region.size);
+        if (is_fc_boot_code(chip, region.code))
+            for (VersionChange& change : boot_versions(data)) changes.push_back(std::move(change));
+        const std::string_view key = is_fc_firmware(chip, region.code) ? "bi_fw"
+                                     : region.code == 0x40             ? "bi_mpi"
+                                                                       : "";
+        if (key.empty()) continue;
+        if (std::string version = firmware_version(region, data); !version.empty())
+            changes.push_back({key, std::move(version)});
+    }
+    return changes;
+}
+
+}  // namespace sim

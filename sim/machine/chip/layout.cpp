@@ -1,0 +1,214 @@
+// Where the regions of each chip family lie.
+#include <algorithm>
+#include <iterator>
+
+#include "base/converged.h"
+#include "base/maker.h"
+#include "sim/machine/chip/chip.h"
+#include "sim/machine/chip/nvram.h"
+
+namespace sim {
+namespace {
+
+enum class Only : u8 { Always, EdcBoard, SoftRomBoard, OldFirmwareRow, NewFirmwareRow };
+
+struct Row {
+    u8 code;
+    u32 offset, size;
+    Only only = Only::Always;
+};
+
+constexpr Row kFc[] = {{0x07, 0x0, 0x40000}, {0x01, 0x80000, 0x40000}};
+
+constexpr Row kFc8[] = {
+    {0x07, 0x0, 0x40000},     {0x01, 0x80000, 0x40000},  {0x12, 0xC0000, 0x40000, Only::EdcBoard},
+    {0x18, 0x110000, 0x1000}, {0x13, 0x120000, 0x10000}, {0x2B, 0x148000, 0x8000},
+};
+
+constexpr Row kKallor[] = {
+    {0x07, 0x0, 0x40000},      {0x01, 0x80000, 0x40000},  {0x13, 0xC0000, 0x40000},
+    {0x40, 0x100000, 0x40000}, {0x45, 0x140000, 0x40000}, {0x41, 0x180000, 0x10000},
+    {0x15, 0x190000, 0x200},   {0x17, 0x190200, 0x200},   {0x14, 0x191000, 0x400},
+    {0x16, 0x191400, 0x400},   {0x2C, 0x191800, 0x400},   {0x2D, 0x191C00, 0x400},
+    {0x46, 0x192000, 0x100},   {0x47, 0x192100, 0x100},   {0x2E, 0x200000, 0x80000},
+    {0x2B, 0x368000, 0x8000},
+};
+
+// The later converged chips have these and some of their own.
+constexpr Row kCommon[] = {
+    {0x70, 0xC000, 0x4000},    {0x72, 0x10000, 0x20000},  {0x73, 0x30000, 0x20000},
+    {0x2E, 0x140000, 0x40000}, {0x4F, 0x180000, 0x40000}, {0x84, 0x3C0000, 0x10000},
+    {0x93, 0x3D0000, 0x10000}, {0x91, 0x3E0000, 0x1000},  {0x80, 0x3E8000, 0xC00},
+    {0x81, 0x3E8C00, 0x400},   {0x82, 0x3EA000, 0x1000},  {0x76, 0x3EB000, 0x1000},
+    {0x85, 0x3EC000, 0x1000},  {0xA7, 0x3ED000, 0x1000},  {0xA8, 0x3EE000, 0x1000},
+    {0x1C, 0x3F1000, 0x1000},  {0x65, 0x3F4000, 0x1000},  {0x6F, 0x3F6000, 0x2000},
+    {0x6E, 0x3F8000, 0x8000},  {0x69, 0x400000, 0x10000}, {0x63, 0x410000, 0x60000},
+    {0x6A, 0x480000, 0x80000},
+};
+
+constexpr Row kR7v[] = {
+    {0x71, 0x4000, 0x1000},
+    {0x78, 0x80000, 0x10000},
+    {0x79, 0x90000, 0x10000},
+    {0x7A, 0xA0000, 0x10000},
+    {0x7B, 0xB0000, 0x10000},
+    {0x7C, 0xC0000, 0x10000},
+    {0x7D, 0xD0000, 0x10000},
+    {0x7E, 0xE0000, 0x10000},
+    {0x7F, 0xF0000, 0x10000},
+    {0x07, 0x100000, 0x40000},
+    {0x15, 0x3F2000, 0x200},
+    {0x17, 0x3F2200, 0x200},
+    {0x74, 0x200000, 0x100000, Only::OldFirmwareRow},
+    {0x97, 0x200000, 0x100000, Only::NewFirmwareRow},
+};
+
+constexpr Row kOrvell[] = {
+    {0x71, 0x4000, 0x5000},    {0x07, 0x100000, 0x40000},
+    {0xA2, 0x1C0000, 0x40000}, {0x97, 0x200000, 0x100000},
+    {0x01, 0x300000, 0x80000}, {0x15, 0x3F2000, 0x200},
+    {0x17, 0x3F2200, 0x200},   {0xAA, 0x3F2400, 0x200},
+    {0xAC, 0x3F2600, 0x200},   {0x14, 0x3F3000, 0x400},
+    {0x16, 0x3F3400, 0x400},   {0xA4, 0x500000, 0x80000},
+    {0x13, 0x580000, 0x40000}, {0xA5, 0x5C0000, 0x10000},
+    {0xA6, 0x5D0000, 0x10000}, {0x03, 0x5E0000, 0x40000, Only::SoftRomBoard},
+    {0xBA, 0x9E0000, 0x3000},
+};
+
+constexpr Row kBreska[] = {
+    {0x71, 0x4000, 0x5000},    {0xA2, 0x1C0000, 0x40000}, {0x97, 0x200000, 0x100000},
+    {0xAA, 0x3F2400, 0x200},   {0xAC, 0x3F2600, 0x200},   {0xA4, 0x500000, 0x80000},
+    {0xA6, 0x5D0000, 0x10000}, {0xA3, 0x5E0000, 0x20000}, {0xB1, 0x600000, 0x10000},
+};
+
+constexpr Row kTamber[] = {
+    {0x07, 0x0, 0x40000},      {0x09, 0x40000, 0x40000},  {0x01, 0x80000, 0x80000},
+    {0x02, 0x100000, 0x80000}, {0x9E, 0x180000, 0x1000},  {0x9F, 0x181000, 0x1000},
+    {0x95, 0x182000, 0x1000},  {0x96, 0x183000, 0x1000},  {0x14, 0x184000, 0x400},
+    {0x16, 0x184400, 0x400},   {0xD4, 0x184800, 0x400},   {0xD6, 0x184C00, 0x400},
+    {0x50, 0x185000, 0x400},   {0x52, 0x185400, 0x400},   {0xD8, 0x185800, 0x400},
+    {0xDA, 0x185C00, 0x400},   {0x70, 0x188000, 0x4000},  {0xD3, 0x190000, 0x20000},
+    {0xD1, 0x1B0000, 0x40000}, {0x66, 0x1F0000, 0x40000}, {0x67, 0x230000, 0x40000},
+    {0x68, 0x270000, 0x40000}, {0x13, 0x2B0000, 0x40000}, {0xCE, 0x2F0000, 0x10000},
+    {0xD2, 0x300000, 0x10000}, {0xCF, 0x310000, 0x20000}, {0xBA, 0x9D0000, 0x20000},
+};
+
+constexpr Row kR7[] = {{0x71, 0x4000, 0x2000}, {0x80, 0x3E8000, 0xC00}, {0x81, 0x3E8C00, 0x400}};
+
+// First-generation iSCSI chips have no region codes: these are the numbers of the driver's flash items. Where
+// an item stands twice, the second is the second port's.
+constexpr Row kI7610[] = {
+    {0x0D, 0x0, 0x20000},     {0x00, 0x20000, 0x20000}, {0x04, 0x40000, 0x8000},   {0x8A, 0x50000, 0x8000},
+    {0x06, 0x60000, 0x10000}, {0x07, 0x80000, 0xC0000}, {0x01, 0x140000, 0xC0000},
+};
+constexpr Row kI7620[] = {
+    {0x0D, 0x0, 0x20000},     {0x06, 0x20000, 0x10000},  {0x06, 0x30000, 0x10000}, {0x00, 0x80000, 0x20000},
+    {0x04, 0xA0000, 0x8000},  {0x04, 0xA8000, 0x8000},   {0x8A, 0xB0000, 0x8000},  {0x8A, 0xB8000, 0x8000},
+    {0x07, 0xC0000, 0x80000}, {0x01, 0x140000, 0x80000},
+};
+
+using Rows = std::span<const Row>;
+constexpr struct {
+    std::string_view family;
+    u32 flash;
+    Rows shared, own;
+} kFamilies[] = {
+    {"old", 0x40000, {}, {}},
+    {"fc2", 0x100000, {}, kFc},
+    {"fc4", 0x100000, {}, kFc},
+    {"fc8", 0x200000, {}, kFc8},
+    {"kallor", 0x400000, {}, kKallor},
+    {"r7v", 0x1000000, kCommon, kR7v},
+    {"orvell", 0x1000000, kCommon, kOrvell},
+    {"breska", 0x1000000, kCommon, kBreska},
+    {"tamber", 0x1000000, {}, kTamber},
+    {"r7", 0x400000, {}, kR7},
+    {"i7610", 0x200000, {}, kI7610},
+    {"i7620", 0x200000, {}, kI7620},
+};
+
+bool has_row(const ChipFacts& chip, Only only) {
+    const bool old_r7v = chip.revision >= 0x54 && chip.revision <= 0x57;
+    switch (only) {
+        case Only::Always:
+            return true;
+        case Only::EdcBoard:
+            return chip.subvendor == MakerPciVendorId && chip.subdevice == 0x010F;
+        case Only::SoftRomBoard:
+            return chip.subvendor == KeshVendorId && chip.subdevice == 0x0B2A;
+        case Only::OldFirmwareRow:
+            return old_r7v;
+        case Only::NewFirmwareRow:
+            return !old_r7v;
+    }
+    return false;
+}
+
+constexpr u32 kPortBlock = 4096;
+
+u64 flash_size(const ChipFacts& chip) { return regions_of(chip).back().size; }
+
+}  // namespace
+
+std::vector<Region> regions_of(const ChipFacts& chip) {
+    auto family = std::find_if(std::begin(kFamilies), std::end(kFamilies),
+                               [&](const auto& row) { return row.family == chip.family; });
+    if (family == std::end(kFamilies)) throw std::invalid_argument("no chip family " + chip.family);
+    std::vector<Region> regions;
+    for (Rows rows : {family->shared, family->own})
+        for (const Row& row : rows)
+            if (has_row(chip, row.only)) regions.push_back({{row.offset, row.size}, row.code});
+    regions.push_back({{0, family->flash}, 0xFF});
+    return regions;
+}
+
+std::optional<Place> region_of(const ChipFacts& chip, u32 code, u8 port) {
+    std::optional<Place> found;
+    for (const Region& region : regions_of(chip)) {
+        if (region.code != code) continue;
+        found = region;
+        if (port-- == 0) break;
+    }
+    return found;
+}
+
+u64 file_size(const ChipFacts& chip) {
+    u8 ports = 1;
+    auto count = [&](const auto& functions) {
+        for (const ChipFunction& function : functions) ports = std::max<u8>(ports, function.port + 1);
+    };
+    count(chip.fc);
+    count(chip.nic);
+    count(chip.iscsi);
+    return flash_size(chip) + u64{ports} * kPortBlock;
+}
+
+PortPlaces places_of(const ChipFacts& chip, u8 port) {
+    const u64 block = flash_size(chip) + u64{port} * kPortBlock;
+    const u32 nvram_size = chip.family == "old" || chip.family == "fc2" ? kSmallNvram : kLargeNvram;
+    PortPlaces places = {
+        {block, nvram_size}, {block + 0x200, nvram_size}, {block + 0x400, 0x400}, {block + 0x800, 0x200}};
+
+    // Regions that hold the settings and the product data of the ports, where a family has them.
+    struct {
+        std::string_view family;
+        u8 nvram[2], vpd[4];
+    } static constexpr kInFlash[] = {
+        {"kallor", {0x15, 0x17}, {0x14, 0x16}},   {"r7v", {0x15, 0x17}, {0x81, 0x81}},
+        {"orvell", {0xAA, 0xAC}, {0x81, 0x81}},   {"breska", {0xAA, 0xAC}, {0x81, 0x81}},
+        {"tamber", {}, {0x14, 0x16, 0xD4, 0xD6}}, {"r7", {}, {0x81, 0x81}},
+    };
+    for (auto row : kInFlash) {
+        if (row.family != chip.family) continue;
+        if (chip.family == "orvell" && is_fibre_channel(chip)) row = {"", {0x15, 0x17}, {0x14, 0x16}};
+        if (u8 code = port < 2 ? row.nvram[port] : 0) places.nvram = *region_of(chip, code);
+        if (u8 code = port < 4 ? row.vpd[port] : 0) places.vpd = *region_of(chip, code);
+    }
+    return places;
+}
+
+bool is_fibre_channel(const ChipFacts& chip) {
+    return !chip.fc.empty() && converged_function(chip.fc.front().device).protocol == Protocol::Fc;
+}
+
+}  // namespace sim

@@ -1,0 +1,82 @@
+#include "sim/machine/host/nodes.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <map>
+#include <mutex>
+
+#include "sim/machine/host/files.h"
+
+namespace sim {
+
+namespace {
+bool is_iscsi_node(const std::string& path) {
+    for (const char* driver : {"cva7610", "cva7620", "cva7630", "cva7xxx", "cvis"})
+        for (const std::string& place :
+             {"/dev/" + std::string(driver), "/proc/scsi/" + std::string(driver) + "/HbaApiNode",
+              "/vmfs/devices/char/vmkdriver/" + std::string(driver)})
+            if (path == place) return true;
+    return false;
+}
+bool is_network_node(const std::string& path) { return path.starts_with("/vmfs/devices/char/vmkdriver/"); }
+
+constexpr NodeDriver kDrivers[] = {
+    {is_iscsi_node, nullptr, nullptr},
+    {is_network_node, nullptr, nullptr},
+};
+
+const NodeDriver* driver_of(const std::string& path) {
+    for (const NodeDriver& driver : kDrivers)
+        if (driver.owns(path)) return &driver;
+    return nullptr;
+}
+
+struct OpenNode {
+    const NodeDriver* driver;
+    std::string path;
+};
+std::mutex g_guard;
+std::map<int, OpenNode> g_open;  // by descriptor
+}  // namespace
+
+bool open_node(const std::string& asked, SystemResult& result) {
+    std::string path = squeeze_slashes(asked);
+    const NodeDriver* driver = driver_of(path);
+    if (!driver) return false;
+    result = driver->open ? driver->open(path) : SystemResult{-1, ENOENT};
+    if (result.value < 0) return true;
+    // A real descriptor, which nobody else can get. Callers take 0 for "not open".
+    const int any = ::open("/dev/null", O_RDWR);
+    result.value = ::fcntl(any, F_DUPFD_CLOEXEC, 3);
+    ::close(any);
+    std::scoped_lock guard(g_guard);
+    g_open[result.value] = {driver, path};
+    return true;
+}
+
+bool control_node(int descriptor, unsigned long request, void* argument, SystemResult& result) {
+    std::unique_lock guard(g_guard);
+    auto found = g_open.find(descriptor);
+    if (found == g_open.end()) return false;
+    OpenNode node = found->second;
+    guard.unlock();
+    result = node.driver->control(node.path, request, argument);
+    return true;
+}
+
+bool close_node(int descriptor, SystemResult& result) {
+    std::scoped_lock guard(g_guard);
+    if (g_open.erase(descriptor) == 0) return false;
+    result = {::close(descriptor), errno};
+    return true;
+}
+
+bool make_node(const std::string& asked, SystemResult& result) {
+    if (!driver_of(squeeze_slashes(asked))) return false;
+    result = {-1, ENOENT};  // nodes of the machine are there or are not; nobody makes them
+    return true;
+}
+
+}  // namespace sim
