@@ -3,30 +3,59 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
+core="flash/lib flash/multiboot core/runtime core/board core/driver core/model"
+room="$core report port"
+nic="nicmgr/driver nicmgr/chip nicmgr/romimage flash/lib flash/multiboot"
+iscsi="flash/lib iscsimgr/ground iscsimgr/route iscsimgr/records"
+
 # folder: the folders that it may include from besides itself and base/. The longest folder that fits a file counts.
-table='
+table="
 base:
 flash/lib:
-core:           flash/lib
-report:         core flash/lib
-port:           core flash/lib report
-fc/info:        core flash/lib report port
-fc/monitor:     core flash/lib report port
-fc/diag:        core flash/lib report port
-fc/nvram:       core flash/lib report port
-fc/persist:     core flash/lib report port
-fc/fabric:      core flash/lib report port
-fc/engine:      core flash/lib report port
-flash/update:   core flash/lib report port
-flash/multiboot: core flash/lib report port
-flash/regions:  core flash/lib report port
-cna:            core flash/lib report port
-hostapi:        core flash/lib report port
-menus:          core flash/lib report port fc flash cna
-cli:            core flash/lib report port fc flash cna hostapi menus
-iscsimgr:       flash/lib
-nicmgr:         flash/lib
-'
+flash/multiboot: flash/lib
+
+core/runtime:   flash/lib
+core/board:     flash/lib core/runtime
+core/driver:    flash/lib core/runtime core/board
+core/model:     flash/lib core/runtime core/board core/driver
+core/exported:  $core
+report:         $core
+port:           $core report
+hostapi:        $room
+fc/info:        $room
+fc/monitor:     $room
+fc/diag:        $room
+fc/nvram:       $room
+fc/persist:     $room
+fc/fabric:      $room
+fc/engine:      $room
+flash/update:   $room
+flash/regions:  $room
+cna:            $room
+survey:         $room fc flash cna
+menus:          $room fc flash cna survey
+cli:            $room fc flash cna survey menus hostapi
+
+nicmgr/driver:
+nicmgr/chip:     nicmgr/driver
+nicmgr/romimage: nicmgr/driver nicmgr/chip
+nicmgr/ground:   $nic
+nicmgr/hostinfo: $nic nicmgr/ground
+nicmgr/backend:  $nic nicmgr/ground nicmgr/hostinfo
+nicmgr/cache:    $nic nicmgr/ground nicmgr/hostinfo nicmgr/backend
+nicmgr/api:      nicmgr flash/lib flash/multiboot
+
+iscsimgr/ground:   flash/lib
+iscsimgr/route:    flash/lib iscsimgr/ground
+iscsimgr/records:  flash/lib iscsimgr/ground iscsimgr/route
+iscsimgr/port:     $iscsi
+iscsimgr/settings: $iscsi iscsimgr/port
+iscsimgr/firmware: $iscsi iscsimgr/port
+iscsimgr/targets:  $iscsi iscsimgr/port
+iscsimgr/network:  $iscsi iscsimgr/port
+iscsimgr/diag:     $iscsi iscsimgr/port
+iscsimgr/api:      flash/lib iscsimgr
+"
 
 (cd src && grep -rn --include='*.h' --include='*.cpp' '^#include "' .) |
     awk -v table="$table" '
@@ -42,6 +71,7 @@ nicmgr:         flash/lib
             for (i = 1; i <= count; i++)
                 if (inside(file, folder[i]) && length(folder[i]) > length(home)) home = folder[i]
             if (home == "") { print "src/" file ": no such room in tools/floors.sh"; bad = 1; next }
+            if (wanted ~ /^(hbacli|nicmgr|iscsimgr)\/[^\/]*$/) next  # public headers, from include/
             if (index(wanted, "/") == 0 || inside(wanted, home) || inside(wanted, "base")) next
             n = split(allowed[home], below, " ")
             for (i = 1; i <= n; i++) if (inside(wanted, below[i])) next

@@ -10,7 +10,7 @@
 #include "base/converged.h"
 #include "base/file.h"
 #include "base/text.h"
-#include "core/board_table.h"
+#include "core/board/board_table.h"
 #include "sim/machine/chip/areas.h"
 #include "sim/machine/chip/nvram.h"
 

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "cli/help.h"
-#include "core/command.h"
+#include "core/runtime/command.h"
 
 namespace {
 

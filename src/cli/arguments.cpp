@@ -1,8 +1,8 @@
 #include "cli/arguments.h"
 
 #include "base/text.h"
-#include "core/command.h"
-#include "core/exported.h"
+#include "core/runtime/command.h"
+#include "core/runtime/text.h"
 
 namespace {
 
@@ -10,9 +10,8 @@ constexpr int kLastInstance = 128;
 
 bool has_length_of_name(const std::string& word) { return word.size() == 16 || word.size() == 23; }
 
-// Not base::parse_name(), which takes colons, too.
 Parsed RetrieveAdapterWWN(const std::string& word) {
-    if (WWNatoi(word.c_str(), command.deviceWWPortName.bytes.data()) != 0)
+    if (!read_typed_name(word, command.deviceWWPortName.bytes))
         return refuse(
             130, "Unable to find the specified HBA (WWPN " + base::to_text(command.deviceWWPortName) + ")!");
     command.bSearchByDevWWPN = true;

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "cli/help.h"
-#include "core/command.h"
+#include "core/runtime/command.h"
 #include "fc/info/beacon.h"
 
 const char HBABeaconUsage[] = R"(   -a <hba instance>|<hba wwpn> view|info

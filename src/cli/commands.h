@@ -10,8 +10,8 @@
 
 #include "cli/arguments.h"
 #include "cli/gates.h"
-#include "core/command.h"
-#include "core/device.h"
+#include "core/board/device.h"
+#include "core/runtime/command.h"
 
 // Lines of the usage listing. With a gate they need it to be 1. They stand where the installation's list of
 // gates has theirs; those with a place come behind all these, in that order.

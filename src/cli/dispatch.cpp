@@ -1,9 +1,9 @@
 #include "cli/dispatch.h"
 
 #include "cli/help.h"
-#include "core/board.h"
-#include "core/driver_kind.h"
-#include "core/ports.h"
+#include "core/board/board.h"
+#include "core/model/driver_kind.h"
+#include "core/model/ports.h"
 #include "report/report.h"
 
 namespace {

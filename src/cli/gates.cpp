@@ -2,8 +2,8 @@
 
 #include <string_view>
 
-#include "core/gates.h"
-#include "core/prefs.h"
+#include "core/runtime/gates.h"
+#include "core/runtime/prefs.h"
 
 Verdict ask_gate(const Gate& gate) {
     if (!gate.name) return kRuns;

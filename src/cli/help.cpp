@@ -6,8 +6,8 @@
 
 #include "base/text.h"
 #include "cli/commands.h"
-#include "core/console.h"
-#include "core/gates.h"
+#include "core/runtime/console.h"
+#include "core/runtime/gates.h"
 #include "report/version.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "cli/help.h"
-#include "core/command.h"
+#include "core/runtime/command.h"
 #include "fc/info/general.h"
 #include "report/host.h"
 #include "report/version.h"

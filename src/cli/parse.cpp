@@ -4,8 +4,8 @@
 #include "base/host.h"
 #include "base/text.h"
 #include "cli/commands.h"
-#include "core/console.h"
-#include "core/log.h"
+#include "core/runtime/console.h"
+#include "core/runtime/log.h"
 #include "report/report.h"
 
 namespace {

@@ -12,10 +12,10 @@
 #include <thread>
 
 #include "base/host.h"
-#include "core/command.h"
-#include "core/log.h"
-#include "core/model.h"
-#include "core/terminal.h"
+#include "core/model/model.h"
+#include "core/runtime/command.h"
+#include "core/runtime/log.h"
+#include "core/runtime/terminal.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <mutex>
 
-#include "core/alarm.h"
+#include "core/runtime/alarm.h"
 #include "hbacli.h"
 
 namespace {

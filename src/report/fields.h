@@ -9,7 +9,7 @@
 #include <string>
 
 #include "base/text.h"
-#include "core/console.h"
+#include "core/runtime/console.h"
 #include "report/xml.h"
 
 using Value = std::optional<std::string>;

@@ -1,8 +1,8 @@
 #include "report/host.h"
 
-#include "core/board_ports.h"
-#include "core/command.h"
-#include "core/host_info.h"
+#include "core/model/board_ports.h"
+#include "core/model/host_info.h"
+#include "core/runtime/command.h"
 #include "report/fields.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "report/report.h"
 
-#include "core/command.h"
-#include "core/console.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
 #include "report/xml.h"
 
 int report(int status, const std::string& text, bool reboot) {

@@ -7,11 +7,11 @@
 
 #include "base/maker.h"
 #include "base/text.h"
-#include "core/board.h"
-#include "core/command.h"
-#include "core/console.h"
-#include "core/port_state.h"
-#include "core/ports.h"
+#include "core/board/board.h"
+#include "core/model/port_state.h"
+#include "core/model/ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
 #include "report/version.h"
 
 namespace {

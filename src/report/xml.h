@@ -3,7 +3,7 @@
 //
 // One set of writers serves both schemas; where they differ, a writer asks command.bXmlOutPut2.
 #pragma once
-#include "core/device.h"
+#include "core/board/device.h"
 
 // A line of the document, as printf. Text values (%s) are escaped here and nowhere else. A line that grows
 // beyond 255 characters loses the end of its longest text value, never a tag, a quote or half an escape.

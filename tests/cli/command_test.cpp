@@ -8,8 +8,8 @@
 
 #include "base/text.h"
 #include "cli/dispatch.h"
-#include "core/exported.h"
-#include "core/gates.h"
+#include "core/exported/exported.h"
+#include "core/runtime/gates.h"
 #include "hbacli.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"

@@ -6,8 +6,8 @@
 #include "base/file.h"
 #include "base/text.h"
 #include "cli/gates.h"
-#include "core/command.h"
-#include "core/gates.h"
+#include "core/runtime/command.h"
+#include "core/runtime/gates.h"
 #include "tests/support/folder.h"
 
 namespace {

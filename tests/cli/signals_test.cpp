@@ -9,8 +9,8 @@
 #include <cstdio>
 #include <thread>
 
-#include "core/command.h"
-#include "core/terminal.h"
+#include "core/runtime/command.h"
+#include "core/runtime/terminal.h"
 #include "tests/support/machine.h"
 
 namespace {

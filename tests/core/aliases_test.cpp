@@ -1,4 +1,4 @@
-#include "core/aliases.h"
+#include "port/info/aliases.h"
 
 #include <gtest/gtest.h>
 
@@ -6,11 +6,11 @@
 
 #include "base/file.h"
 #include "base/text.h"
-#include "core/command.h"
-#include "core/exported.h"
-#include "core/model.h"
-#include "core/paths.h"
-#include "core/ports.h"
+#include "core/exported/exported.h"
+#include "core/model/model.h"
+#include "core/model/ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/paths.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 

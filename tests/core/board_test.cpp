@@ -1,11 +1,11 @@
-#include "core/board.h"
+#include "core/board/board.h"
 
 #include <gtest/gtest.h>
 
 #include <map>
 
-#include "core/board_lists.h"
-#include "core/board_table.h"
+#include "core/board/board_lists.h"
+#include "core/board/board_table.h"
 
 namespace {
 

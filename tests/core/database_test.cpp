@@ -1,4 +1,4 @@
-#include "core/database.h"
+#include "core/model/database.h"
 
 #include <gtest/gtest.h>
 
@@ -7,9 +7,9 @@
 
 #include "base/host.h"
 #include "base/text.h"
-#include "core/device.h"
-#include "core/driver_features.h"
-#include "core/failover.h"
+#include "core/board/device.h"
+#include "core/driver/failover.h"
+#include "core/driver/features.h"
 #include "tests/support/machine.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "core/driver_store.h"
+#include "core/driver/store.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -12,9 +12,9 @@
 #include "base/host.h"
 #include "base/names.h"
 #include "base/outside/sdm.h"
-#include "core/driver_features.h"
-#include "core/driver_store_module.h"
-#include "core/driver_store_options.h"
+#include "core/driver/features.h"
+#include "core/driver/store_module.h"
+#include "core/driver/store_options.h"
 #include "tests/support/machine.h"
 
 namespace {

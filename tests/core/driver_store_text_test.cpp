@@ -1,4 +1,4 @@
-#include "core/driver_store_text.h"
+#include "core/driver/store_text.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 // The small services for host programs, where a wrong line would show.
-#include "core/exported.h"
+#include "core/exported/exported.h"
 
 #include <gtest/gtest.h>
 

@@ -5,12 +5,12 @@
 
 #include "base/file.h"
 #include "base/host.h"
-#include "core/database.h"
-#include "core/exported.h"
-#include "core/failover.h"
-#include "core/firmware_dump.h"
-#include "core/host_info.h"
-#include "core/os.h"
+#include "core/driver/failover.h"
+#include "core/exported/exported.h"
+#include "core/model/database.h"
+#include "core/model/host_info.h"
+#include "core/runtime/os.h"
+#include "fc/info/firmware_dump.h"
 #include "tests/support/machine.h"
 
 TEST(Host, ItsTypeNamesDistributionAndMachine) {

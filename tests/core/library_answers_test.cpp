@@ -6,10 +6,10 @@
 #include <functional>
 
 #include "base/bytes.h"
-#include "core/database.h"
-#include "core/device.h"
-#include "core/failover.h"
-#include "core/ports.h"
+#include "core/board/device.h"
+#include "core/driver/failover.h"
+#include "core/model/database.h"
+#include "core/model/ports.h"
 #include "tests/support/machine.h"
 
 namespace {

@@ -1,10 +1,11 @@
-#include "core/os.h"
+#include "core/runtime/os.h"
 
 #include <gtest/gtest.h>
 
 #include <csignal>
 
 #include <thread>
+#include "core/model/polling.h"
 
 namespace {
 int elsewhere(int (*call)()) {

@@ -5,10 +5,10 @@
 #include <filesystem>
 
 #include "base/file.h"
-#include "core/command.h"
-#include "core/console.h"
-#include "core/exported.h"
-#include "core/log.h"
+#include "core/exported/exported.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "core/runtime/log.h"
 #include "tests/support/folder.h"
 
 namespace {

@@ -1,12 +1,12 @@
 // What the lists ask each port when they are built, on the simulated machine.
 #include <gtest/gtest.h>
 
-#include "core/database.h"
-#include "core/driver_store.h"
-#include "core/driver_store_save.h"
-#include "core/failover.h"
-#include "core/virtual_ports.h"
-#include "core/vpd.h"
+#include "core/board/vpd.h"
+#include "core/driver/failover.h"
+#include "core/driver/store.h"
+#include "core/model/database.h"
+#include "core/model/virtual_ports.h"
+#include "fc/persist/save.h"
 #include "tests/support/machine.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "core/port_state.h"
+#include "core/model/port_state.h"
 
 #include <gtest/gtest.h>
 

@@ -1,16 +1,16 @@
-#include "core/ports.h"
+#include "core/model/ports.h"
 
 #include <gtest/gtest.h>
 
 #include <fstream>
 
-#include "core/board.h"
-#include "core/board_ports.h"
-#include "core/command.h"
-#include "core/exported.h"
-#include "core/model.h"
-#include "core/os.h"
-#include "core/virtual_port_marks.h"
+#include "core/board/board.h"
+#include "core/exported/exported.h"
+#include "core/model/board_ports.h"
+#include "core/model/model.h"
+#include "core/runtime/command.h"
+#include "core/runtime/os.h"
+#include "fc/fabric/virtual_port_marks.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 

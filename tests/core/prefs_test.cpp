@@ -1,4 +1,4 @@
-#include "core/prefs.h"
+#include "core/runtime/prefs.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -8,10 +8,10 @@
 #include <filesystem>
 
 #include "base/file.h"
-#include "core/exported.h"
-#include "core/gates.h"
-#include "core/secrets.h"
-#include "core/trace_file.h"
+#include "core/exported/exported.h"
+#include "core/runtime/gates.h"
+#include "core/runtime/secrets.h"
+#include "core/runtime/trace_file.h"
 #include "hbacli.h"
 #include "tests/support/folder.h"
 

@@ -1,4 +1,4 @@
-#include "core/prompt.h"
+#include "core/runtime/prompt.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -9,7 +9,7 @@
 #include <functional>
 #include <thread>
 
-#include "core/terminal.h"
+#include "core/runtime/terminal.h"
 
 namespace {
 // Standard input of the test: a pipe that ends behind the text, or a terminal at which it is typed.

@@ -1,4 +1,4 @@
-#include "core/qos.h"
+#include "core/model/qos.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,12 @@
-#include "core/supported_boards.h"
+#include "core/board/supported_boards.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 
 #include "base/file.h"
-#include "core/paths.h"
-#include "core/secrets.h"
+#include "core/runtime/paths.h"
+#include "core/runtime/secrets.h"
 #include "hbacli.h"
 #include "tests/support/folder.h"
 

@@ -1,4 +1,4 @@
-#include "core/version_gates.h"
+#include "core/model/version_gates.h"
 
 #include <gtest/gtest.h>
 

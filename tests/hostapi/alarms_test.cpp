@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "core/alarm.h"
+#include "core/runtime/alarm.h"
 #include "hbacli.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/command.h"
+#include "core/runtime/command.h"
 #include "report/report.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "base/checksum.h"
 #include "base/maker.h"
 #include "base/text.h"
-#include "core/board_table.h"
+#include "core/board/board_table.h"
 #include "flash/lib/regions.h"
 #include "tests/support/cards.h"
 

@@ -4,9 +4,9 @@
 #include <fstream>
 
 #include "base/text.h"
-#include "core/board_table.h"
-#include "core/log.h"
-#include "core/prefs.h"
+#include "core/board/board_table.h"
+#include "core/runtime/log.h"
+#include "core/runtime/prefs.h"
 #include "hbacli.h"
 
 Installation::Installation(const std::string& parent) : directory(parent + "/installation") {

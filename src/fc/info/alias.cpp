@@ -1,7 +1,7 @@
 #include "fc/info/alias.h"
 
-#include "core/board_ports.h"
-#include "core/command.h"
+#include "core/model/board_ports.h"
+#include "core/runtime/command.h"
 #include "report/report.h"
 #include "report/xml.h"
 

@@ -1,6 +1,6 @@
 // The commands `-ha` and `-pa`: the alias of an adapter or of a port, told and set.
 #pragma once
-#include "core/aliases.h"
+#include "port/info/aliases.h"
 
 int DisplayAdapterAlias(const SDMDevice& port, Alias kind);
 

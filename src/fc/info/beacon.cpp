@@ -1,7 +1,7 @@
 #include "fc/info/beacon.h"
 
 #include "base/text.h"
-#include "port/beacon.h"
+#include "port/info/beacon.h"
 #include "report/report.h"
 
 namespace {

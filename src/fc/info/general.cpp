@@ -1,13 +1,13 @@
 #include "fc/info/general.h"
 
 #include "base/text.h"
-#include "core/board.h"
-#include "core/board_ports.h"
-#include "core/command.h"
-#include "core/port_state.h"
-#include "port/general_info.h"
-#include "port/port_display.h"
-#include "port/port_text.h"
+#include "core/board/board.h"
+#include "core/model/board_ports.h"
+#include "core/model/port_state.h"
+#include "core/runtime/command.h"
+#include "port/info/general_info.h"
+#include "port/info/port_display.h"
+#include "port/info/port_text.h"
 #include "report/fields.h"
 
 namespace {

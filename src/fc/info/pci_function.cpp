@@ -2,11 +2,11 @@
 
 #include <cstdio>
 
-#include "core/command.h"
-#include "core/console.h"
-#include "core/log.h"
-#include "core/ports.h"
-#include "port/port_text.h"
+#include "core/model/ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "core/runtime/log.h"
+#include "port/info/port_text.h"
 #include "report/xml.h"
 
 namespace {

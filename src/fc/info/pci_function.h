@@ -1,6 +1,6 @@
 // The command `-i --pci`: where adapters sit on the PCI bus.
 #pragma once
-#include "core/device.h"
+#include "core/board/device.h"
 
 // The bare function number, for scripts; or an XML document. 0
 int DisplayAdapterPCIFunctionNumber(SDMDevice& port);

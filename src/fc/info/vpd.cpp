@@ -6,12 +6,12 @@
 
 #include "base/host.h"
 #include "base/text.h"
-#include "core/board.h"
-#include "core/command.h"
-#include "core/ports.h"
-#include "core/prompt.h"
-#include "core/vpd.h"
-#include "port/port_text.h"
+#include "core/board/board.h"
+#include "core/board/vpd.h"
+#include "core/model/ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/prompt.h"
+#include "port/info/port_text.h"
 #include "report/fields.h"
 #include "report/report.h"
 

@@ -1,6 +1,6 @@
 // The command `-i vpd`: the vital product data that a board carries, field by field.
 #pragma once
-#include "core/device.h"
+#include "core/board/device.h"
 
 // As text or as an XML document. 0; 161 damaged, 164 (as XML 160) not readable, 165 a chip
 // without such data, which as XML has an empty element.

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "core/command.h"
-#include "core/model.h"
-#include "core/ports.h"
-#include "port/general_info.h"
+#include "core/model/model.h"
+#include "core/model/ports.h"
+#include "core/runtime/command.h"
+#include "port/info/general_info.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 

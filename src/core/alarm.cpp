@@ -1,8 +1,0 @@
-#include "core/alarm.h"
-
-std::atomic<AlarmReceiver> alarm_receiver = nullptr;
-
-int CoreGenerateHostNotificationAlarm(int instance, int type, u32 status, const char* text) {
-    if (AlarmReceiver receiver = alarm_receiver) receiver(instance, type, status, text);
-    return 0;
-}

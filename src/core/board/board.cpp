@@ -1,0 +1,247 @@
+#include "core/board/board.h"
+
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "base/text.h"
+#include "core/board/board_lists.h"
+#include "core/runtime/log.h"
+#include "core/runtime/text.h"
+
+namespace {
+
+int answer(ChipList list, u16 device, int otherwise = 0) {
+    for (const ChipListRow& row : ChipLists)
+        if (row.list == list &&
+            std::find(row.devices.begin(), row.devices.end(), device) != row.devices.end())
+            return row.answer;
+    return otherwise;
+}
+
+int answer(BoardList list, u16 vendor, u16 subsystem) {
+    for (const BoardListRow& row : BoardLists)
+        if (row.list == list && row.has(vendor, subsystem)) return row.answer;
+    return 0;
+}
+
+// What the developers' log says about a board that was recognised.
+struct Detected {
+    BoardList list;
+    int answer;
+    const char* text;
+};
+constexpr Detected kDetected[] = {
+    {BoardList::isRAVONHBA, 1, "RAVON 2G/4G adapter detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isRAVONHBA, 2, "RAVON 8G adapter (HBA/CNA) detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isCrovexAdapter, 1, "Crovex HBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isNorletRackholdHBA, 1, "OXA Rackhold HBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isVornBladeServerHBA, 1,
+     "Vorn Blade Server / Mez HBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isZunderMezzHBA, 1, "VKM6710 FC 16G Mezz adapter detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isMezzHBA, 1, "16G Mezzanine CNA/HBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isMezzHBA, 2, "8G Mezzanine CNA/HBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isMezzHBA, 3, "Vorn 8G Mezzanine CNA/HBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isMezzHBA, 4, "Mezzanine HBA/Durlok detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isMezzHBA, 5, "Vorn Farrowmere platform motherboard 2G (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isVKR4GAdapter, 1, "VORN VKR HBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isOstrikHBA, 1,
+     "VKI6640 Corvane Dual Port FC 8G Blade adapter detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isCalvorHBA, 1, "VKT6720 16Gb 2P FC HBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isPelmarHBA, 1, "VKT6730 16Gb 2P FC HBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isVornTolvaneHBA, 1,
+     "Vorn Tolvane FC Riser Card adapter detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::isMelvaneFeatureUnSupportedAdapters, 1,
+     "isMelvaneFeatureUnSupportedAdapters detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+    {BoardList::is16GN4FCOnlyHBA, 1, "is16GN4FCOnlyHBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
+};
+
+int ask(ChipList list, const SDMDevice* port) {
+    return port ? answer(list, port->DeviceChipProperty.DeviceID) : 0;
+}
+
+int ask(BoardList list, const SDMDevice* port) {
+    if (!port) return 0;
+    const CHIPPROPERTY& chip = port->DeviceChipProperty;
+    int result = answer(list, chip.SubVendorID, chip.SubSystemID);
+    if (result == 0 || !GetCoreEnableDebugMessage()) return result;
+    for (const Detected& row : kDetected)
+        if (row.list == list && row.answer == result)
+            VTCXLogMessage(kDebug, row.text, chip.SubVendorID, chip.SubSystemID);
+    return result;
+}
+
+void log_ids(const char* pattern, const SDMDevice& port) {
+    if (!GetCoreEnableDebugMessage()) return;
+    const CHIPPROPERTY& chip = port.DeviceChipProperty;
+    VTCXLogMessage(kDebug, pattern, port.DeviceNumber,
+                   base::field_text(port.DeviceNodeProperty.Model).c_str(), chip.DeviceID, chip.SubSystemID,
+                   chip.SubVendorID);
+}
+
+}  // namespace
+
+const ChipTraits& chip_traits(const SDMDevice& port) {
+    u16 device = port.DeviceChipProperty.DeviceID;
+    auto known = std::find_if(std::begin(ChipCodes), std::end(ChipCodes),
+                              [&](const ChipCode& row) { return row.device == device; });
+    return known == std::end(ChipCodes) ? std::end(ChipTable)[-1] : ChipTable[known->code];
+}
+
+int CoreGetKXPType(const SDMDevice* port) { return port ? chip_traits(*port).code : 0; }
+
+int Get4GbAnd8GbKXPType(const SDMDevice* port) {
+    if (!port) return -1;
+    if (CoreGetKXP8GbType(port) && isOXA8GMezzHBA(port) == 1) return 1;
+    return chip_traits(*port).update_class;
+}
+
+int isVirtualPortHBA(const SDMDevice* port) { return port && port->DeviceNodeProperty.InterfaceType == 3; }
+int isFCOeHBA(const SDMDevice* port) { return port && port->DeviceNodeProperty.InterfaceType == 4; }
+
+// Predicates that are nothing but the list of their name.
+#define ASK(List, predicate) \
+    int predicate(const SDMDevice* port) { return ask(List::predicate, port); }
+
+ASK(ChipList, CoreGetKXP4GbType)
+ASK(ChipList, CoreGetKXP8GbType)
+ASK(ChipList, CoreGetKXP16GbType)
+ASK(ChipList, CoreGetKXP32GbType)
+ASK(ChipList, CoreGetKXP91xxType)
+ASK(ChipList, GetSpecificKXP4GbType)
+ASK(ChipList, CoreIsR7V)
+ASK(ChipList, CoreIsOrvell)
+ASK(ChipList, CoreIsBreska)
+ASK(ChipList, CoreIsTamber)
+ASK(ChipList, CoreIsDremin)
+ASK(ChipList, isFCoECNA)
+ASK(ChipList, isKallorHBA)
+ASK(ChipList, isR7VHBA)
+ASK(ChipList, isOrvellHBA)
+ASK(ChipList, isOrvellCNA)
+ASK(ChipList, isPCIExpressHBA)
+
+ASK(BoardList, isRAVONHBA)
+ASK(BoardList, isCrovexAdapter)
+ASK(BoardList, isNorletRackholdHBA)
+ASK(BoardList, isVornBladeServerHBA)
+ASK(BoardList, isZunderMezzHBA)
+ASK(BoardList, isOXA8GMezzHBA)
+ASK(BoardList, isVKR4GAdapter)
+ASK(BoardList, isVitesseEDCUpdateSupported)
+ASK(BoardList, isOstrikHBA)
+ASK(BoardList, isCalvorHBA)
+ASK(BoardList, isPelmarHBA)
+ASK(BoardList, isVornTolvaneHBA)
+ASK(BoardList, isMelvaneFeatureUnSupportedAdapters)
+ASK(BoardList, is16GN4FCOnlyHBA)
+ASK(BoardList, isAlwaysUpdatedWithAllPorts)
+#undef ASK
+
+int CoreIsOrvel(const SDMDevice* port) { return CoreIsBreska(port); }
+int isBreskaHBA(const SDMDevice* port) { return CoreIsBreska(port); }
+int isMezzHBA(const SDMDevice* port) { return ask(BoardList::isMezzHBA, port) != 0; }
+
+int CoreGetCNAType(const SDMDevice* port) {
+    if (port && port->DeviceChipProperty.SubVendorID == TarvoVendorId && GetSpecificKXP4GbType(port) == 3)
+        return 1;
+    return ask(ChipList::CoreGetCNAType, port);
+}
+
+int CoreGetKXP16GbLustroType(const SDMDevice* port) {
+    constexpr u32 kSubsystemVendor = 127, kSubsystem = 128;  // NVRAM variables
+    if (!port || port->DeviceChipProperty.DeviceID != 0x6110) return 0;
+    auto variable = [&](u32 id) {
+        return static_cast<u16>(SDGetVariableValue(port->DeviceHandle, port->DeviceCurrentNVRAM.data(), id));
+    };
+    return answer(BoardList::CoreGetKXP16GbLustroType, variable(kSubsystemVendor), variable(kSubsystem));
+}
+
+int FindWhichKXP2GType(const SDMDevice* port) {
+    return port ? answer(ChipList::FindWhichKXP2GType, port->DeviceChipProperty.DeviceID, -1) : -1;
+}
+
+int isKXP6530(const SDMDevice* port) {
+    if (!ask(ChipList::isKXP6530, port)) return 0;
+    log_ids("isKXP6530: HBA=%d (%s) kxp=0x%x ssdid=0x%x ssvid=0x%x", *port);
+    return 1;
+}
+
+int isDaskenAdapter(const SDMDevice* port) {
+    if (!port) return 8;
+    int kind = ask(ChipList::isDaskenAdapter, port);
+    if (kind == 1) VTCXLogMessage(kDebug, "Adapter is a VKA310/VKA320");
+    if (kind == 2) VTCXLogMessage(kDebug, "Adapter is a VKE320/VKE330");
+    return kind;
+}
+
+int isCNAWithLROptionEnable(const SDMDevice* port) {
+    bool enabled = port && chip_traits(*port).extended_credits;
+    CHIPPROPERTY chip = port ? port->DeviceChipProperty : CHIPPROPERTY{};
+    VTCXLogMessage(kDebug,
+                   "isCNAWithLROptionEnable:  Extended BB credit option = %d (SSVID/SSDID = 0x%04x/0x%04x)",
+                   enabled, chip.SubVendorID, chip.SubSystemID);
+    return enabled;
+}
+
+int IsQoSSupportedDevice(u16 device) { return answer(ChipList::IsQoSSupportedDevice, device); }
+u16 GetAdapterChipRevision(const SDMDevice* port) { return port ? port->DeviceChipProperty.ChipType : 0; }
+
+int isJesmontHBA(const SDMDevice* port) {
+    return GetSpecificKXP4GbType(port) == 5 && ask(BoardList::isJesmontHBA, port);
+}
+
+int isEDCUpdateSupported(const SDMDevice* port) {
+    if (!isKallorHBA(port)) return 0;
+    VTCXLogMessage(kDebug, "isEDCUpdateSupported: ssdid=0x%04x ssvid=0x%04x",
+                   port->DeviceChipProperty.SubSystemID, port->DeviceChipProperty.SubVendorID);
+    return ask(BoardList::isEDCUpdateSupported, port);
+}
+
+int isTamber16GHBA(const SDMDevice* port) {
+    if (!CoreIsTamber(port)) return 0;
+    log_ids("isTamber16GHBA: HBA=%d (%s) kxp=0x%x ssdid=0x%x ssvid=0x%x", *port);
+    return ask(BoardList::isTamber16GHBA, port);
+}
+int isTamber32GHBA(const SDMDevice* port) {
+    return CoreGetKXP32GbType(port) && !CoreIsDremin(port) && !isTamber16GHBA(port);
+}
+int isTamberHBA(const SDMDevice* port) { return isTamber16GHBA(port) ? 1 : isTamber32GHBA(port) ? 2 : 0; }
+
+int isDremin16GHBA(const SDMDevice* port) {
+    return CoreIsDremin(port) && ask(BoardList::isDremin16GHBA, port);
+}
+int isDremin32GHBA(const SDMDevice* port) { return CoreIsDremin(port) && !isDremin16GHBA(port); }
+int isDreminHBA(const SDMDevice* port) { return isDremin16GHBA(port) ? 1 : isDremin32GHBA(port) ? 2 : 0; }
+
+int hasSingleBIOSChip(const SDMDevice* port) { return port ? ask(BoardList::hasSingleBIOSChip, port) : 8; }
+int isSingleBIOSChipOEM(const SDMDevice* port) {
+    return port ? ask(BoardList::isSingleBIOSChipOEM, port) : 8;
+}
+
+int is1MBOptionROMUpdateSupport(const SDMDevice* port, const std::string& model) {
+    if (port) return answer(ChipList::is1MBOptionROMUpdateSupport, port->DeviceChipProperty.DeviceID, 1);
+    constexpr const char* kModels[] = {"6440", "6440S", "6520", "6540", "7820", "7710", "7720"};
+    return std::any_of(std::begin(kModels), std::end(kModels),
+                       [&](const char* known) { return base::same_word(model, known); });
+}
+
+std::string GetHardwareType(const SDMDevice* port) {
+    if (!port) return "";
+    std::string text = base::format("%04x", port->DeviceChipProperty.DeviceID);
+    VTCXLogMessage(kDebug, "GetHardWareType: acKXPType%s", text.c_str());
+    return text;
+}
+
+std::string GetAdapterType(const SDMDevice* port) {
+    if (!port) return "";
+    std::string text =
+        isVornTolvaneHBA(port) ? "6440S" : base::format("%x", port->DeviceChipProperty.DeviceID);
+    VTCXLogMessage(kDebug, "GetAdapterType: HBA HW=%s len=%d", text.c_str(), static_cast<int>(text.size()));
+    return text;
+}
+
+std::string model_text(const SDMDevice& port) {
+    std::string text = StripEndWhiteSpace(base::field_text(port.DeviceNodeProperty.Model));
+    if (isRAVONHBA(&port) && text.find("-S") == text.npos) text += "-S";
+    return text;
+}

@@ -1,0 +1,119 @@
+// The ports of this host as the FC device-management library reports them, with their targets and LUNs.
+//
+// GetDeviceList() holds one SDMDevice for each instance that the library opened. Commands walk the port list
+// of core/model/ports.h instead: copies of these records in the order that users see. A copy shares the
+// targets.
+#pragma once
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/outside/sdm.h"
+#include "core/board/failover_tables.h"
+#include "core/board/named_list.h"
+
+constexpr u32 UnknownMarker = 0xFEFEFEFE;  // in numeric LUN fields that could not be read
+
+struct SDMLun {
+    u16 LunID = 0;
+    u8 LunData = 0;     // driver's flag byte
+    u8 LunNewData = 0;  // pending flags of the LUN selection
+    u8 LunHasPhysicalPath = 0, LunPhysicalPath = 0;
+    u8 LunInquiryHeader[8] = {};
+    char LunVendorID[8] = {}, LunProductID[16] = {}, LunRevision[4] = {};  // no NUL behind full fields
+    bool LunIsCurrentPath = false;  // this port carries the LUN's current failover path
+    u8 WWULN[32] = {};              // world-wide LUN name
+    u8 LunWWULNSize = 0;
+    u64 LunMaxLogicalBlockAddress = UnknownMarker;
+    u32 LunBytesPerBlock = UnknownMarker;
+    u32 LunOSSDeviceNumber = UnknownMarker;
+    std::string LunOSSDeviceName;  // empty when unknown
+    u32 LunOSSRaidType = UnknownMarker, LunOSSNumberOfPartitions = UnknownMarker;
+    bool LunOnPassivePath = false;  // answered "not ready" in the ready test
+
+    bool has_capacity() const { return LunBytesPerBlock != UnknownMarker; }
+};
+
+u32 size_in_mib(u64 last_block, u32 block_size);
+
+// Bits of SDMTarget.
+constexpr u16 kTargetUnconfigured = 0x1, kTargetConfigured = 0x2,
+              kTargetLunFlagsApplied = 0x10;                                // AgentFlags
+constexpr u32 kTargetOnline = 0x1;                                          // Flags
+constexpr u32 kTargetBufferTest = 1u << 31, kTargetHasLunNames = 1u << 30;  // AbilityFlags
+constexpr u8 kNoDeviceNames = 0xC0;                                         // MultipathControl; either bit
+
+struct SDMTarget {
+    DISCTARGETPROPERTY DiscTargetProperty{};
+    u8 TargetInquiryHeader[8] = {};
+    char TargetVendorID[8] = "N/A", TargetProductID[16] = "N/A", TargetRevision[4] = "N/A";
+    u8 TargetMultipathControl = 0, TargetNewMultipathControl = 0;
+    u16 TargetAgentFlags = 0;  // configured, or seen only by a fabric or loop query
+    u32 TargetFlags = 0;
+    u32 TargetBindFlags = 0;
+    u16 TargetLoopID = 0, TargetBaseLunNumber = 0;
+    u32 TargetAbilityFlags = 0;
+    u32 TargetWWULNOffset = 0;
+    u16 lunNumberForInquiry = 0;
+    std::vector<SDMLun> LunList;  // in the order found
+    u16 LunsNamedForID = 0xFFFF;  // the target id under which their device names were looked up
+    u32 TargetType = 999;         // SCSI device type; 999 unknown
+    u32 BeaconControlFlags = 0;   // 1: beacon on
+    u32 TargetSerialOffset = 0;
+    std::string SerialNumber;
+
+    base::Wwn node() const { return base::Wwn(DiscTargetProperty.NodeWWN); }
+    base::Wwn port() const { return base::Wwn(DiscTargetProperty.PortWWN); }
+    base::PortId port_id() const { return base::PortId(DiscTargetProperty.PortID); }
+};
+
+using TargetList = NamedList<SDMTarget>;
+
+// Bits of SDMDevice::DeviceStatus that outlive a rebuild, and of DeviceStateFlags.
+constexpr u32 kLinkDown = 0x1, kLinkDownNotified = 0x1000;
+constexpr u32 kEventsEnabled = 1u << 31, kTargetFailover = 1u << 27, kLunFailover = 1u << 26;
+
+struct SDMDevice {
+    u32 DeviceStatus = 0;  // notification bits
+    u32 DeviceHandle = 0;
+    u32 DeviceNumber = 0;  // instance
+    CHIPPROPERTY DeviceChipProperty{};
+    DRIVERPROPERTY DeviceDriverProperty{};
+    DEVICENODEPROPERTY DeviceNodeProperty{};
+    DEVICEPORTPROPERTY DevicePortProperty{};
+    STATISTICS DeviceStatistics{};
+    u32 LastIOCount = 0, LastMegabyteCount = 0, LastPollTime = 0;  // of the statistics monitor
+    u32 HardwarePortNumber = 0;                                    // from 1; set on the port list's copies
+    std::array<u8, 512> DeviceInitialNVRAM{}, DeviceCurrentNVRAM{};
+    u32 DeviceStateFlags = 0;
+    std::shared_ptr<TargetList> Targets = std::make_shared<TargetList>();
+    u32 BeaconControlFlags = 0;
+    u32 vPortQoSValue = 0, vPortQoSType = 0;  // of a virtual port; type 0 priority, 1 bandwidth
+
+    base::Wwn node() const { return base::Wwn(DeviceNodeProperty.WWN); }
+    base::Wwn port() const { return base::Wwn(DevicePortProperty.WWN); }
+    base::PortId port_id() const { return base::PortId(DevicePortProperty.PortID); }
+    u8 pci_device() const { return static_cast<u8>(DeviceChipProperty.PciSlotNumber >> 3 & 0x1F); }
+    u8 pci_function() const { return static_cast<u8>(DeviceChipProperty.PciSlotNumber & 7); }
+};
+
+using DeviceList = std::vector<std::unique_ptr<SDMDevice>>;  // copies, in an order of their owner's
+
+NamedList<SDMDevice>& GetDeviceList();
+
+// Lookups; null when there is none.
+SDMDevice* FindDeviceInDeviceList(const SDMDevice& port);  // same names and port id
+SDMDevice* FindSDMAPIAdapterByWWPN(const base::Wwn& port_name);
+// In all ports, the first in list order.
+SDMTarget* FindTargetInTargetListPrim(const base::Wwn* node_name, const base::Wwn& port_name);
+SDMTarget* find_target(const SDMDevice& port, bool by_port_name, const base::Wwn& node_name,
+                       const base::Wwn& port_name, const base::PortId& id);
+
+struct AdapterPCIProperty {
+    u16 DeviceID, ChipType;  // ChipType: chip revision
+    u16 Port;                // 1 for functions 0, 2 and 6, else 2
+    u16 DeviceNumber, BusNumber, FunctionNumber;
+};
+int CoreGetAdapterPCIProperty(const SDMDevice* port,
+                              AdapterPCIProperty& property);  // 0, or -1 without a port

@@ -1,0 +1,377 @@
+#include "core/driver/failover.h"
+
+#include <algorithm>
+#include <new>
+#include <vector>
+
+#include "base/host.h"
+#include "base/maker.h"
+#include "base/text.h"
+#include "core/driver/store.h"
+
+namespace {
+
+constexpr std::size_t kEntries = 256;  // of every table of the driver
+
+enum Code : u32 {
+    kGetParams = 0xC07479C8,
+    kSetParams,
+    kGetPaths,
+    kSetCurrentPath,
+    kGetStatistics,
+    kResetStatistics,
+    kGetLunData,
+    kSetLunData,
+    kGetTargetData,
+    kSetTargetData,
+    kGetVersion,
+};
+
+// Flags of the library's table of instances; those of its first entry hold for all.
+constexpr u32 kNewRequestBlock = 0x02, kNewStore = 0x08, kRefused = 0x20, kManyTargets = 0x40;
+
+const ApiInstance& whole_host() { return api_priv_data[0]; }
+
+ApiInstance* instance_at(int instance) {
+    return instance >= 0 && instance < static_cast<int>(std::size(api_priv_data)) ? &api_priv_data[instance]
+                                                                                  : nullptr;
+}
+
+// How the driver lays its tables out.
+struct Sizes {
+    std::size_t path_indexes, luns, target_bits;
+};
+Sizes sizes() { return whole_host().Flags & kManyTargets ? Sizes{4096, 4096, 4096} : Sizes{256, 2048, 256}; }
+
+u32 status_of(u32 driver_status, u32 detail) {
+    constexpr u32 kStatus[] = {
+        SDM_OK,     0x20000066, 0x20000067, 0x20000068, 0x20000069, 0x2000006A, 0x20000064,
+        0x2000006B, 0x2000006C, 0x2000006D, 0x2000006E, 0x2000006F, 0x20000070, 0x20000071,
+        0x20000037, SDM_OK,     0x20000072, SDM_OK,     SDM_OK,     SDM_OK,     0x20000073,
+    };
+    constexpr u32 kSeeDetail = 15;
+    if (driver_status == kSeeDetail) return detail;
+    return driver_status < std::size(kStatus) ? kStatus[driver_status] : SDM_OK;
+}
+
+// A request begins with the adapter's host number; what names a device has its address behind it.
+std::vector<u8> request_for(int instance, std::size_t size) {
+    std::vector<u8> request(size);
+    if (const ApiInstance* adapter = instance_at(instance))
+        request[0] = static_cast<u8>(adapter->DriverInstance);
+    return request;
+}
+
+void store_address(std::vector<u8>& request, const DESTINATIONADDRESS& address) {
+    const struct {
+        u16 type, driver_type;
+        std::size_t length;
+    } types[] = {{1, 1, 8}, {2, 2, 8}, {3, 3, 3}, {4, 5, 4}};
+    for (const auto& row : types) {
+        if (row.type != address.AddressType) continue;
+        base::store_bytes(request, 2, base::Bytes(address.AddressUsing.NodeWWN).first(row.length));
+        base::store_le16(request, 10, row.driver_type);
+        base::store_le16(request, 12, address.LunNumber);
+    }
+}
+
+// Room for a table of the driver. It fills all of it; clearing the heads alone keeps what it left out from
+// being taken for entries, and spares a megabyte of zeros.
+std::unique_ptr<u8[]> table_room(std::size_t head, std::size_t entry) {
+    constexpr std::size_t kEntryHead = 36;
+    auto room = std::make_unique_for_overwrite<u8[]>(head + kEntries * entry);
+    std::fill_n(room.get(), head, u8{0});
+    for (std::size_t i = 0; i < kEntries; ++i) std::fill_n(room.get() + head + i * entry, kEntryHead, u8{0});
+    return room;
+}
+
+// The calls of the store that the port's driver reads.
+auto stored_tables(u32 handle, int instance) {
+    return cvapi_hba_support_new_cfg_store(handle, instance) ? FoGetDataFromPersistentStorage
+                                                             : cvapi_get_data_from_old_persist_store;
+}
+auto store_tables(u32 handle, int instance) {
+    return cvapi_hba_support_new_cfg_store(handle, instance) ? FoSetDataToPersistentStorage
+                                                             : cvapi_set_data_to_old_persist_store;
+}
+
+}  // namespace
+
+FOHBADATA failover_key(const SDMDevice& port) {
+    FOHBADATA key{};
+    port.node().store(key.NodeName);
+    port.port().store(key.PortName);
+    std::copy_n(port.DeviceNodeProperty.Model, sizeof key.Model, key.Model);
+    return key;
+}
+
+base::PortId port_id_of(const FOPORTSUMMARYENTRY& entry) {
+    base::PortId id;
+    std::copy_n(entry.PortId, id.bytes.size(), id.bytes.begin());
+    return id;
+}
+
+u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes request,
+                              base::MutableBytes response) {
+    int instance = 0;
+    if (check_handle(handle, &instance) != 0) return SDM_NOT_FOUND;
+    const ApiInstance* adapter = instance_at(instance);
+    if (!adapter) return SDM_NOT_FOUND;
+    if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
+    if (!(adapter->Flags & kNewRequestBlock))
+        return SDM_INVALID_PARAMETER;  // the old block holds no 64-bit address
+
+    std::array<u8, 116> block{};
+    if (cvapi_init_ext_ioctl_n(subcode, request.data(), static_cast<u32>(request.size()), response.data(),
+                               static_cast<u32>(response.size()), block.data(),
+                               static_cast<u16>(instance)) != 0)
+        return SDM_INVALID_PARAMETER;
+    if (int error = sdm_ioctl(adapter->Descriptor, code, block.data(), instance))
+        return static_cast<u32>(error);
+    return status_of(base::load_le32(block, 16), base::load_le32(block, 20));
+}
+
+u32 ISDFoGetSysParams(u32 handle, FOPARAMS* parameters, int) {
+    if (!parameters) return SDM_INVALID_PARAMETER;
+    return CvFailOverDeviceIoControl(handle, kGetParams, 0, {},
+                                     {reinterpret_cast<u8*>(parameters), sizeof *parameters});
+}
+
+u32 ISDFoSetSysParams(u32 handle, const FOPARAMS* parameters, int) {
+    if (!parameters) return SDM_INVALID_PARAMETER;
+    return CvFailOverDeviceIoControl(handle, kSetParams, 0, base::bytes_of_record(*parameters), {});
+}
+
+u32 ISDFoGetPaths(u32 handle, const FOGETPATHS* device, FOPATHSINFO* paths, int) try {
+    if (!device || !paths) return SDM_INVALID_PARAMETER;
+    std::vector<u8> request = request_for(device->HbaInstance, 40);
+    store_address(request, device->HbaAddr);
+    constexpr std::size_t kIndexes = 44;
+    std::size_t indexes = sizes().path_indexes;
+    std::vector<u8> reply(indexes + 7228);
+    u32 status = CvFailOverDeviceIoControl(handle, kGetPaths, 0, request, reply);
+    if (status != SDM_OK) return status;
+    paths->HbaInstance = device->HbaInstance;
+    paths->PathCount = reply[40];
+    paths->VisiblePathIndex = reply[42];
+    std::fill(std::begin(paths->CurrentPathIndex), std::end(paths->CurrentPathIndex), u8{0xFF});
+    std::copy_n(&reply[kIndexes], indexes, paths->CurrentPathIndex);
+    std::memcpy(paths->PathEntry, &reply[kIndexes + indexes], sizeof paths->PathEntry);
+    return status;
+} catch (const std::bad_alloc&) {
+    return SDM_DRIVER_MEMORY;
+}
+
+u32 ISDFoSetCurrentPath(u32 handle, const FOCURRENTPATH* path, int) try {
+    if (!path) return SDM_INVALID_PARAMETER;
+    std::vector<u8> request = request_for(path->HbaInstance, 32);
+    store_address(request, path->HbaAddr);
+    request[18] = path->NewCurrentPathIndex;
+    request[19] = path->FailoverType;
+    return CvFailOverDeviceIoControl(handle, kSetCurrentPath, 0, request, {});
+} catch (const std::bad_alloc&) {
+    return SDM_DRIVER_MEMORY;
+}
+
+u32 ISDFoGetStatistics(u32 handle, int instance) try {
+    std::array<u8, 4> ignored{};
+    return CvFailOverDeviceIoControl(handle, kGetStatistics, 0, request_for(instance, 32), ignored);
+} catch (const std::bad_alloc&) {
+    return SDM_DRIVER_MEMORY;
+}
+
+u32 ISDFoResetStatistics(u32 handle, int instance) try {
+    return CvFailOverDeviceIoControl(handle, kResetStatistics, 0, request_for(instance, 32), {});
+} catch (const std::bad_alloc&) {
+    return SDM_DRIVER_MEMORY;
+}
+
+// LUN table of the driver: version and count, then entries of names, ids and a flag byte for each LUN.
+
+constexpr std::size_t kLunHead = 32;  // of the table and of each entry
+
+base::Bytes LiveLunTable::view() const { return {reply_.get(), kLunHead + kEntries * (kLunHead + luns_)}; }
+
+u32 LiveLunTable::read(u32 handle, int instance) {
+    luns_ = sizes().luns;
+    reply_ = table_room(kLunHead, kLunHead + luns_);
+    return CvFailOverDeviceIoControl(handle, kGetLunData, 0, request_for(instance, 32),
+                                     {reply_.get(), view().size()});
+}
+
+u16 LiveLunTable::version() const { return base::load_le16(view(), 0); }
+std::size_t LiveLunTable::size() const { return std::min<std::size_t>(base::load_le16(view(), 2), kEntries); }
+
+LiveLunTable::Entry LiveLunTable::operator[](std::size_t i) const {
+    base::Bytes entry = view().subspan(kLunHead + i * (kLunHead + luns_), kLunHead + luns_);
+    Entry result{{}, {}, entry[18], entry[19], entry.subspan(kLunHead)};
+    std::copy_n(&entry[0], 8, result.node.bytes.begin());
+    std::copy_n(&entry[8], 8, result.port.bytes.begin());
+    return result;
+}
+
+u32 ISDFoGetLunData(u32 handle, int instance, const FOHBADATA* adapter, FOLUNDATALIST* luns,
+                    int persistent) try {
+    if (!luns) return SDM_INVALID_PARAMETER;
+    if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
+    if (persistent) return stored_tables(handle, instance)(instance, luns, nullptr, adapter);
+    LiveLunTable table;
+    u32 status = table.read(handle, instance);
+    if (status != SDM_OK) return status;
+    luns->Version = table.version();
+    luns->EntryCount = static_cast<u16>(table.size());
+    for (std::size_t i = 0; i < table.size(); ++i) {
+        LiveLunTable::Entry entry = table[i];
+        FOEXTERNALLUNDATAENTRY& result = luns->DataEntry[i];
+        entry.node.store(result.NodeName);
+        entry.port.store(result.PortName);
+        result.TargetId = entry.target_id;
+        result.Dev_No = entry.device_number;
+        std::copy_n(entry.flags.data(), std::min(entry.flags.size(), sizeof result.Data), result.Data);
+    }
+    return status;
+} catch (const std::bad_alloc&) {
+    return SDM_DRIVER_MEMORY;
+}
+
+u32 ISDFoSetLunData(u32 handle, int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
+                    int persistent) try {
+    if (!luns) return SDM_INVALID_PARAMETER;
+    if (persistent) return store_tables(handle, instance)(instance, adapter, luns, nullptr);
+    constexpr std::size_t kTable = 32;
+    std::size_t flags = sizes().luns;
+    std::vector<u8> request = request_for(instance, kTable + kLunHead + kEntries * (kLunHead + flags));
+    base::store_le16(request, kTable, luns->Version);
+    base::store_le16(request, kTable + 2, luns->EntryCount);
+    for (std::size_t i = 0; i < kEntries; ++i) {
+        const FOEXTERNALLUNDATAENTRY& entry = luns->DataEntry[i];
+        std::size_t at = kTable + kLunHead + i * (kLunHead + flags);
+        base::store_bytes(request, at, entry.NodeName);
+        base::store_bytes(request, at + 8, entry.PortName);
+        base::store_bytes(request, at + kLunHead, base::Bytes(entry.Data).first(flags));
+    }
+    return CvFailOverDeviceIoControl(handle, kSetLunData, 0, request, {});
+} catch (const std::bad_alloc&) {
+    return SDM_DRIVER_MEMORY;
+}
+
+// Target table of the driver: entries of names, ids and a bitmap, without a head.
+
+constexpr std::size_t kTargetHead = 36;  // of an entry; behind it the bitmap
+
+u32 ISDFoGetTargetData(u32 handle, int instance, const FOHBADATA* adapter, FOPORTSUMMARYLISTBUFFER* targets,
+                       int persistent) try {
+    if (!targets) return SDM_INVALID_PARAMETER;
+    if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
+    if (persistent) return stored_tables(handle, instance)(instance, nullptr, targets, adapter);
+    std::size_t size = kTargetHead + sizes().target_bits / 8;
+    auto table = table_room(0, size);
+    u32 status = CvFailOverDeviceIoControl(handle, kGetTargetData, 0, request_for(instance, 32),
+                                           {table.get(), kEntries * size});
+    if (status != SDM_OK) return status;
+    targets->EntryCount = 0;
+    for (std::size_t i = 0; i < kEntries; ++i) {
+        const u8* entry = table.get() + i * size;
+        FOPORTSUMMARYENTRY& result = targets->Entry[i];
+        std::copy_n(entry + 8, 8, result.NodeName);
+        std::copy_n(entry + 16, 3, result.PortId);
+        result.MultipathControl = entry[19];
+        std::copy_n(entry + 24, 8, result.PortName);
+        result.TargetId = entry[34];
+        result.PathId = entry[35];
+        if (!base::Wwn(result.PortName).empty()) ++targets->EntryCount;
+    }
+    return status;
+} catch (const std::bad_alloc&) {
+    return SDM_DRIVER_MEMORY;
+}
+
+u32 ISDFoSetTargetData(u32 handle, int instance, const FOHBADATA* adapter,
+                       const FOPORTSUMMARYLISTBUFFER* targets, int persistent) try {
+    if (!targets) return SDM_INVALID_PARAMETER;
+    if (persistent) return store_tables(handle, instance)(instance, adapter, nullptr, targets);
+    constexpr std::size_t kTable = 32;
+    std::size_t size = kTargetHead + sizes().target_bits / 8;
+    std::vector<u8> request = request_for(instance, kTable + kEntries * size);
+    for (std::size_t i = 0; i < kEntries; ++i) {
+        const FOPORTSUMMARYENTRY& entry = targets->Entry[i];
+        std::size_t at = kTable + i * size;
+        base::store_bytes(request, at + 8, entry.NodeName);
+        base::store_bytes(request, at + 16, base::Bytes(entry.PortId).first(3));
+        request[at + 19] = entry.MultipathControl;
+        base::store_bytes(request, at + 24, entry.PortName);
+    }
+    return CvFailOverDeviceIoControl(handle, kSetTargetData, 0, request, {});
+} catch (const std::bad_alloc&) {
+    return SDM_DRIVER_MEMORY;
+}
+
+u32 ISDFoGetFoDriverVersion(u32 handle, FODRIVERVERSION* version) {
+    if (!version) return SDM_INVALID_PARAMETER;
+    FODRIVERVERSION reply{};
+    u32 status =
+        CvFailOverDeviceIoControl(handle, kGetVersion, 0, {}, {reinterpret_cast<u8*>(&reply), sizeof reply});
+    if (status != SDM_OK) return status;
+    version->Version = reply.Version;
+    version->Revision = reply.Revision;
+    version->Subrevision = reply.Subrevision;
+    std::memcpy(version->VersionStr, reply.VersionStr, sizeof reply.VersionStr);
+    return status;
+}
+
+u32 ISDFoGetApiVersion(char* text, u32 size) {
+    constexpr Version v = FailoverApiVersion;
+    if (text && size > 0) std::snprintf(text, size, "%d.%d.%d build%d", v.major, v.minor, v.sub, v.build);
+    return v.number();
+}
+
+u32 ISDFoGetFoCapability(u32 handle, u32* capability) {
+    if (!capability) return SDM_INVALID_PARAMETER;
+    *capability = kNoFailover;
+    int instance = 0;
+    if (check_handle(handle, &instance) != 0 || !instance_at(instance)) return SDM_INVALID_HANDLE;
+    if (instance_at(instance)->Capability & 1) *capability = kByLun;
+    return SDM_OK;
+}
+
+int cvapi_hba_support_new_cfg_store(u32 handle, int) {
+    int instance = 0;
+    if (cvapi_get_api_inst_by_handle(handle, &instance) != 0 || !instance_at(instance)) return 0;
+    ApiInstance& adapter = *instance_at(instance);
+    if (adapter.Flags & kNewStore) return 1;
+
+    std::array<u8, 64> specifics{};
+    u32 no_answer = 0;
+    if (cvapi_get_driver_specifics(instance, specifics.data(), specifics.size(), &no_answer) != 0 ||
+        no_answer)
+        return 0;
+    auto [major, minor, patch, beta] = std::array{specifics[0], specifics[1], specifics[2], specifics[3]};
+    if (major < 6 || (major == 6 && minor < 6)) return 0;
+    if (major == 6 && minor == 6 && patch == 0 && beta >= 1 && beta <= 8) return 0;
+    adapter.Flags |= kNewStore;
+    return 1;
+}
+
+int cvapi_drvr_support_new_cfg_store(const char* driver, int* found) {
+    constexpr int kMostInstances = 31;
+    *found = 0;
+    for (int instance = 0; instance < kMostInstances && api_priv_data[instance].InUse; ++instance) {
+        if (base::field_text(api_priv_data[instance].DriverName) != driver) continue;
+        *found = 1;
+        u32 handle = api_priv_data[instance].Handle;
+        if (handle) return cvapi_hba_support_new_cfg_store(handle, instance);
+        if (SDOpenDevice(static_cast<u32>(instance), &handle) != SDM_OK) continue;
+        int newer = cvapi_hba_support_new_cfg_store(handle, instance);
+        SDCloseDevice(handle);
+        return newer;
+    }
+    return 0;
+}
+
+int q_system(const char* command_line) {
+    constexpr int kNotStarted = 127;
+    std::vector<std::string> words = base::split(command_line, ' ');
+    std::erase(words, "");
+    int exit_code = base::host::run(words).exit_code;
+    return (exit_code == kNotStarted ? 1 : exit_code) << 8;
+}

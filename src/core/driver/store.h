@@ -1,0 +1,36 @@
+// What the FC driver finds when it is loaded: the targets and LUNs of each adapter that were made persistent.
+//
+// Current drivers read a text of their own, from a configuration file and a module; older ones their line in
+// the system's module options. The newer store has its functions, the older one its own; they work alike.
+// `instance` is the FC library's number of the adapter, and results are its status words.
+#pragma once
+#include <string>
+
+#include "core/board/failover_tables.h"
+
+// One adapter's tables; either may be left out. The newer store leaves the tables of an adapter that it does
+// not hold as they are, the older one empties them.
+u32 FoGetDataFromPersistentStorage(int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,
+                                   const FOHBADATA* adapter);
+u32 cvapi_get_data_from_old_persist_store(int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,
+                                          const FOHBADATA* adapter);
+
+// Stores the target table when it is given, else the LUN table. Targets that it does not name are forgotten.
+u32 FoSetDataToPersistentStorage(int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
+                                 const FOPORTSUMMARYLISTBUFFER* targets);
+u32 cvapi_set_data_to_old_persist_store(int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
+                                        const FOPORTSUMMARYLISTBUFFER* targets);
+
+// Makes a text the driver's option text, in file and module; when one cannot take it, both keep the old one.
+// The file before it remains as /etc/DRIVER.conf.bak.
+u32 cvfoapi_set_data(const std::string& driver, const std::string& text);
+
+#pragma GCC visibility push(default)
+extern "C" {
+// Over the stores of all drivers. A delete of something that is not stored answers 0x20000064.
+u32 ISDFoGetPersistentDeviceEntryList(FOPERSISTENTDEVICEENTRYLIST* list);
+u32 ISDFoGetPersistentTargetEntryList(FOPERSISTENTTARGETENTRYLIST* list);
+u32 ISDFoDeletePersistentDeviceEntry(const u8* port_name);
+u32 ISDFoDeletePersistentTargetEntry(const u8* node_name);
+}
+#pragma GCC visibility pop

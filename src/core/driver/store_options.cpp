@@ -1,0 +1,166 @@
+#include "core/driver/store_options.h"
+
+#include <algorithm>
+#include <span>
+
+#include "base/file.h"
+#include "base/host.h"
+#include "base/outside/sdm.h"
+#include "base/text.h"
+
+namespace {
+constexpr const char* kPlaces[] = {"/etc/conf.modules", "/etc/modprobe.conf.local", "/etc/modprobe.conf",
+                                   "/etc/modules.conf"};
+constexpr const char* kOlderPlaces[] = {"/etc/conf.modules", "/etc/modules.conf"};
+constexpr std::string_view kStoreKey = "cv2xopts=";
+constexpr std::size_t kLongestLine = 65535;  // drivers and their loader read no more
+
+// Length of the blank at a place, 0 for any other character. A line that ends with a backslash goes on.
+std::size_t blank(std::string_view text, std::size_t at) {
+    if (text.substr(at, 2) == "\\\n") return 2;
+    return text[at] == ' ' || text[at] == '\t' || text[at] == '\r' || text[at] == '\n';
+}
+
+// Where the options of the driver begin; npos on lines about anything else.
+std::size_t options_of(std::string_view line, const std::string& driver) {
+    if (base::trim(line).starts_with('#')) return line.npos;
+    std::string words = "options " + driver;
+    for (std::size_t at = line.find(words); at != line.npos; at = line.find(words, at + 1)) {
+        std::size_t end = at + words.size();
+        if (end == line.size() || blank(line, end)) return end;
+    }
+    return line.npos;
+}
+
+auto begins_with(std::string_view key) {
+    return [key](std::string_view option) { return option.starts_with(key); };
+}
+bool is_store(std::string_view option) {  // old versions left the key out
+    return option.starts_with(kStoreKey) || option.find("scsi-cva") != option.npos;
+}
+}  // namespace
+
+bool OptionsLine::next(Option& option) const {
+    std::size_t at = option.end;
+    while (at < text_.size() && blank(text_, at)) at += blank(text_, at);
+    option.begin = at;
+    while (at < text_.size() && !blank(text_, at)) ++at;
+    option.end = at;
+    return option.begin < option.end;
+}
+
+// Puts an option where the first such one stands, or at the end, and takes the others out. An empty one only
+// takes out.
+template <typename Is>
+void OptionsLine::place(Is is, const std::string& wanted) {
+    bool placed = wanted.empty();
+    std::size_t last = options_;
+    for (Option option{options_, options_}; next(option); last = option.end) {
+        if (!is(std::string_view(text_).substr(option.begin, option.end - option.begin))) continue;
+        if (placed && text_[option.begin - 1] == ' ') --option.begin;
+        text_.replace(option.begin, option.end - option.begin, placed ? "" : wanted);
+        option.end = option.begin + (placed ? 0 : wanted.size());
+        placed = true;
+    }
+    if (!placed) text_.insert(last, " " + wanted);
+}
+
+bool OptionsLine::has(std::string_view key) const {
+    for (Option option{options_, options_}; next(option);)
+        if (text_.compare(option.begin, key.size(), key) == 0) return true;
+    return false;
+}
+
+std::optional<i32> OptionsLine::number(std::string_view key) const {
+    std::optional<i32> value;
+    for (Option option{options_, options_}; next(option);) {
+        std::string_view word = std::string_view(text_).substr(option.begin, option.end - option.begin);
+        if (!word.starts_with(key)) continue;
+        word.remove_prefix(key.size());
+        bool negative = word.starts_with('-');
+        auto digits = base::parse_number(word.substr(negative));
+        if (digits && *digits <= 0x7FFFFFFF) value = static_cast<i32>(*digits) * (negative ? -1 : 1);
+    }
+    return value;
+}
+
+void OptionsLine::set(std::string_view key, std::string_view value) {
+    place(begins_with(key), std::string(key).append(value));
+}
+void OptionsLine::remove(std::string_view key) { place(begins_with(key), ""); }
+void OptionsLine::insert(std::string_view option) { text_.insert(options_, " " + std::string(option)); }
+
+bool OptionsLine::has_store() const { return has(kStoreKey); }
+void OptionsLine::set_store(std::string_view items) { place(is_store, std::string(kStoreKey).append(items)); }
+void OptionsLine::remove_store() { place(is_store, ""); }
+
+std::optional<OptionsFile> OptionsFile::open(bool older_driver) {
+    std::span<const char* const> places = kPlaces;
+    if (older_driver) places = kOlderPlaces;
+    for (const char* path : places) {
+        auto text = base::file::read_text(base::host::path(path));
+        if (!text) continue;
+        OptionsFile file;
+        file.path_ = path;
+        for (std::size_t at = 0, end; at < text->size(); at = end) {
+            end = text->find('\n', at);
+            while (end != text->npos && end > at && (*text)[end - 1] == '\\') end = text->find('\n', end + 1);
+            end = end == text->npos ? text->size() : end + 1;
+            file.text_.push_back(text->substr(at, end - at));
+        }
+        return file;
+    }
+    return std::nullopt;
+}
+
+std::vector<OptionsLine> OptionsFile::lines(const std::string& driver) {
+    std::vector<OptionsLine> found;
+    for (std::string& line : text_)
+        if (std::size_t options = options_of(line, driver); options != line.npos)
+            found.emplace_back(line, options);
+    return found;
+}
+
+OptionsLine OptionsFile::add_line(const std::string& driver) {
+    std::string& line = text_.emplace_back("\noptions " + driver + "\n");
+    return {line, line.size() - 1};
+}
+
+bool OptionsFile::save(bool keep_old) const {
+    std::string text;
+    for (const std::string& line : text_) {
+        if (line.size() > kLongestLine) return false;
+        text += line;
+    }
+    std::string path = base::host::path(path_);
+    if (keep_old) {
+        auto old = base::file::read(path);
+        if (!old || !base::file::replace(path + ".vbak", *old)) return false;
+    }
+    return base::file::replace(path, base::bytes_of(text));
+}
+
+bool cvapi_read_old_conf_file(const std::string& driver) {
+    auto file = OptionsFile::open(true);
+    if (!file) return false;
+    auto lines = file->lines(driver);
+    return std::any_of(lines.begin(), lines.end(), [](const OptionsLine& line) { return line.has_store(); });
+}
+
+u32 cvapi_update_old_conf_file(const std::string& driver) {
+    auto file = OptionsFile::open();
+    if (!file) return SDM_FILE_ERROR;
+    auto lines = file->lines(driver);
+    if (lines.empty()) lines.push_back(file->add_line(driver));
+    bool cut = false;
+    for (OptionsLine& line : lines) {
+        if (!line.has("ConfigRequired=")) line.insert("ConfigRequired=1");
+        if (file->modprobe_style() || line.has("cv2xuseextopts=")) continue;
+        cut |= line.has_store();
+        line.remove_store();
+        line.set("cv2xuseextopts=", "1");
+    }
+    return file->save(cut) ? SDM_OK : SDM_FILE_ERROR;
+}
+
+void publish_driver_options() { base::host::run({"depmod", "-a"}); }

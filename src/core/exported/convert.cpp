@@ -1,0 +1,252 @@
+// Numbers, bits and checksums for host programs.
+#include <bit>
+#include <cstdlib>
+#include <cstring>
+
+#include "base/bytes.h"
+#include "base/checksum.h"
+#include "base/names.h"
+#include "base/text.h"
+#include "core/board/device.h"
+#include "core/exported/exported.h"
+#include "core/runtime/console.h"
+#include "core/runtime/log.h"
+#include "core/runtime/text.h"
+
+namespace {
+using base::hex_digit, base::is_space;
+bool is_hex(char c) { return hex_digit(c) >= 0; }
+
+int write_pairs(const u8* bytes, std::size_t count, char* out, int size) {
+    if (!bytes || !out || size <= 0) return -1;
+    std::string text = base::lower(base::hex_pairs({bytes, count}, ""));
+    std::snprintf(out, static_cast<std::size_t>(size), "%s", text.c_str());
+    return static_cast<int>(std::strlen(out));
+}
+
+// The digits from the start on; a number that is too large keeps its low bits.
+u64 leading_hex(const char* text) {
+    u64 value = 0;
+    for (; is_hex(*text); text++) value = value << 4 | static_cast<u64>(hex_digit(*text));
+    return value;
+}
+}  // namespace
+
+int WWNatoi(const char* text, u8* name8) { return text && read_typed_name(text, {name8, 8}) ? 0 : 130; }
+int PortIDatoi(const char* text, u8* id3) { return text && read_typed_name(text, {id3, 3}) ? 0 : 131; }
+int GetStringWWN(const u8* name8, char* out, int size) { return write_pairs(name8, 8, out, size); }
+int GetStringPortID(const u8* id3, char* out, int size) { return write_pairs(id3, 3, out, size); }
+
+int CheckNumber(const char* text) {
+    if (!text) return -1;
+    std::optional<u64> number = *text ? base::parse_number(text) : 0;
+    return number && *number <= INT32_MAX ? static_cast<int>(*number) : -1;
+}
+int CheckLunID(const char* text) { return static_cast<i16>(CheckNumber(text)); }
+
+int ValidateBinaryString(const char* text) { return text && !text[std::strspn(text, "01")] ? 0 : -1; }
+
+int bin2dec(const char* text) {
+    if (ValidateBinaryString(text) != 0) {
+        VTCXLogMessage(kDebug, "Binary should has only 1 and 0!");
+        return -1;
+    }
+    u32 value = 0;
+    for (; *text; text++) value = value << 1 | (*text == '1');
+    return static_cast<int>(value);
+}
+
+int ValidateHexInput(const char* text, char* out, int most) {
+    if (!text || !out || most < 0 || std::strlen(text) > static_cast<std::size_t>(most)) return 135;
+    if (most == 0) return 115;
+    std::string digits;
+    for (const char* c = text; *c; c++) {
+        if (is_hex(*c))
+            digits += *c;
+        else if ((*c | 0x20) == 'x' && c != text && c[-1] == '0')
+            digits.pop_back();
+        else
+            return 135;
+    }
+    std::strncpy(out, digits.c_str(), static_cast<std::size_t>(most));  // full, it has no NUL
+    return 0;
+}
+
+int CheckHexNumber(const char* text) {
+    if (!text || !*text) return -1;
+    for (const char* c = text; *c; c++)
+        if (!is_hex(*c) && ((*c | 0x20) != 'x' || c == text || c[-1] != '0')) return -1;
+    return 0;
+}
+
+int FillDataPattern(const char* text, u8* out8) {
+    if (!text) return -1;
+    std::string_view pattern = text;
+    VTCXLogMessage(kDebug, "User hex string=%s", text);
+    VTCXLogMessage(kDebug, "User hex string len=%zu", pattern.size());
+    std::size_t step = pattern.find('-') == pattern.npos ? 2 : 3;
+    std::string bytes;
+    for (std::size_t at = 0; at < pattern.size(); at += step) {
+        if (!is_hex(pattern[at]) || at + 1 == pattern.size() || !is_hex(pattern[at + 1]) ||
+            bytes.size() == 8) {
+            VTCXLogMessage(kDebug, "*** %s is not in valid hex format.", text);
+            return -1;
+        }
+        bytes += static_cast<char>(hex_digit(pattern[at]) << 4 | hex_digit(pattern[at + 1]));
+    }
+    std::memcpy(out8, bytes.data(), bytes.size());
+    return 0;
+}
+
+int BuildHexStr(const char* text, u8* out, int length) {
+    if (!text || length <= 0) return -1;
+    *out = static_cast<u8>(leading_hex(std::string(text).substr(0, length == 1 ? 1 : 2).c_str()));
+    return 0;
+}
+
+u32 hexToDec(const char* text) {
+    u32 value = 0;
+    for (; text && *text; text++) {
+        if (is_space(*text)) continue;
+        if (!is_hex(*text)) return 0;
+        value = value << 4 | static_cast<u32>(hex_digit(*text));
+    }
+    return value;
+}
+
+long HexToLong(const char* text) {
+    while (is_space(*text)) text++;
+    bool negative = *text == '-';
+    if (*text == '-' || *text == '+') text++;
+    u64 value = leading_hex(text);
+    return static_cast<long>(negative ? -value : value);
+}
+long hexToDec2(const char* text) { return HexToLong(text); }
+
+u64 HexToULong64(const char* text) {
+    if (text) return leading_hex(text);
+    VTCXLogMessage(kDebug, "NULL parameter input!");
+    return 0;
+}
+u32 HexToULong(const char* text) { return static_cast<u32>(HexToULong64(text)); }
+
+long TrimHexString(const char* text) {
+    if (!text) return -1;
+    std::string digits = text;
+    if (std::erase(digits, 'x') == 0) return std::atoi(text);
+    VTCXLogMessage(kDebug, "TrimHexString: hex");
+    return HexToLong(digits.c_str());
+}
+
+char* DecToHex(int value, char* out) {
+    std::snprintf(out, 3, "%02X", value < 0 ? 0u : static_cast<u32>(value) & 0xFF);
+    return out;
+}
+
+int int2hex(u32 value, char* out, int size) {
+    return size > 0 ? std::snprintf(out, static_cast<std::size_t>(size), "%X", value) : 0;
+}
+
+char* itoa(int value, char* out, int base) {
+    std::string digits;
+    for (int rest = value; base > 1 && rest >= 0 && (rest > 0 || digits.empty()); rest /= base) {
+        int next = rest % base;
+        digits.insert(digits.begin(),
+                      static_cast<char>(base == 16 && next > 9 ? 'a' + next - 10 : '0' + next));
+    }
+    std::memcpy(out, digits.c_str(), digits.size() + 1);
+    return out;
+}
+
+char* ConvertAsciiStrToHexStr(char* out, const char* text, int, int) {
+    if (!out || !text) return nullptr;
+    std::string digits = base::hex_pairs(base::bytes_of(text), "");
+    std::memcpy(out, digits.c_str(), digits.size() + 1);
+    return out + digits.size();
+}
+
+float intBitsToFloat(u32 bits) {
+    constexpr u32 kExponent = 0x7F800000,
+                  kLargest = 0x7F7FFFFF;  // infinities and NaNs become the largest number
+    return std::bit_cast<float>((bits & kExponent) == kExponent ? (bits & 0x80000000) | kLargest : bits);
+}
+
+int getVersion(char* text) {
+    if (!text) return 0;
+    u32 sum = 0;
+    for (std::string_view part : base::tokens(text, " .\t\n"))
+        sum += static_cast<u32>(std::atoi(std::string(part).c_str()));
+    if (sum == 0) std::strcpy(text, "N/A");
+    return static_cast<int>(sum);
+}
+
+int swapData(int value, int) { return __builtin_bswap16(static_cast<u16>(value)); }
+int swapshort(int value) { return static_cast<i16>(swapData(value, 0)); }
+int swapint(int value) { return static_cast<int>(__builtin_bswap32(static_cast<u32>(value))); }
+
+int Chg_Endian(u8* buffer, int length) {
+    std::reverse(buffer, buffer + length);
+    return length / 2;
+}
+
+int GetMSB(u32 value) { return value ? std::bit_width(value) - 1 : 0; }
+int Sign(int value) { return (value > 0) - (value < 0); }
+
+int findbit(int value, int bit, int sixteen) {
+    if (bit < 0 || bit > (sixteen ? 15 : 7)) return -1;
+    int found = value >> bit & 1;
+    VTCXLogMessage(kDebug, "findbit: Bit %d is %d", bit, found);
+    return found;
+}
+
+u32 bit_set(u32 word, int bit) { return word | 1u << (bit & 31); }
+u32 bit_clr(u32 word, int bit) { return word & ~(1u << (bit & 31)); }
+u32 bit_tst(u32 word, int bit) { return word & 1u << (bit & 31); }
+u32 ReverseBits(u32 value, int highest) {
+    return highest < 0 ? value : value ^ static_cast<u32>((u64{2} << (highest & 31)) - 1);
+}
+
+namespace {
+template <typename Word>
+Word checksum(u8* buffer, int length, int index, int store, Word (*sum)(base::Bytes)) {
+    if (!buffer || length < 0 || index < 0) return 0;
+    base::MutableBytes data(buffer, static_cast<std::size_t>(length));
+    auto field = base::part(data, static_cast<u64>(index), sizeof(Word));
+    if (!field) return 0;
+    std::fill(field->begin(), field->end(), u8{0});
+    Word value = static_cast<Word>(-sum(data));
+    if (store) std::memcpy(field->data(), &value, sizeof value);  // little-endian, as all hosts of the system
+    return value;
+}
+}  // namespace
+
+u8 ComputeChecksum8(u8* buffer, int length, int index, int store) {
+    return checksum<u8>(buffer, length, index, store, base::sum8);
+}
+u16 ComputeChecksum16(u8* buffer, int length, int index, int store) {
+    return checksum<u16>(buffer, length, index, store, base::sum16);
+}
+u32 ComputeChecksum32(u8* buffer, int length, int index, int store) {
+    return checksum<u32>(buffer, length, index, store, base::sum32);
+}
+
+u32 CoreCalcLunSize(u64 last_block, u32 block_size) { return size_in_mib(last_block, block_size); }
+
+void HexDump(const u8* buffer, int length) {
+    dkmoDiagnosticsPrint(base::format("          %02x ", 0));
+    for (int i = 1; i < 15; i++) dkmoDiagnosticsPrint(base::format("%02X ", i));
+    dkmoPrint("0F ");
+    int offset = 0;
+    for (; offset < length; offset += 16) {
+        int count = std::min(length - offset, 16);
+        std::string row = base::format("%08x  ", offset), characters;
+        for (int i = 0; i < count; i++) {
+            u8 byte = buffer[offset + i];
+            row += base::format("%02X ", byte);
+            characters += byte >= 32 && byte <= 127 ? static_cast<char>(byte) : '.';
+        }
+        dkmoDiagnosticsPrint(row + std::string(static_cast<std::size_t>(17 - count), ' ') + characters +
+                             "\n");
+    }
+    dkmoDiagnosticsPrint(base::format("%06X  \n", offset));
+}

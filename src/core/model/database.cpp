@@ -1,0 +1,174 @@
+#include "core/model/database.h"
+
+#include <map>
+#include <optional>
+
+#include "base/host.h"
+#include "core/driver/binding.h"
+#include "core/driver/failover.h"
+#include "core/driver/features.h"
+#include "core/model/discovery.h"
+#include "core/runtime/alarm.h"
+#include "core/runtime/log.h"
+#include "core/runtime/settings.h"
+
+namespace {
+
+void find_failover_level(SDMDevice& port) {
+    const struct {
+        u32 capability, flag;
+        const char* text;
+    } levels[] = {{kNoFailover, 0, "**No**"},
+                  {kByTarget, kTargetFailover, "Target-Level"},
+                  {kByLun, kLunFailover, "Lun-Level"}};
+    u32 capability = 0;
+    u32 status = ISDFoGetFoCapability(port.DeviceHandle, &capability);
+    if (status != SDM_OK)
+        VTCXLogMessage(kInfo, "ISDFoGetFoCapability failed (0x%x) (%s)", status, SDGetErrorString(status));
+    const char* text = "**Unknown**";
+    for (const auto& level : levels)
+        if (status == SDM_OK && level.capability == capability) {
+            port.DeviceStateFlags |= level.flag;
+            text = level.text;
+        }
+    VTCXLogMessage(kInfo, "HBA has %s failover capabilities...", text);
+}
+
+// What cannot be read stays zero; the port is listed all the same.
+void read_properties(SDMDevice& port) {
+    auto check = [](const char* call, u32 status) {
+        if (status != SDM_OK)
+            VTCXLogMessage(kInfo, "%s failed (0x%x) (%s)", call, status, SDGetErrorString(status));
+    };
+    u32 handle = port.DeviceHandle;
+    check("SDGetHbaDeviceChipProperty", SDGetHbaDeviceChipProperty(handle, &port.DeviceChipProperty));
+    check("SDGetHbaDeviceDriverProperty", SDGetHbaDeviceDriverProperty(handle, &port.DeviceDriverProperty));
+    check("SDGetHbaDeviceNodeProperty", SDGetHbaDeviceNodeProperty(handle, &port.DeviceNodeProperty));
+    check("SDGetHbaDevicePortProperty", SDGetHbaDevicePortProperty(handle, 0, &port.DevicePortProperty));
+
+    // Only one family must have a beacon.
+    u32 status = SDGetBeaconControl(handle, &port.BeaconControlFlags);
+    if (base::field_text(port.DeviceNodeProperty.Model).find("64") != std::string::npos)
+        check("SDGetBeaconControl", status);
+
+    constexpr i32 kCurrent = 1, kInitial = 2;
+    check("SDGetStatistics", SDGetStatistics(handle, 0, &port.DeviceStatistics));
+    auto read_nvram = [&](i32 type, std::array<u8, 512>& image) {
+        check("SDGetNVRam", SDGetNVRam(handle, 0, type, image.data(), static_cast<u32>(image.size())));
+    };
+    read_nvram(kInitial, port.DeviceInitialNVRAM);
+    read_nvram(kCurrent, port.DeviceCurrentNVRAM);
+}
+
+// Whether drivers bind targets by port name. The ports of a driver share its settings, which are read once.
+using Bindings = std::map<std::optional<std::string>, bool>;
+
+bool binds_by_port_name(const SDMDevice& port, Bindings& known) {
+    auto [driver, is_new] = known.try_emplace(driver_of(port.DeviceHandle));
+    if (is_new) driver->second = binds_by_port_name(port);
+    return driver->second;
+}
+
+void find_targets(SDMDevice& port, bool by_port_name) {
+    RetrieveTargetSummaryForDevice(port);
+    RetrievePortSummaryForDevice(port, by_port_name);
+    if (!by_port_name) RetrieveTargetPersistForDevice(port);
+    RetrieveLunDataForTargets(port);
+    RetrieveTargetDataForTargets(port, by_port_name);
+    if (port.DeviceStateFlags & kLunFailover) RetrievePathInfoForTargets(port);
+}
+
+void DeleteDevice(SDMDevice& port) {
+    if (port.DeviceStateFlags & kEventsEnabled)
+        if (u32 status = SDDisableAen(port.DeviceHandle))
+            CoreLogMessage(kError, "SDDisableAen: Failed on device[%d]: (0x%x) (%s)", port.DeviceNumber,
+                           status, SDGetErrorString(status));
+    if (u32 status = SDCloseDevice(port.DeviceHandle))
+        CoreLogMessage(kError, "SDCloseDevice: Unable to close device[%d]: (0x%x) (%s)", port.DeviceNumber,
+                       status, SDGetErrorString(status));
+}
+
+void CreateNewSDMDevice(u32 handle, u32 instance, Bindings& bindings) {
+    auto device = std::make_unique<SDMDevice>();
+    device->DeviceHandle = handle;
+    device->DeviceNumber = instance;
+    find_failover_level(*device);
+    read_properties(*device);
+    if (FindDeviceInDeviceList(*device)) {
+        VTCXLogMessage(kWarning, "Duplicate device found: Instance = (%d)", instance);
+        DeleteDevice(*device);
+        return;
+    }
+    SDMDevice& port = *GetDeviceList().add(std::move(device));
+    find_targets(port, binds_by_port_name(port, bindings));
+    if (u32 status = SDEnableAen(handle))
+        VTCXLogMessage(kInfo, "SDEnableAen failed (0x%x) (%s)", status, SDGetErrorString(status));
+    else
+        port.DeviceStateFlags |= kEventsEnabled;
+}
+
+}  // namespace
+
+int CoreInitialize() {
+    CoreClearSingleRefresh();
+    CoreLoadPollingInterval();
+    RemoveAllDevicesFromDeviceList();
+    return 0;
+}
+
+int CoreInitializeDevices() {
+    constexpr u32 kLastInstance = 4095;
+    constexpr int kRetries = 6;
+    int retries = 0;  // in a row: several adapters without a driver are waited for once
+    Bindings bindings;
+    for (u32 instance = 0; instance <= kLastInstance;) {
+        u32 handle = 0;
+        u32 status = SDOpenDevice(instance, &handle);
+        if (status == SDM_NOT_FOUND) break;
+        if (status == SDM_NOT_READY && retries < kRetries) {
+            VTCXLogMessage(kDebug, "SDOpenDevice(%d, xx) failed (0x%x) (%s), Retrying after a sleep...",
+                           instance, status, SDGetErrorString(status));
+            ++retries;
+            base::host::wait(std::chrono::seconds(5));
+            continue;
+        }
+        if (status == SDM_OK) {
+            VTCXLogMessage(kInfo, "Found Corvane HBA - instance (%d)", instance);
+            CreateNewSDMDevice(handle, instance, bindings);
+            retries = 0;
+        } else if (status == SDM_NOT_READY) {
+            VTCXLogMessage(
+                kInfo,
+                "Found *UNSUPPORTED* Corvane HBA - instance (%d) -- Please check the README file for "
+                "supported adapters and driver versions.",
+                instance);
+        } else {
+            CoreLogMessage(kError, "SDOpenDevice(%d, xx) failed (0x%x) (%s) skipping", instance, status,
+                           SDGetErrorString(status));
+        }
+        ++instance;
+    }
+    return 0;
+}
+
+void RemoveAllDevicesFromDeviceList() {
+    for (const auto& port : GetDeviceList()) DeleteDevice(*port);
+    GetDeviceList().clear();
+}
+
+int CoreReinitializeDevices(int event) {
+    std::vector<SDMDevice> before;
+    for (const auto& port : GetDeviceList()) before.push_back(*port);
+    RemoveAllDevicesFromDeviceList();
+    CoreInitializeDevices();
+    for (const SDMDevice& old : before)
+        if (SDMDevice* port = FindDeviceInDeviceList(old))
+            port->DeviceStatus = old.DeviceStatus & (kLinkDown | kLinkDownNotified);
+        else
+            VTCXLogMessage(kDebug, "DeviceStatePersist: Cannot find HBA - instance (%d) to maintain",
+                           old.DeviceNumber);
+    if (!GetDeviceList().empty())
+        CoreGenerateHostNotificationAlarm(static_cast<int>(GetDeviceList()[0]->DeviceNumber), event, 0,
+                                          nullptr);
+    return 0;
+}

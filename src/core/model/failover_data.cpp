@@ -1,0 +1,125 @@
+// What the failover driver knows about a port's targets and LUNs, laid over the records that discovery made.
+#include <map>
+#include <span>
+
+#include "core/driver/failover.h"
+#include "core/model/discovery.h"
+#include "core/runtime/log.h"
+
+int RetrieveLunDataForTargets(SDMDevice& port) {
+    VTCXLogMessage(kDebug, "RetrieveLunDataForTargets: Enter");
+    LiveLunTable table;
+    u32 status = table.read(port.DeviceHandle, static_cast<int>(port.DeviceNumber));
+    if (status != SDM_OK) {
+        VTCXLogMessage(kWarning, "RetrieveLunDataForTargets: Unable to get lun data (0x%x) (%s)", status,
+                       SDGetErrorString(status));
+        return -1;
+    }
+    int result = 0;
+    for (std::size_t i = 0; i < table.size(); ++i) {
+        LiveLunTable::Entry entry = table[i];
+        if (entry.port.empty()) {
+            VTCXLogMessage(kDebug,
+                           "RetrieveLunDataForTargets:: Invalid LUN data entry (Entry %d: "
+                           "%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x)",
+                           static_cast<int>(i), NAME_BYTES(entry.port.bytes));
+            continue;
+        }
+        SDMTarget* target = port.Targets->find(entry.node, entry.port);
+        if (!target) {
+            VTCXLogMessage(kInfo,
+                           "Unable to find target (%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x) for lun data",
+                           NAME_BYTES(entry.port.bytes));
+            result = -1;
+            continue;
+        }
+        for (SDMLun& lun : target->LunList)
+            lun.LunData = lun.LunID < entry.flags.size() ? entry.flags[lun.LunID] : 0;
+        target->TargetAgentFlags |= kTargetLunFlagsApplied;
+    }
+    return result;
+}
+
+int RetrieveTargetDataForTargets(SDMDevice& port, bool by_port_name) {
+    FOHBADATA key = failover_key(port);
+    auto table = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
+    u32 status =
+        ISDFoGetTargetData(port.DeviceHandle, static_cast<int>(port.DeviceNumber), &key, table.get(), 0);
+    if (status != SDM_OK) {
+        VTCXLogMessage(kWarning, "RetrieveTargetDataForTargets: Unable to get target data (0x%x) (%s)",
+                       status, SDGetErrorString(status));
+        return -1;
+    }
+    int result = 0;
+    for (const FOPORTSUMMARYENTRY& entry : std::span(table->Entry, table->EntryCount)) {
+        SDMTarget* target = find_target(port, by_port_name, base::Wwn(entry.NodeName),
+                                        base::Wwn(entry.PortName), port_id_of(entry));
+        if (!target) {
+            VTCXLogMessage(kInfo,
+                           "Unable to find target (%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x) for target data",
+                           NAME_BYTES(entry.PortName));
+            result = -1;
+            continue;
+        }
+        target->TargetMultipathControl = entry.MultipathControl;
+        target->TargetNewMultipathControl = 0;
+        target->DiscTargetProperty.TargetID = entry.TargetId;
+        for (SDMLun& lun : target->LunList) {
+            if (!(lun.LunData & kLunEnabled) || target->TargetMultipathControl & kNoDeviceNames) {
+                lun.LunOSSDeviceName.clear();
+            } else if (target->LunsNamedForID != entry.TargetId) {
+                VTCXLogMessage(kDebug,
+                               "RetrieveLunDataForTargets:: getting GetSingleTargetsOSMapping for lun "
+                               "(%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x) for LUN id %d, 0x%x, 0x%x",
+                               NAME_BYTES(entry.PortName), lun.LunID, target->TargetMultipathControl,
+                               lun.LunData);
+                lun.LunOSSDeviceName = GetSingleTargetsOSMapping(port, *target, lun.LunID);
+            }
+        }
+        target->LunsNamedForID = entry.TargetId;
+    }
+    return result;
+}
+
+int RetrievePathInfoForTargets(SDMDevice& port) {
+    constexpr u16 kNodeName = 1, kPortName = 2;
+    constexpr u8 kNoInformation = 0xFF;
+    // Targets that one device shows on several ports share its paths: they are asked for once.
+    std::map<std::pair<u16, base::Wwn>, std::vector<SDMTarget*>> devices;
+    for (const auto& target : *port.Targets) {
+        if (!(target->TargetAgentFlags & kTargetConfigured) || !(target->TargetFlags & kTargetOnline))
+            continue;
+        bool by_port = target->TargetMultipathControl & kPathsByPortName;
+        devices[by_port ? std::pair(kPortName, target->port()) : std::pair(kNodeName, target->node())]
+            .push_back(target.get());
+    }
+
+    int result = 0;
+    for (const auto& [address, targets] : devices) {
+        FOGETPATHS query{};
+        query.HbaInstance = static_cast<u8>(port.DeviceNumber);
+        query.HbaAddr.AddressType = address.first;
+        address.second.store(query.HbaAddr.AddressUsing.NodeWWN);
+        FOPATHSINFO paths{};
+        u32 status = ISDFoGetPaths(port.DeviceHandle, &query, &paths, 0);
+        if (status != SDM_OK) {
+            VTCXLogMessage(
+                kInfo,
+                "ISDFoGetPaths: Unable to query target (%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x) for path "
+                "information (0x%x) (%s)",
+                NAME_BYTES(address.second.bytes), status, SDGetErrorString(status));
+            result = -1;
+            continue;
+        }
+        for (SDMTarget* target : targets)
+            for (SDMLun& lun : target->LunList) {
+                if (lun.LunID >= std::size(paths.CurrentPathIndex)) continue;
+                u8 index = paths.CurrentPathIndex[lun.LunID];
+                const FOPATHENTRY& path = paths.PathEntry[index];
+                if (index == kNoInformation ||
+                    (path.HbaInstance == paths.HbaInstance && base::Wwn(path.PortName) == target->port()))
+                    lun.LunIsCurrentPath = true;
+            }
+    }
+    return result;
+}

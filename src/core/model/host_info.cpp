@@ -1,0 +1,53 @@
+#include "core/model/host_info.h"
+
+#include "base/outside/sdm.h"
+#include "core/board/device.h"
+#include "core/driver/failover.h"
+#include "core/runtime/os.h"
+
+namespace {
+std::string host_type, host_version;
+}
+
+int GetHostInformation(HostInformation& record) {
+    const HostIdentity& host = OSSGetHostIdentity();
+    record.HostName = host.name.substr(0, 63);
+    record.HostType = host.type.substr(0, 63);
+    record.HostVersion = host.version.substr(0, 63);
+    record.AgentVersion = host.agent_version;
+    char text[64] = {};
+    SDGetVersion(text, sizeof text);
+    text[sizeof text - 1] = '\0';
+    record.SdmApiVersion = text;
+    char version[64] = {};
+    ISDFoGetApiVersion(version, sizeof version);
+    record.FoApiVersion = version;
+    if (!GetDeviceList().empty()) {
+        u32 handle = GetDeviceList()[0]->DeviceHandle;
+        FODRIVERVERSION driver{};
+        ISDFoGetFoCapability(handle, &record.FoApiCapabilities);
+        ISDFoGetFoDriverVersion(handle, &driver);
+        record.FoDriverVersion = base::field_text(driver.VersionStr);
+    }
+    record.bViewVyPortName = true;
+    return 0;
+}
+
+int getHostSystemType() {
+    host_type = OSSGetHostIdentity().type;
+    host_version = OSSGetHostIdentity().version;
+    return 0;
+}
+
+const std::string& OSSGetHostType() { return host_type; }
+const std::string& OSSGetHostVersion() { return host_version; }
+bool isHostSystemType(const std::string& part) { return host_type.find(part) != host_type.npos; }
+
+bool CoreIsHostSystemType(const std::string& part) {
+    const std::string& type = OSSGetHostIdentity().type;
+    return type.find(part) != type.npos;
+}
+bool CoreIsHostSystemEFISupportedType() {
+    return CoreIsHostSystemType("IA64") || CoreIsHostSystemType("ia64") ||
+           CoreIsHostSystemType("Mac OS X i386");
+}

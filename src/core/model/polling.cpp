@@ -1,0 +1,47 @@
+#include "core/model/polling.h"
+
+#include <pthread.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+
+#include "core/board/device.h"
+#include "core/runtime/log.h"
+
+std::condition_variable g_mainWaitCondition;
+
+namespace {
+std::atomic<bool> continue_polling = true;
+}
+
+int OSSPreInitializeDevices() {
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (int signal : {SIGINT, SIGHUP, SIGTERM, SIGPIPE}) sigaddset(&signals, signal);
+    int failed = pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+    if (!failed) return 0;
+    CoreLogMessage(kError, "pthread_sigmask failed (%d) (%s)", failed,
+                   failed == EFAULT   ? "mask points to invalid address"
+                   : failed == EINVAL ? "invalid arguments"
+                                      : "unknown error");
+    return -1;
+}
+
+int OSSPreCorePollingLoop() {
+    continue_polling = true;
+    if (GetDeviceList().empty()) {
+        CoreLogMessage(kError, "**NO** compatible HBAs found during scan - Terminating...");
+        kill(getpid(), SIGTERM);
+    }
+    VTCXLogMessage(kDebug, "Releasing hold on RPC thread...");
+    g_mainWaitCondition.notify_all();
+    VTCXLogMessage(kDebug, "Returning from OSSPreCorePollingLoop...");
+    return 0;
+}
+int OSSContinueCorePollingLoop() { return continue_polling; }
+int OSSStopCorePollingLoop() {
+    continue_polling = false;
+    return 0;
+}

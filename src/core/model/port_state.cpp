@@ -1,0 +1,113 @@
+#include "core/model/port_state.h"
+
+#include "core/board/board.h"
+#include "core/model/version_gates.h"
+#include "core/runtime/log.h"
+
+namespace {
+constexpr u32 kLoopDiagnostics = 0x200;
+constexpr u32 kFecOff = 0x10000;
+constexpr u16 kFecActive = 0x8000;  // in LinkState3
+
+// Flags that follow the transceiver's state.
+constexpr struct {
+    u32 flag;
+    u16 state;
+} kTransceiver[] = {{0x20, 1}, {0x40, 4}, {0x80, 5}, {0x100, 6}};
+
+void set_flag(u32& flags, u32 flag, bool set) { flags = set ? flags | flag : flags & ~flag; }
+
+int update_status(SDMDevice& port, const DEVICEPORTPROPERTY& now) {
+    bool up = now.PortState == 1, down = now.PortState == 2 || now.PortState == 3;
+    u32& status = port.DeviceStatus;
+    if (!up && !down) return now.PortState;
+    if (up && (status & kLinkDown)) status &= ~(kLinkDown | kLinkDownNotified);
+    if (up && (now.LinkState3 & kFecActive)) status &= ~kFecOff;
+    if (down) status |= kLinkDown;
+    // Going up only takes flags away.
+    for (auto [flag, state] : kTransceiver)
+        if (down || now.LinkState2 != state) set_flag(status, flag, now.LinkState2 == state);
+    if (down || now.LinkState1 != 2) set_flag(status, kLoopDiagnostics, now.LinkState1 == 2);
+    return now.PortState;
+}
+
+// Events that the library reported since the last query.
+constexpr struct {
+    u32 status;
+    const char *text, *loop_text;
+} kEvents[] = {
+    {2, "System Error", "System Error"},
+    {4, "Lip occurred", "Lip occurred"},
+    {8, "Link Up", "Loop Up"},
+    {16, "Port update", "Port update"},
+    {4096, "Send link down update", "Send loop down update"},
+    {8192, "Alt WWN sctive", "Alt WWN sctive"},  // misspelt since ever
+    {16384, "Disable", "Disable"},
+    {32768, "Currently Up", "Currently Up"},
+};
+
+const char* quiet_port_text(const SDMDevice& port, int state) {
+    const ChipTraits& chip = chip_traits(port);
+    bool fec = chip.fec && (port.DevicePortProperty.LinkState3 & kFecActive) &&
+               isFirmwareWithFECSupport(running_firmware(port));
+    switch (state) {
+        case 1:
+            return fec ? "Online (FEC)" : "Online";
+        case 2:
+            return isJesmontHBA(&port) || isFCoECNA(&port) ? "Link Down" : "Loop Down";
+        case 3:
+            return chip.loop_era ? "Loop Down" : "Link Down";
+        default:
+            return "Unknown";
+    }
+}
+
+const char* status_text(SDMDevice& port, int state) {
+    if (port.DeviceStatus == 0) return quiet_port_text(port, state);
+    bool loop_era = chip_traits(port).loop_era;
+    for (const auto& event : kEvents)
+        if (event.status == port.DeviceStatus) return loop_era ? event.loop_text : event.text;
+
+    bool only_down = port.DeviceStatus == kLinkDown;
+    port.DeviceStatus |= kLinkDown;
+    if (loop_era) return "Loop Down";
+    switch (port.DevicePortProperty.LinkState2) {
+        case 1:
+            return "SFP not installed";
+        case 6:
+            return "SFP Invalid";
+        case 2:
+        case 3:
+        case 7:
+            if (only_down) return "Link Down";
+            if (port.DeviceStatus == (kLinkDown | kLoopDiagnostics))
+                return isMelvaneFeatureUnSupportedAdapters(&port) ? "Link Down"
+                                                                  : "Loop Down, Diagnostic Mode";
+            return state == 1 ? "Online" : "Link Down";
+        default:
+            return "Link Down";
+    }
+}
+}  // namespace
+
+int GetHBADevicePortStatus(SDMDevice& port) {
+    DEVICEPORTPROPERTY now{};
+    u32 status = SDGetHbaDevicePortProperty(port.DeviceHandle, 0, &now);
+    if (status == SDM_OK) return update_status(port, now);
+    VTCXLogMessage(kDebug, "SDGetHbaDevicePortProperty on HBA %u failed (%x - %s)", port.DeviceNumber, status,
+                   SDGetErrorString(status));
+    return 2;
+}
+
+std::string GetAdapterStatus(SDMDevice& port) { return status_text(port, GetHBADevicePortStatus(port)); }
+std::string adapter_status_as_read(SDMDevice& port) {
+    return status_text(port, update_status(port, port.DevicePortProperty));
+}
+
+u16 GetVirtualPortID(const SDMDevice& port) { return port.DeviceNodeProperty.NumberOfPorts; }
+
+base::Mac GetDeviceMacAddress(const SDMDevice& port) {
+    base::Mac address;
+    std::copy_n(port.DeviceCurrentNVRAM.begin() + 64, address.bytes.size(), address.bytes.begin());
+    return address;
+}

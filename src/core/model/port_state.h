@@ -1,0 +1,14 @@
+// How a port is doing, in numbers and in words.
+#pragma once
+#include "core/board/device.h"
+
+// The port's state, asked from the library: 1 up; 2, 3 down. Keeps the flags in DeviceStatus in step, from
+// which the words come.
+int GetHBADevicePortStatus(SDMDevice& port);
+
+// "Online", "Link Down", "SFP not installed" ...
+std::string GetAdapterStatus(SDMDevice& port);        // asks the library first
+std::string adapter_status_as_read(SDMDevice& port);  // by the port property that the record holds
+
+u16 GetVirtualPortID(const SDMDevice& port);           // of a virtual port
+base::Mac GetDeviceMacAddress(const SDMDevice& port);  // ENode address of a converged adapter's FC function

@@ -1,0 +1,198 @@
+#include "core/model/qos.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/text.h"
+#include "core/board/board.h"
+#include "core/model/virtual_ports.h"
+
+namespace {
+std::vector<vPortList> masterList;
+
+bool is_priority(i16 value) { return value == 1 || value == 3 || value == 5; }
+
+vPortList model_of(const AdapterEntry& physical) {
+    vPortList list{physical.WWPN, physical.QoSType, {}};
+    for (const AdapterEntry* entry : virtual_ports_of(physical))
+        if (IsQoSSupportedDevice(entry->DeviceID))
+            list.ports.push_back({entry->WWPN, entry->QoSType, 0, entry->QoSVal, entry->QoSSettingLock,
+                                  entry->QoSSettingEnable});
+    return list;
+}
+
+template <typename Counts>
+int sum_of_shares(const vPortList& list, Counts counts) {
+    int sum = 0;
+    for (const QoSvPortEntry& port : list.ports)
+        if (counts(port)) sum += port.QoSVal;
+    return sum;
+}
+
+// What is left for ports that are enabled and not locked; nothing when the locked ones have too much already.
+std::optional<int> CalculateRemainingPercentageBW(const vPortList& list) {
+    int locked = sum_of_shares(
+        list, [](const QoSvPortEntry& port) { return port.QoSSettingEnable && port.QoSSettingLock; });
+    int disabled = sum_of_shares(list, [](const QoSvPortEntry& port) { return !port.QoSSettingEnable; });
+    if (locked > MAX_BW_PERCENTAGE) return std::nullopt;
+    return MAX_BW_PERCENTAGE - locked - disabled;
+}
+
+// Lowers the shares of the others by a fraction, then one by one until `share` fits.
+void StealPercentFromOthers(const QoSvPortEntry& port, vPortList& list, int share, float fraction) {
+    int total = share;
+    for (QoSvPortEntry& other : list.ports) {
+        if (&other == &port) continue;
+        if (!other.QoSSettingLock && other.QoSSettingEnable && other.QoSVal > 0)
+            other.QoSVal = static_cast<i16>(
+                std::max(0.0f, std::round((1 - fraction) * static_cast<float>(other.QoSVal))));
+        total += other.QoSVal;
+    }
+    for (bool lowered = true; total > MAX_BW_PERCENTAGE && lowered;) {
+        lowered = false;
+        for (QoSvPortEntry& other : list.ports) {
+            if (&other == &port || other.QoSSettingLock || other.QoSVal <= 0 || total <= MAX_BW_PERCENTAGE)
+                continue;
+            --other.QoSVal;
+            --total;
+            lowered = true;
+        }
+    }
+}
+
+int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& changed) {
+    if (share < 0) return 376;
+    bool grows = share >= port.QoSVal;
+    if (grows) {
+        auto remaining = CalculateRemainingPercentageBW(list);
+        if (!remaining || share > *remaining) return 378;
+        int free = *remaining -
+                   sum_of_shares(list, [](const QoSvPortEntry& other) { return !other.QoSSettingLock; });
+        int others = *remaining - port.QoSVal - free;
+        if (share > free)
+            StealPercentFromOthers(
+                port, list, share,
+                others ? static_cast<float>(share - free) / static_cast<float>(others) : 0);
+    }
+    std::swap(port.QoSVal, share);
+    if (!CalculateRemainingPercentageBW(list)) {  // a locked port must not take more than there is
+        port.QoSVal = share;
+        return 378;
+    }
+    changed |= grows;
+    return 0;
+}
+}  // namespace
+
+float GetQoSMaxLineRate(u32 port_speed) {
+    constexpr struct {
+        u32 port_speed;
+        float rate;
+    } kLineRates[] = {{1, 1.0625f}, {2, 2.125f}, {4, 4.25f}, {8, 8.5f}, {10, 10.52f}, {16, 14.025f}};
+    for (const auto& row : kLineRates)
+        if (row.port_speed == port_speed) return row.rate;
+    return 21.04f;
+}
+
+float PercentageToSpeed(i16 share, u32 port_speed) {
+    float speed = static_cast<float>(share) * GetQoSMaxLineRate(port_speed) / 100;
+    return speed < 1 ? speed * 1024 / 1000 : speed;
+}
+
+std::string GetAdapterQoSType(i16 type) {
+    return type == QOS_BY_BANDWIDTH  ? "[Bandwidth]"
+           : type == QOS_BY_PRIORITY ? "[Priority]"
+                                     : "[Unspecified]";
+}
+
+std::string GetAdapterQoSValue(i16 type, i16 bandwidth_type, i16 value, u32 port_speed) {
+    constexpr i16 kAsRate = 2;
+    if (type == QOS_BY_PRIORITY) return value == 1 ? "[Low]" : value == 3 ? "[Medium]" : "[High]";
+    if (type != QOS_BY_BANDWIDTH) return "[Unspecified]";
+    if (bandwidth_type != kAsRate) return base::format("[%d%%]", value);
+    float speed = PercentageToSpeed(value, port_speed);
+    return speed != 0 && speed < 1 ? base::format("[%01.02f Mbps]", speed * 1000)
+                                   : base::format("[%01.02f Gbps]", speed);
+}
+
+std::string GetAdapterLock(i16 lock) { return lock ? "[Locked]" : "[Unlocked]"; }
+std::string GetAdapterEnable(i16 enable) { return enable ? "[Enabled]" : "[Disabled]"; }
+
+std::vector<vPortList>& GetQoSList() {
+    if (masterList.empty())
+        for (const AdapterEntry& entry : GetAdapterList())
+            if (entry.InterfaceType == 1 && IsQoSSupportedDevice(entry.DeviceID))
+                masterList.push_back(model_of(entry));
+    return masterList;
+}
+
+void FreeQoSList() { masterList.clear(); }
+
+int CommitChangesToAdapterList() {
+    for (const vPortList& list : masterList) {
+        if (AdapterEntry* physical = FindAdapterInAdapterListByWWN(list.WWPN)) {
+            physical->QoSType = list.QoSType;
+            physical->QoSVal = list.QoSType == QOS_BY_PRIORITY;
+        }
+        for (const QoSvPortEntry& port : list.ports) {
+            AdapterEntry* entry = FindAdapterInAdapterListByWWN(port.WWPN);
+            if (!entry) continue;
+            entry->QoSSettingEnable = port.QoSSettingEnable;
+            entry->QoSSettingLock = port.QoSSettingLock;
+            entry->QoSType = port.QoSType;
+            entry->QoSBwType = port.QoSBwType;
+            entry->QoSVal = port.QoSType == QOS_BY_PRIORITY && !is_priority(port.QoSVal) ? 1 : port.QoSVal;
+        }
+    }
+    return 0;
+}
+
+int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, bool& changed) {
+    if (type == -1) return 0;
+    for (vPortList& list : GetQoSList()) {
+        vPortList wanted = list;
+        auto port = std::find_if(wanted.ports.begin(), wanted.ports.end(),
+                                 [&](const QoSvPortEntry& entry) { return entry.WWPN == port_name; });
+        if (port == wanted.ports.end()) continue;
+
+        if (type != QOS_BY_PRIORITY && type != QOS_BY_BANDWIDTH) return 374;
+        wanted.QoSType = type;
+        for (QoSvPortEntry& entry : wanted.ports) entry.QoSType = type;
+        if (type == QOS_BY_PRIORITY) {
+            if (!is_priority(value)) return 375;
+            port->QoSVal = value;
+        } else {
+            for (QoSvPortEntry& entry : wanted.ports) entry.QoSBwType = 1;
+            if (int status = SetPercentBwFor(*port, wanted, value, changed)) return status;
+        }
+        list = std::move(wanted);
+        return CommitChangesToAdapterList();
+    }
+    return 10;
+}
+
+int AddjustVirtualPortsQoS(const SDMDevice* port) {
+    if (!port) return 8;
+    const AdapterEntry* physical =
+        chip_traits(*port).virtual_port_qos ? FindAdapterInAdapterListBySDMDevice(port) : nullptr;
+    if (!physical) return 0;
+    std::vector<AdapterEntry*> entries = virtual_ports_of(*physical);
+    bool by_bandwidth = std::any_of(entries.begin(), entries.end(), [](const AdapterEntry* entry) {
+        return entry->QoSType == QOS_BY_BANDWIDTH;
+    });
+
+    int total = 0;
+    for (AdapterEntry* entry : entries) {
+        entry->PortNumber = physical->PortNumber;
+        if (!by_bandwidth || entry->vPortId >= kVirtualPortsWithQoS || entry->QoSSettingEnable != 1) continue;
+        i16 share = entry->QoSVal;
+        total += share;
+        if (total <= MAX_BW_PERCENTAGE) continue;
+        // From here on each port gives its share back and asks for it again.
+        entry->QoSType = QOS_BY_BANDWIDTH;
+        if (share > 1) entry->QoSVal = 0;
+        bool changed = false;
+        ValidateQoSTypeAndValue(entry->WWPN, QOS_BY_BANDWIDTH, share, changed);
+    }
+    return 0;
+}

@@ -1,0 +1,48 @@
+// Quality of service of virtual ports: a priority, or a share of the physical port's bandwidth in percent.
+// All virtual ports of a physical port have the same type.
+//
+// The settings live in the adapter list. Changes are worked out in a model of it, because a port's share is
+// taken from those of the others. The model is built when it is needed, and freed with the adapter list.
+#pragma once
+#include "core/model/adapters.h"
+
+constexpr i16 QOS_BY_PRIORITY = 0, QOS_BY_BANDWIDTH = 1;
+constexpr i16 MAX_BW_PERCENTAGE = 100;
+constexpr u16 kVirtualPortsWithQoS = 15;  // ids 0 to 14
+
+struct QoSvPortEntry {
+    base::Wwn WWPN;
+    i16 QoSType = 0, QoSBwType = 0;                // a bandwidth is entered as 1 percent or 2 rate
+    i16 QoSVal = 0;                                // priority 1, 3 or 5, or percent
+    i16 QoSSettingLock = 0, QoSSettingEnable = 0;  // a locked share is never taken from
+};
+
+struct vPortList {
+    base::Wwn WWPN;  // of the physical port
+    i16 QoSType = 0;
+    std::vector<QoSvPortEntry> ports;
+};
+
+// One list for each physical port that is capable of it.
+std::vector<vPortList>& GetQoSList();
+void FreeQoSList();
+int CommitChangesToAdapterList();
+
+// Gives a virtual port a type and value, and all its neighbours the type. `changed` is set when their shares
+// had to shrink. 0; 10 not in the model, 374 no such type, 375 no such priority, 376 no percentage, 378 does
+// not fit.
+int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, bool& changed);
+
+// In Gb/s: what the line of a port of this speed carries, and a share of it.
+float GetQoSMaxLineRate(u32 port_speed);
+float PercentageToSpeed(i16 share, u32 port_speed);
+
+// The settings of an adapter-list entry in words: "[Priority]", "[High]" or "[4.25 Gbps]", "[Locked]".
+std::string GetAdapterQoSType(i16 type);
+std::string GetAdapterQoSValue(i16 type, i16 bandwidth_type, i16 value, u32 port_speed);
+std::string GetAdapterLock(i16 lock);
+std::string GetAdapterEnable(i16 enable);
+
+// For the build of the lists: shares that exceed 100 percent together are worked out anew. 0, 8 without a
+// port.
+int AddjustVirtualPortsQoS(const SDMDevice* port);

@@ -1,0 +1,103 @@
+#include "core/runtime/console.h"
+
+#include <cstdarg>
+#include <cstdio>
+#include <memory>
+
+#include "base/host.h"
+#include "base/text.h"
+#include "core/runtime/command.h"
+#include "core/runtime/log.h"
+#include "hbacli/runtime.h"
+
+namespace {
+struct Close {
+    void operator()(std::FILE* file) const { std::fclose(file); }
+};
+std::unique_ptr<std::FILE, Close> g_fp;
+std::string g_LogFileName;
+
+std::FILE* destination() { return g_fp ? g_fp.get() : stdout; }
+
+std::string time_stamp() { return base::host::time_text("%b %d %H:%M:%S %p "); }
+
+void print_message(std::FILE* out, int level, const std::string& text) {
+    if (level == kPlain)
+        std::fputs(text.c_str(), out);
+    else
+        std::fprintf(out, "%s: %s", VTCXTranslateMessageTypeToString(level), text.c_str());
+}
+}  // namespace
+
+void dkmoPrint(const std::string& text) {
+    if (!g_fp && command.bSilent) return;
+    if (command.bSysLog)
+        std::fprintf(destination(), "%s: %s\n", time_stamp().c_str(), text.c_str());
+    else if (!command.bSilent)
+        std::fprintf(destination(), "%s\n", text.c_str());
+}
+
+void dkmoDiagnosticsPrint(const std::string& text) {
+    if (!g_fp && command.bSilent) return;
+    std::fprintf(destination(), g_fp || command.bSysLog ? "%s\n" : "%s", text.c_str());
+}
+
+void VtcxPrint(int level, const char* pattern, ...) {
+    bool hidden = level == kDebug || (level != kPlain && level != kError && command.xml());
+    if (hidden || (command.bSilent && !command.bSysLog)) return;
+    va_list arguments;
+    va_start(arguments, pattern);
+    print_message(g_fp              ? g_fp.get()
+                  : level == kError ? stderr
+                                    : stdout,
+                  level, base::vformat(pattern, arguments).substr(0, 255));
+    va_end(arguments);
+}
+
+void VTCXMenuLogMessage(int level, const char* pattern, ...) {
+    if (level == kDebug && !GetCoreEnableDebugMessage()) return;
+    va_list arguments;
+    va_start(arguments, pattern);
+    print_message(stdout, level, base::vformat(pattern, arguments).substr(0, 511));
+    va_end(arguments);
+}
+
+void debugPrint(int level, const char* pattern, ...) {
+    if (!pattern || level > 2 || command.bSilent) return;
+    va_list arguments;
+    va_start(arguments, pattern);
+    std::fprintf(destination(), "%s: %s\n", time_stamp().c_str(),
+                 base::vformat(pattern, arguments).substr(0, 255).c_str());
+    va_end(arguments);
+}
+
+int CV_Unicode_StdPrint(const char* pattern, ...) {
+    va_list arguments;
+    va_start(arguments, pattern);
+    std::string text = base::vformat(pattern, arguments).substr(0, 511);
+    va_end(arguments);
+    std::fputs(text.c_str(), stdout);
+    return static_cast<int>(text.size());
+}
+int CV_Unicode_DBGPrint() { return 0; }
+
+std::size_t SetLogFileName(const std::string& name) {
+    g_LogFileName = name.substr(0, 255);
+    return g_LogFileName.size();
+}
+
+const std::string& GetLogFileName() { return g_LogFileName; }
+
+int VTCXInitializeLogFile(const char* mode) {
+    if (!mode) return 1;
+    g_fp.reset();
+    g_fp.reset(std::fopen(g_LogFileName.c_str(), mode));
+    return g_fp ? 0 : 1;
+}
+
+int VTCXUnInitializeLogFile() {
+    if (!g_fp) return 0;
+    bool failed = std::ferror(g_fp.get()) != 0;
+    failed |= std::fclose(g_fp.release()) != 0;
+    return failed ? 72 : 0;
+}

@@ -1,0 +1,131 @@
+#include "core/runtime/prefs.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <mutex>
+
+#include "base/file.h"
+#include "base/text.h"
+#include "core/runtime/log.h"
+
+namespace {
+constexpr std::size_t kLongestLine = 511;
+
+struct PreferenceFile {
+    struct stat state {};
+    std::map<std::string, std::optional<std::string>, std::less<>> values;
+};
+std::mutex guard;  // monitors read preferences from threads of their own
+std::map<std::string, PreferenceFile> files;
+
+bool same_state(const struct stat& a, const struct stat& b) {
+    return a.st_dev == b.st_dev && a.st_ino == b.st_ino && a.st_size == b.st_size &&
+           a.st_ctim.tv_sec == b.st_ctim.tv_sec && a.st_ctim.tv_nsec == b.st_ctim.tv_nsec;
+}
+
+std::vector<std::string_view> key_and_value(std::string_view line) {
+    return base::tokens(line.substr(0, line.find('\0')), "=\n");
+}
+
+// The parsed file; null when it cannot be read. Call with the guard held.
+const PreferenceFile* parsed(const std::string& path) {
+    struct stat now {};
+    if (::stat(path.c_str(), &now) != 0) return nullptr;
+    auto known = files.find(path);
+    if (known != files.end() && same_state(known->second.state, now)) return &known->second;
+    std::optional<std::string> text = base::file::read_text(path);
+    if (!text) return nullptr;
+    PreferenceFile& file = files[path] = {now, {}};
+    for (std::string_view line : base::lines(*text, kLongestLine)) {
+        auto parts = key_and_value(line);
+        if (!parts.empty())
+            file.values.try_emplace(std::string(parts[0]),
+                                    parts.size() > 1 ? std::optional<std::string>(parts[1]) : std::nullopt);
+    }
+    return &file;
+}
+}  // namespace
+
+void forget_preferences() {
+    std::lock_guard lock(guard);
+    files.clear();
+}
+
+std::optional<std::string> find_preference(std::string_view text, std::string_view key) {
+    for (std::string_view line : base::lines(text, kLongestLine)) {
+        auto parts = key_and_value(line);
+        if (parts.empty() || parts[0] != key) continue;
+        return parts.size() > 1 ? std::optional<std::string>(parts[1]) : std::nullopt;
+    }
+    return std::nullopt;
+}
+
+std::optional<std::string> read_preference(const std::string& path, const std::string& key) {
+    std::lock_guard lock(guard);
+    const PreferenceFile* file = parsed(path);
+    if (!file) {
+        VTCXLogMessage(kWarning, "Unable to open preference file (%s).", path.c_str());
+        return std::nullopt;
+    }
+    auto found = file->values.find(key);
+    return found == file->values.end() ? std::nullopt : found->second;
+}
+
+int VTCXPreferenceGetKeyValue(const char* key) {
+    return std::atoi(read_preference(VTCXGetConfigFileName(), key).value_or("").c_str());
+}
+
+int GetAsciiAbortConfigKey(std::string* value) {
+    constexpr int kEnter = 10;
+    auto wanted = read_preference(VTCXGetConfigFileName(), "node.app.diag.ascii.abortkey");
+    if (!wanted) return kEnter;
+    if (value) *value = *wanted;
+    auto first = std::find_if(wanted->begin(), wanted->end(), [](char c) { return c > 0; });
+    int key = first == wanted->end() || base::same_word(*wanted, "CR") ? kEnter : *first;
+    VTCXLogMessage(kDebug, "GetAsciiAbortConfigKey: Ascii Key = 0x%x (%d)\n", key, key);
+    return key;
+}
+
+std::string set_preference(std::string_view old, const std::string& key, const std::string& value,
+                           bool replace) {
+    std::string text;
+    bool found = false;
+    for (std::string_view line : base::lines(old, kLongestLine)) {
+        auto parts = key_and_value(line);
+        if (parts.empty() || parts[0] != key) {
+            text += line;
+            continue;
+        }
+        found = true;
+        text += key + "=";
+        text += replace ? value : parts.size() > 1 ? parts[1] : "";
+        text += "\n";
+    }
+    if (found) return text;
+    if (!text.empty() && text.back() != '\n') text += "\n";
+    return text + key + "=" + value + "\n";
+}
+
+int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
+                        bool replace) {
+    VTCXLogMessage(kDebug, "VTCXPrefSetProperty: Open file %s with prefKey=%s and value=%s", path.c_str(),
+                   key.c_str(), value.c_str());
+    bool exists = ::access(path.c_str(), F_OK) == 0;
+    std::optional<std::string> old = exists ? base::file::read_text(path) : "";
+    if (!old) {
+        bool opens = ::access(path.c_str(), R_OK) == 0;
+        VTCXLogMessage(kDebug,
+                       opens ? "Failed to read preference file %s!" : "Unable to open preference file (%s)!",
+                       path.c_str());
+        return opens ? 2 : 1;
+    }
+    bool written = base::file::replace(path, base::bytes_of(set_preference(*old, key, value, replace)));
+    forget_preferences();
+    if (written) return 0;
+    VTCXLogMessage(kDebug, "Failed to write to preference file!");
+    return exists ? 3 : 1;
+}

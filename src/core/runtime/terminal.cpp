@@ -1,0 +1,125 @@
+#include "core/runtime/terminal.h"
+
+#include <sys/ioctl.h>
+#include <termios.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+
+#include "base/host.h"
+#include "hbacli/runtime.h"
+
+namespace {
+enum TtyState { kCooked, kRaw, kCbreak } ttystate = kCooked;
+std::optional<termios> save_termattr;
+bool ended = false;
+
+std::optional<termios> attributes() {
+    termios found{};
+    return tcgetattr(STDIN_FILENO, &found) == 0 ? std::optional(found) : std::nullopt;
+}
+
+// Waits for single bytes instead of lines.
+int apply_key_mode(termios mode, int when) {
+    mode.c_cc[VMIN] = 1;
+    mode.c_cc[VTIME] = 0;
+    return tcsetattr(STDIN_FILENO, when, &mode);
+}
+
+int restore(int when) { return save_termattr ? tcsetattr(STDIN_FILENO, when, &*save_termattr) : -1; }
+}  // namespace
+
+int get_terminfo() {
+    auto found = attributes();
+    if (!found) return -1;
+    save_termattr = found;
+    return 0;
+}
+
+int restore_terminfo() { return restore(TCSANOW); }
+
+int set_tty_raw() {
+    if (get_terminfo() != 0) return -1;
+    termios mode = *save_termattr;
+    mode.c_lflag &= ~static_cast<tcflag_t>(ECHO | ICANON | IEXTEN | ISIG);
+    mode.c_iflag &= ~static_cast<tcflag_t>(BRKINT | ICRNL | INPCK | ISTRIP | IXON);
+    mode.c_cflag &= ~static_cast<tcflag_t>(CSIZE | PARENB);
+    mode.c_cflag |= CS8;
+    mode.c_oflag &= ~static_cast<tcflag_t>(OPOST);
+    if (apply_key_mode(mode, TCSANOW) != 0) return -1;
+    ttystate = kRaw;
+    return 0;
+}
+
+int set_tty_cbreak() {
+    auto mode = attributes();
+    if (!mode) return -1;
+    mode->c_lflag &= ~static_cast<tcflag_t>(ECHO | ICANON);
+    if (apply_key_mode(*mode, TCSANOW) != 0) return -1;
+    ttystate = kCbreak;
+    return 0;
+}
+
+int set_tty_cooked() {
+    if (ttystate == kCooked) return 0;
+    if (restore(TCSAFLUSH) != 0) return -1;
+    ttystate = kCooked;
+    return 0;
+}
+
+bool kbhit() {
+    set_tty_cbreak();
+    int waiting = 0;  // at end of input a file or pipe is readable, too, but holds nothing
+    return ioctl(STDIN_FILENO, FIONREAD, &waiting) == 0 && waiting > 0;
+}
+
+std::optional<char> read_character() {
+    std::fflush(stdout);
+    char key;
+    ssize_t size;
+    while ((size = ::read(STDIN_FILENO, &key, 1)) < 0 && errno == EINTR) {
+    }
+    if (size == 1) return key;
+    ended = true;
+    return std::nullopt;
+}
+
+bool input_ended() { return ended; }
+
+int kb_getc() { return static_cast<unsigned char>(read_character().value_or('\0')); }
+
+int kb_getc_w() {
+    for (;;) {
+        char key;
+        ssize_t size = ::read(STDIN_FILENO, &key, 1);
+        if (size == 1) return static_cast<unsigned char>(key);
+        if (size < 0 || !isatty(STDIN_FILENO)) return 0;
+        base::host::wait(std::chrono::milliseconds(20));
+    }
+}
+
+int OSD_ClearScreen() { return std::fputs("\033[H\033[2J", stdout) < 0 || std::fflush(stdout) != 0; }
+
+SingleKeys::SingleKeys() : active_(get_terminfo() == 0) {
+    if (!active_) return;
+    termios mode = *save_termattr;
+    mode.c_lflag &= ~static_cast<tcflag_t>(ECHO | ICANON | ISIG);
+    active_ = apply_key_mode(mode, TCSAFLUSH) == 0;
+    if (!active_) std::perror("getkey: can't change original settings");
+}
+
+SingleKeys::~SingleKeys() {
+    if (active_ && restore(TCSAFLUSH) != 0) std::perror("getkey: can't reset original settings");
+}
+
+std::optional<char> SingleKeys::next() {
+    if (active_) return read_character();
+    ended = true;
+    return std::nullopt;
+}
+
+int getkey() {
+    std::optional<char> key = SingleKeys().next();
+    return key ? static_cast<unsigned char>(*key) : -1;
+}

@@ -1,0 +1,77 @@
+#include "core/runtime/text.h"
+
+#include <algorithm>
+
+#include "base/names.h"
+#include "base/text.h"
+#include "core/runtime/console.h"
+
+namespace {
+bool is_graph(char c) { return c > ' ' && c <= '~'; }
+
+template <typename Keep>
+std::string clean(std::string_view text, Keep keep) {
+    if (!text.empty() && base::is_space(text[0])) text.remove_prefix(1);
+    std::string kept;
+    std::copy_if(text.begin(), text.end(), std::back_inserter(kept), keep);
+    return kept;
+}
+}  // namespace
+
+std::string CleanStr(std::string_view text) {
+    return clean(text, [](char c) { return is_graph(c) || base::is_space(c); });
+}
+
+std::string CleanStr3(std::string_view text) {
+    return clean(text, [](char c) { return base::is_digit(c) || c == '.'; });
+}
+
+std::string CleanDeviceStr(std::string_view text) {
+    return clean(text, [](char c) {
+        char lower = static_cast<char>(c | 0x20);
+        return (lower >= 'a' && lower <= 'z') || base::is_digit(c) ||
+               std::string_view("./-()").find(c) != std::string_view::npos;
+    });
+}
+
+std::string StripEndWhiteSpace(std::string_view text) {
+    std::string model = clean(text, is_graph);
+    UpdateModelStringForBladeServer(model);
+    return model;
+}
+
+int UpdateModelStringForBladeServer(std::string& model) {
+    if (model.find("-6430") != model.npos) return 0;
+    for (const char* marker : {"OXA", "OXA KV40", "OX4420", "OX4421"})
+        if (model.find(marker) != model.npos) {
+            model += "-6430";
+            break;
+        }
+    return 0;
+}
+
+std::optional<std::string> GetFileExtension(std::string_view path) {
+    std::string_view name = path.substr(path.find_last_of('/') + 1);
+    std::size_t dot = name.find_last_of('.');
+    return dot == name.npos ? std::nullopt : std::optional<std::string>(name.substr(dot + 1));
+}
+
+bool read_typed_name(const std::string& text, std::span<u8> name) {
+    bool dashed = text.size() + 1 == name.size() * 3;
+    if (!dashed && text.size() != name.size() * 2) {
+        debugPrint(4, name.size() == 8 ? "*** WWN %s is missing characters." : "*** %s is invalid!",
+                   text.c_str());
+        return false;
+    }
+    for (std::size_t i = 0; i < text.size(); i++) {
+        bool hyphen = dashed && i % 3 == 2;
+        if (hyphen ? text[i] == '-' : base::hex_digit(text[i]) >= 0) continue;
+        if (hyphen)
+            debugPrint(4, "*** %s character position %d is not a hyphen.", text.c_str(), static_cast<int>(i));
+        else
+            debugPrint(4, "*** %s is not in valid hex format.", text.c_str());
+        return false;
+    }
+    std::ranges::copy(base::parse_pairs(text, name.size()).value(), name.begin());
+    return true;
+}

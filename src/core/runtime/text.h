@@ -1,0 +1,26 @@
+// Texts that adapters, drivers and users give, made ready to be shown and compared.
+#pragma once
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "base/types.h"
+
+// Without control characters, bytes above 126 and one blank in front.
+std::string CleanStr(std::string_view text);
+// Digits and dots alone: a driver's version.
+std::string CleanStr3(std::string_view text);
+// Letters, digits and ./-() alone.
+std::string CleanDeviceStr(std::string_view text);
+// An adapter's model without any blank, completed by the next function.
+std::string StripEndWhiteSpace(std::string_view text);
+// One maker's blade boards report a model text that lacks its end "-6430".
+int UpdateModelStringForBladeServer(std::string& model);
+
+// A world wide name or a port id as users type it: pairs of digits, in one run or joined by "-". Not
+// base::parse_name(), which takes colons, too. A refused text leaves `name` as it was.
+bool read_typed_name(const std::string& text, std::span<u8> name);
+
+// What follows the last dot of a file's own name; nothing without a dot.
+std::optional<std::string> GetFileExtension(std::string_view path);

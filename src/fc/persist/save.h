@@ -1,0 +1,23 @@
+// Takes targets over to the driver as the commands marked them: bound or not, under which id, with which
+// LUNs.
+//
+// The marks are TargetNewMultipathControl (0x40: not configured), TargetBindFlags (1: unbound), the target
+// id, and LunNewData where TargetAgentFlags has kTargetLunsEdited. All results are 0, or -1 when the log says
+// why.
+#pragma once
+#include "core/board/device.h"
+
+constexpr u16 kTargetLunsEdited = 0x40;
+
+// For the driver's next start.
+int SaveLinuxDeviceConfiguration(const SDMDevice& port);
+
+// In the tables that the driver works with now, or with `persistent` in those of its next start.
+int UpdateDeviceConfiguration(const SDMDevice& port, int persistent);
+
+// Both, for each port up to the first failure. The device list is then built anew.
+int ApplyDeviceConfiguration();
+
+// Gives a target the id of another, which gets its own. The device list is then built anew.
+int CoreTargetDeviceReplacement(const SDMDevice& port, const SDMTarget& old_target,
+                                const SDMTarget& new_target);

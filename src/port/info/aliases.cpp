@@ -1,0 +1,54 @@
+#include "port/info/aliases.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "base/file.h"
+#include "base/text.h"
+#include "core/board/board.h"
+#include "core/model/board_ports.h"
+#include "core/runtime/log.h"
+#include "core/runtime/prefs.h"
+
+namespace {
+
+constexpr std::size_t kLongestAlias = 255;
+
+std::string alias_key(const SDMDevice& port, Alias kind) {
+    if (kind == Alias::Port)
+        return "adapter.wwnn." + base::to_text(port.node()) + ".wwpn." + base::to_text(port.port()) + ".name";
+    // The adapter goes by the node name of its first port.
+    const SDMDevice* first = GetPortIndex(&port) == 1 ? nullptr : FindAdapterPortMultiPortHBA(&port);
+    return "adapter.wwnn." + base::to_text((first ? first : &port)->node()) + ".name";
+}
+
+// The files give back what stands in front of the next "=" on a line.
+bool can_be_stored(const std::string& alias) {
+    return std::none_of(alias.begin(), alias.end(),
+                        [](unsigned char letter) { return letter == '=' || letter < ' ' || letter == 0x7F; });
+}
+
+}  // namespace
+
+std::string GetAdapterAlias(const SDMDevice& port, Alias kind) {
+    const std::string& global = VTCXGetGlobalAliasFileName();
+    bool has_global = ::access(global.c_str(), R_OK) == 0;
+    return read_preference(has_global ? global : VTCXGetAliasFileName(), alias_key(port, kind))
+        .value_or("")
+        .substr(0, kLongestAlias);
+}
+
+int SetAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind) {
+    std::string id = base::format("(HBA ID %d-%s)", port.DeviceNumber, model_text(port).c_str());
+    const std::string& file = VTCXGetGlobalAliasFileName();
+    if (!can_be_stored(alias) || VTCXPrefSetProperty(file, alias_key(port, kind), alias) != 0) {
+        VTCXLogMessage(kDebug, "Failed to update HBA %s %s!", kind == Alias::Port ? "Port alias" : "Alias",
+                       id.c_str());
+        return kind == Alias::Port ? 253 : 251;
+    }
+    base::file::copy(file, VTCXGetAliasFileName());
+    VTCXLogMessage(kDebug, "HBA %s successfully updated %s", kind == Alias::Port ? "Port Alias" : "Alias",
+                   id.c_str());
+    return 0;
+}

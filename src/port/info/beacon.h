@@ -1,0 +1,19 @@
+// The beacon of a port: its LED flashes, so that somebody in front of the machine finds the card.
+#pragma once
+#include "core/board/device.h"
+
+// Beside SDM_BEACON_ON and SDM_BEACON_OFF; the library's own words for it.
+constexpr u32 kNoBeacon = SDM_NOT_SUPPORTED, kBeaconUnknown = SDM_UNKNOWN;
+
+bool has_beacon(const SDMDevice& port);
+
+// Asks the adapter. 0 or the library's status.
+u32 GetAdapterBeaconStatus(const SDMDevice& port, u32& state);
+
+// Switches it on or off, unless it is already. 0; 242 refused, 243 no beacon or state
+// unknown.
+u32 UpdateAdapterBeacon(const SDMDevice& port, u32 wanted);
+
+// What menus show, kept in the adapter list.
+u32 GetAdapterBeaconState(const SDMDevice& port);
+int UpdateAdapterBeaconState(const SDMDevice& port, u32 state);  // 0, or 242 for a port that is not listed

@@ -1,0 +1,63 @@
+#include "port/info/port_display.h"
+
+#include "base/text.h"
+#include "core/board/board.h"
+#include "core/model/ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/prompt.h"
+#include "report/fields.h"
+#include "report/report.h"
+
+namespace {
+
+// The end of the document, or of the text. A message becomes part of the status block.
+void finish(const std::string& message) {
+    if (command.xml())
+        xml_end(message);
+    else
+        dkmoPrint(kRule);
+}
+
+std::string failure_text(const PortDisplay& display, const SDMDevice& port) {
+    std::string text = base::format(display.failure, port.DeviceNumber);
+    if (!command.xml()) dkmoPrint(text);
+    return text;
+}
+
+int display_selected(const PortDisplay& display, SDMDevice* port, const std::string& wanted) {
+    return port ? display_port(display, *port)
+                : report(8, "Unable to locate the specified HBA (" + wanted + ")!");
+}
+
+}  // namespace
+
+int display_port(const PortDisplay& display, SDMDevice& port) {
+    if (command.xml()) XML_EmitMainHeader();
+    int status = display.show(port);
+    finish(status ? failure_text(display, port) : "");
+    return status;
+}
+
+int display_port(const PortDisplay& display, u32 instance) {
+    return display_selected(display, FindDeviceInDeviceListByDeviceNumber(instance),
+                            base::format("Instance %d", instance));
+}
+
+int display_port(const PortDisplay& display, const base::Wwn& name) {
+    return display_selected(display, FindDeviceInDeviceListByDeviceWWPN(name), "WWPN=" + base::to_text(name));
+}
+
+int display_all_ports(const PortDisplay& display) {
+    if (GetMyDeviceList().empty()) return report(8, "No compatible HBA(s) found in current system !");
+    if (command.xml()) XML_EmitMainHeader();
+    int status = 8;
+    std::string failure;
+    for (const auto& port : GetMyDeviceList()) {
+        if (isFCOeHBA(port.get())) continue;
+        status = display.show(*port);
+        if (status) failure = failure_text(display, *port);
+        if (command.bMenu) press_enter_to_continue();
+    }
+    finish(failure);
+    return status;
+}

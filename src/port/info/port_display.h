@@ -1,0 +1,19 @@
+// What all reports about ports have in common: one function shows a port, and runs for the port that the user
+// named or for every port.
+#pragma once
+#include "core/board/device.h"
+
+struct PortDisplay {
+    int (*show)(
+        SDMDevice& port);  // as text, or as XML elements without the document around them; 0 when it could
+    const char* failure;   // what is said when it could not; %d: the instance
+};
+
+int display_port(const PortDisplay& display, SDMDevice& port);
+
+// The same for reports that name the port when there is none.
+int display_port(const PortDisplay& display, u32 instance);
+int display_port(const PortDisplay& display, const base::Wwn& name);
+
+// Bridge engines are passed over. The status of the last port; 8 when there was none to show.
+int display_all_ports(const PortDisplay& display);

@@ -1,0 +1,32 @@
+#include "port/info/port_query.h"
+
+#include "core/runtime/log.h"
+#include "port/info/port_text.h"
+
+namespace {
+u32 ask(const SDMDevice& port, u8 DEVICEPORTPROPERTY::*value) {
+    DEVICEPORTPROPERTY now{};
+    u32 status = SDGetHbaDevicePortProperty(port.DeviceHandle, 0, &now);
+    if (status == SDM_OK) return now.*value;
+    VTCXLogMessage(kDebug, "SDGetHbaDevicePortProperty on HBA %u failed (%x - %s)", port.DeviceNumber, status,
+                   SDGetErrorString(status));
+    return status;
+}
+}  // namespace
+
+u32 GetAdapterPortState(const SDMDevice& port) { return ask(port, &DEVICEPORTPROPERTY::PortState); }
+u32 GetAdapterConnectionMode(const SDMDevice& port) { return ask(port, &DEVICEPORTPROPERTY::ConnectionMode); }
+
+int GetAdapterFlashFirmwareVersion(const SDMDevice& port, std::string& version) {
+    DEVICENODEPROPERTY now{};
+    u32 status = SDGetHbaDeviceNodeProperty(port.DeviceHandle, &now);
+    if (status != SDM_OK) {
+        VTCXLogMessage(kDebug, "GetAdapterFlashFirmwareVersion: Error %x (%s)", status,
+                       SDGetErrorString(status));
+        return 135;
+    }
+    // The answer only shows that the adapter is there; the version is the one that the list was built with.
+    const DEVICENODEPROPERTY& node = port.DeviceNodeProperty;
+    version = node.BIValid & 1 ? three_parts(node.BIFwVersion) : "N/A";
+    return 0;
+}

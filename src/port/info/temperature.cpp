@@ -1,0 +1,53 @@
+#include "port/info/temperature.h"
+
+#include "core/board/board.h"
+#include "core/model/version_gates.h"
+#include "core/runtime/log.h"
+
+namespace {
+bool has_reading(const SDMDevice& port) {
+    Temperature kind = chip_traits(port).temperature;
+    return kind == Temperature::Read || (kind == Temperature::SomeBoards && isOstrikHBA(&port));
+}
+
+int code_of(u32 status) {
+    switch (status) {
+        case SDM_OK:
+            return 0;
+        case SDM_BUFFER_TOO_SMALL:
+            return 600;
+        case SDM_MAILBOX_FAILED:
+            return 603;
+        case SDM_NOT_SUPPORTED:
+            return 604;
+        default:
+            return 601;
+    }
+}
+}  // namespace
+
+int GetAdapterAsicBoardTemperature(const SDMDevice& port, ThermalTemperatureInfo& reading) {
+    if (chip_traits(port).temperature == Temperature::None) return 8;
+    if (!has_reading(port)) {
+        reading.code = 601;
+        reading.status = 7;
+        return 121;
+    }
+    struct {
+        i16 degrees;
+        u16 fraction;
+        u8 rest[60];
+    } answer{};
+    static_assert(sizeof(answer) == 64);
+    u32 status = SDM_MAILBOX_FAILED;  // what firmware would say that is too old to be asked
+    if (isFirmwareWithTemperatureReadSupport(running_firmware(port)))
+        status = SDGetBoardTemp(port.DeviceHandle, 0, &answer, sizeof(answer));
+    VTCXLogMessage(kWarning, "GetAdapterAsicBoardTemperature: SDGetBoardTemp() return 0x%x (%s)", status,
+                   SDGetErrorString(status));
+    if (status == SDM_OK) {
+        reading.temperature = answer.degrees;
+        reading.fraction = static_cast<i16>(answer.fraction);
+    }
+    reading.code = static_cast<i16>(code_of(status));
+    return reading.code;
+}
