@@ -59,4 +59,11 @@ bool keep_bios_defaults(Bytes current, MutableBytes fresh) {
     return walk.complete();
 }
 
+bool PreserveOptionROMUnusedData(MutableBytes fresh, Bytes current) {
+    constexpr std::size_t kImage = 0x100000, kArea = 0x40000;
+    if (fresh.size() < kImage || current.size() < kImage) return false;
+    for (std::size_t start : {0x40000, 0xC0000}) store_bytes(fresh, start, current.subspan(start, kArea));
+    return true;
+}
+
 }  // namespace base

@@ -44,4 +44,8 @@ class RomWalk {
 // a broken chain.
 bool keep_bios_defaults(Bytes current, MutableBytes fresh);
 
+// The same for whole flash images of 1 MB: two areas in them hold the adapter's data, which no option ROM
+// brings. False, and nothing is copied, when one of the images is shorter.
+bool PreserveOptionROMUnusedData(MutableBytes fresh, Bytes current);
+
 }  // namespace base

@@ -20,10 +20,20 @@ class VpdWalk {
 
     // Nothing at the end tag, at the end of the image, and at an item that reaches beyond it.
     std::optional<VpdItem> next();
+    bool broken() const { return broken_; }  // it ended at such an item
 
   private:
     Bytes image_;
     u64 at_ = 0;
+    bool broken_ = false;
 };
+
+// All bytes are 0xFF, or all are 0.
+bool IsBlankVpd(Bytes image);
+
+// Replaces the text of a keyword, which keeps its length: the new one is cut, or filled up with zeros. The
+// checksum is renewed. An image that is refused stays as it was.
+// 0; 160 no start or end tag; 161 no checksum, or a length that leads out of the image; 164 no such keyword.
+int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_view text);
 
 }  // namespace base

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/checksum.h"
+
 using namespace base;
 using namespace std::string_literals;
 
@@ -32,4 +34,36 @@ TEST(Vpd, WalksItemsAndStopsInsideTheImage) {
         {"", ""},
     };
     for (const auto& [image, expected] : cases) EXPECT_EQ(items(image), expected);
+}
+
+TEST(Vpd, AnUpdatedKeywordKeepsItsLengthAndTheSumStaysRight) {
+    const std::string head = "\x82\4\0Card\x90\x11\0SN\2RV"s,
+                      version =
+                          "V1\5"
+                          "01.00"s,
+                      sum = "RV\1?"s, end = "\x78";
+    const struct {
+        std::string image, text;
+        int status;
+        std::string stored;
+    } cases[] = {
+        {head + version + sum + end, "02.31", 0, "02.31"},
+        {head + version + sum + end, "2.3", 0, "2.3\0\0"s},
+        {head + version + sum + end, "102.310", 0, "102.3"},
+        {head + sum + end, "02.31", 164, ""},
+        {head + version + end, "02.31", 161, ""},
+        {head + version + sum + "PN\x7F" + end, "02.31", 161, ""},
+        {head + version + sum, "02.31", 160, ""},
+    };
+    for (const auto& c : cases) {
+        std::vector<u8> image(c.image.begin(), c.image.end());
+        EXPECT_EQ(UpdateVpdField(image, "V1", c.text), c.status) << c.text;
+        const std::string after(image.begin(), image.end());
+        if (c.status != 0) {
+            EXPECT_EQ(after, c.image);
+            continue;
+        }
+        EXPECT_EQ(after.substr(0, after.size() - 2), head + "V1\5" + c.stored + "RV\1");
+        EXPECT_EQ(sum8(Bytes(image).first(image.size() - 1)), 0);
+    }
 }

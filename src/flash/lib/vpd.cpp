@@ -14,11 +14,6 @@ namespace {
 
 bool has_byte(base::Bytes image, u8 tag) { return std::find(image.begin(), image.end(), tag) != image.end(); }
 
-bool is_blank(base::Bytes image) {
-    return !image.empty() && (image[0] == 0xFF || image[0] == 0x00) &&
-           std::all_of(image.begin(), image.end(), [&](u8 byte) { return byte == image[0]; });
-}
-
 // The read-only keywords, which stand behind the product's name. The last one may reach into what follows
 // them.
 struct Keywords {
@@ -132,7 +127,7 @@ CVFU_STATUS update_vpd(const Port& port, u32 device, u32 region, u32 size, const
     }
     std::vector<u8> image(size);
     if (CVFU_STATUS status = port.read_listed(region, image)) return status;
-    if (is_blank(image)) return CVFU_VPD_BLANK;
+    if (base::IsBlankVpd(image)) return CVFU_VPD_BLANK;
     if (!has_byte(image, base::kVpdIdentifier) || !has_byte(image, base::kVpdEnd)) return CVFU_VPD_CORRUPT;
     if (CVFU_STATUS status = set_versions(image, device, versions)) return status;
     if (CVFU_STATUS status = port.write(region, image)) {
@@ -148,7 +143,9 @@ CVFU_STATUS update_vpd(const Port& port, u32 device, u32 region, u32 size, const
 
 using namespace flash;
 
-int cvfuIsBlankVpd(const uint8_t* pVpdBuffer, int iVpdSize) { return is_blank(given(pVpdBuffer, iVpdSize)); }
+int cvfuIsBlankVpd(const uint8_t* pVpdBuffer, int iVpdSize) {
+    return base::IsBlankVpd(given(pVpdBuffer, iVpdSize));
+}
 
 CVFU_STATUS cvfuVerifyVpdStartTag(const uint8_t* pVpdBuffer, uint32_t vpdSize) {
     return has_byte(given(pVpdBuffer, vpdSize), base::kVpdIdentifier) ? CVFU_SUCCESS : CVFU_VPD_CORRUPT;
