@@ -1,6 +1,7 @@
 // Flash regions, and the updates that go on while the adapter works.
 #include <cstring>
 
+#include "base/flash_regions.h"
 #include "sim/cvsdm_cna_provider/door.h"
 #include "sim/machine/card/cards.h"
 
@@ -38,7 +39,6 @@ u32 write_region(const Call& call, u32 handle, u32 region, bool noreset, const v
     });
 }
 
-constexpr u32 kWholeFlash = 0xFF;
 }  // namespace
 
 u32 SDGetOptionRomLayout(u32 handle, u16, SDM_OPT_ROM_LAYOUT* layout) {
@@ -65,17 +65,18 @@ u32 SDGetOptionRomEx(u32 handle, u16, void* buffer, u32 size, u32 region) {
 
 // The boot code of the oldest adapters: the first 128 KB.
 u32 SDGetOptionRom(u32 handle, u16, void* buffer, u32 size) {
-    return read_flash(Call("SDGetOptionRom", {}, size), handle, buffer, size,
-                      [&](const sim::PortChip& chip) { return region_of(chip.chip.facts, kWholeFlash); });
+    return read_flash(Call("SDGetOptionRom", {}, size), handle, buffer, size, [&](const sim::PortChip& chip) {
+        return region_of(chip.chip.facts, kRegionWholeFlash);
+    });
 }
 u32 SDUpdateOptionRom(u32 handle, u16, void* buffer, u32 size) {
-    return write_region(Call("SDUpdateOptionRom", {}, size), handle, kWholeFlash, false, buffer, size);
+    return write_region(Call("SDUpdateOptionRom", {}, size), handle, kRegionWholeFlash, false, buffer, size);
 }
 
 u32 SDGetOptionRomOffset(u32 handle, u16, void* buffer, u32 size, u32 offset) {
     return read_flash(Call("SDGetOptionRomOffset", sim::hex(offset), size), handle, buffer, size,
                       [&](const sim::PortChip& chip) {
-                          auto place = region_of(chip.chip.facts, kWholeFlash);
+                          auto place = region_of(chip.chip.facts, kRegionWholeFlash);
                           bool fits = place && offset <= place->size && size <= place->size - offset;
                           return std::optional(sim::Place{offset, fits ? size : 0});
                       });

@@ -103,3 +103,14 @@ enum FlashRegionCode : u32 {
     kRegionXtbBoardConfig = 0xCF,
     kRegionXtbSoftRom = 0xD2,
 };
+
+// The pure iSCSI chips (7610, 7620, 7630) have codes of their own.
+enum IscsiRegionCode : u32 {
+    kIscsiRegionBootRom = 0x00,
+    kIscsiRegionSecondFirmware = 0x01,
+    kIscsiRegionInitBlock = 0x04,
+    kIscsiRegionChap = 0x06,
+    kIscsiRegionFirmware = 0x07,
+    kIscsiRegionBootCode = 0x0D,
+    kIscsiRegionTargets = 0x8A,
+};

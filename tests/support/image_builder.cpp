@@ -81,7 +81,7 @@ ImageSpec image_for(Family family) {
     spec.chip = card_with(spec.card_lists.front().cards.front().device);
     for (const flash::RegionRule& rule : flash::rules_of(family)->regions) {
         if (!(rule.writing & flash::kWritten) && family != Family::Kallor) continue;
-        spec.components.push_back({rule.code, size_of(spec.chip, rule.code)});
+        spec.components.push_back({static_cast<u8>(rule.code), size_of(spec.chip, rule.code)});
         spec.components.back().card_types = card_types_of(family, rule.code);
     }
     return spec;

@@ -1,6 +1,7 @@
 #include "sim/machine/card/cards.h"
 
 #include <set>
+#include "base/flash_regions.h"
 
 #include "base/text.h"
 
@@ -135,10 +136,10 @@ void write_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes
 static std::string network_firmware(Chip& chip) {
     auto text = [](u32 major, u32 minor, u32 sub) { return base::format("%u.%u.%u", major, minor, sub); };
     if (chip.facts.family == "r7") {
-        const auto version = chip.read({region_of(chip.facts, 0x80)->offset + 0x408, 4});
+        const auto version = chip.read({region_of(chip.facts, kRegionUserInfo)->offset + 0x408, 4});
         return version[0] == 0xFF ? "" : text(version[0], version[1], base::load_le16(version, 2));
     }
-    for (u32 code : {0x97, 0x74})
+    for (u32 code : {kRegionNicFirmware, kRegionOldNicFirmware})
         if (auto region = region_of(chip.facts, code)) {
             const auto version = chip.read({region->offset + 4, 3});
             return version[0] == 0xFF ? "" : text(version[0], version[1], version[2]);

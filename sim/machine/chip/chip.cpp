@@ -1,5 +1,6 @@
 // What a new chip holds, region by region, and what follows from a write.
 #include "sim/machine/chip/chip.h"
+#include "base/flash_regions.h"
 
 #include <algorithm>
 #include <iterator>
@@ -39,10 +40,10 @@ Family family_of(const ChipFacts& chip) {
 u16 boot_device(const ChipFacts& chip, u8 code) {
     const Family family = family_of(chip);
     if (family == Family::None) return chip.fc.empty() ? chip.iscsi.at(0).device : chip.fc[0].device;
-    const Protocol protocol = code == 0x07 && family == Family::Orvell ? Protocol::Fc
-                              : code == 0x07 || code == 0xA2           ? Protocol::Fcoe
-                              : code == 0x4F                           ? Protocol::Iscsi
-                                                                       : Protocol::Nic;
+    const Protocol protocol = code == kRegionFcBoot && family == Family::Orvell  ? Protocol::Fc
+                              : code == kRegionFcBoot || code == kRegionFcoeBoot ? Protocol::Fcoe
+                              : code == kRegionIscsiBoot                         ? Protocol::Iscsi
+                                                                                 : Protocol::Nic;
     for (const FcFunction& function : chip.fc)
         if (converged_function(function.device).protocol == protocol) return function.device;
     for (const ConvergedFunction& row : kConvergedFunctions)
@@ -51,7 +52,8 @@ u16 boot_device(const ChipFacts& chip, u8 code) {
 }
 
 Content boot_code(const ChipFacts& chip, const Region& region) {
-    const bool has_defaults = region.code == 0x07 || region.code == 0x09 || region.code == 0xA2;
+    const bool has_defaults = region.code == kRegionFcBoot || region.code == kRegionSecondaryFcBoot ||
+                              region.code == kRegionFcoeBoot;
     auto code = new_boot_code(chip, boot_device(chip, region.code),
                               has_defaults ? new_port_nvram(chip, nullptr) : std::vector<u8>());
     if (chip.family == "kallor") append_locator(code, kKallorLayout);
@@ -62,7 +64,7 @@ Content boot_code(const ChipFacts& chip, const Region& region) {
 }
 
 Content port_settings(const ChipFacts& chip, const Region& region) {
-    const u8 port = region.code == 0x17 || region.code == 0xAC;
+    const u8 port = region.code == kRegionNvram1 || region.code == kRegionFcoeNvram1;
     auto function =
         std::find_if(chip.fc.begin(), chip.fc.end(), [&](const auto& fc) { return fc.port == port; });
     return whole(new_port_nvram(chip, function == chip.fc.end() ? nullptr : &*function));
@@ -73,7 +75,7 @@ Content product_data(const ChipFacts& chip, const Region&) { return whole(new_vp
 Content layout_table(const ChipFacts& chip, const Region&) {
     std::vector<u8> table(8);
     for (const Region& region : regions_of(chip)) {
-        if (region.code == 0xFF) continue;
+        if (region.code == kRegionWholeFlash) continue;
         std::vector<u8> entry(16);
         entry[0] = region.code;
         base::store_le32(entry, 4, region.size);
@@ -111,72 +113,59 @@ Content r7_board_configuration(const ChipFacts&, const Region&) {
 }
 
 struct Holds {
-    u8 first, last;  // region codes
     Content (*make)(const ChipFacts&, const Region&);
+    std::vector<u32> regions;
 };
-constexpr Holds kContents[] = {
-    {0x01, 0x02, &new_fc_firmware},
-    {0x07, 0x07, &boot_code},
-    {0x09, 0x09, &boot_code},
-    {0x12, 0x12, &new_edc_firmware},
-    {0x13, 0x13, &area<new_preload_table>},
-    {0x14, 0x14, &product_data},
-    {0x15, 0x15, &port_settings},
-    {0x16, 0x16, &product_data},
-    {0x17, 0x17, &port_settings},
-    {0x18, 0x18, &new_global_nvram},
-    {0x1C, 0x1C, &layout_table},
-    {0x2B, 0x2B, &serdes_table},
-    {0x2C, 0x2D, &product_data},
-    {0x2E, 0x2E, &boot_code},
-    {0x40, 0x40, &new_mpi_firmware},
-    {0x41, 0x41, &area<new_mpi_configuration>},
-    {0x45, 0x45, &new_phy_firmware},
-    {0x46, 0x47, &new_mac_entry},
-    {0x4F, 0x4F, &boot_code},
-    {0x50, 0x50, &product_data},
-    {0x52, 0x52, &product_data},
-    {0x63, 0x63, &new_chap_table},
-    {0x65, 0x65, &new_iscsi_parameters},
-    {0x69, 0x69, &new_init_blocks},
-    {0x6A, 0x6A, &new_target_slots},
-    {0x6F, 0x6F, &new_iscsi_defaults},
-    {0x70, 0x70, &new_section},
-    {0x71, 0x71, &area<new_board_configuration>},
-    {0x72, 0x73, &new_section},
-    {0x74, 0x74, &new_nic_firmware},
-    {0x76, 0x76, &new_bridging_settings},
-    {0x78, 0x7F, &boot_code},
-    {0x80, 0x80, &new_user_settings},
-    {0x81, 0x81, &product_data},
-    {0x82, 0x82, &new_feature_mask},
-    {0x85, 0x85, &new_bridging_settings},
-    {0x91, 0x91, &new_partitions},
-    {0x93, 0x93, &new_partitions},
-    {0x95, 0x96, &new_image_status},
-    {0x97, 0x97, &new_nic_firmware},
-    {0xA2, 0xA2, &boot_code},
-    {0xA4, 0xA4, &new_fc_firmware},
-    {0xA5, 0xA5, &area<new_jump_table>},
-    {0xA6, 0xA6, &area<new_feature_configuration>},
-    {0xA7, 0xA8, &new_bridging_settings},
-    {0xAA, 0xAA, &port_settings},
-    {0xAC, 0xAC, &port_settings},
-    {0xBA, 0xBA, &area<new_fc_configuration>},
-    {0xCE, 0xCE, &area<new_jump_table>},
-    {0xCF, 0xCF, &area<new_xtb_configuration>},
-    {0xD4, 0xD4, &product_data},
-    {0xD6, 0xD6, &product_data},
-    {0xD8, 0xD8, &product_data},
-    {0xDA, 0xDA, &product_data},
+const Holds kContents[] = {
+    {&new_fc_firmware, {kRegionFcFirmware, kRegionSecondaryFcFirmware, kRegionFcoeFirmware}},
+    {&boot_code,
+     {kRegionFcBoot, kRegionSecondaryFcBoot, kRegionNicBoot, kRegionIscsiBoot, kRegionFunction0Boot,
+      kRegionFunction1Boot, kRegionFunction2Boot, kRegionFunction3Boot, kRegionFunction4Boot,
+      kRegionFunction5Boot, kRegionFunction6Boot, kRegionFunction7Boot, kRegionFcoeBoot}},
+    {&new_edc_firmware, {kRegionFirmwareExpansion}},
+    {&area<new_preload_table>, {kRegionPreloadTable}},
+    {&product_data,
+     {kRegionVpd0, kRegionVpd1, kRegionNicVpd0, kRegionNicVpd1, kRegionSecondaryVpd0, kRegionSecondaryVpd1,
+      kRegionAdapterVpd, kRegionVpd2, kRegionVpd3, kRegionSecondaryVpd2, kRegionSecondaryVpd3}},
+    {&port_settings, {kRegionNvram0, kRegionNvram1, kRegionFcoeNvram0, kRegionFcoeNvram1}},
+    {&new_global_nvram, {kRegionGlobalNvram}},
+    {&layout_table, {kRegionLayoutTable}},
+    {&serdes_table, {kRegionSerdesTable}},
+    {&new_mpi_firmware, {kRegionMpiFirmware}},
+    {&area<new_mpi_configuration>, {kRegionMpiConfig}},
+    {&new_phy_firmware, {kRegionEdcFirmware}},
+    {&new_mac_entry, {kRegionMac0, kRegionMac1}},
+    {&new_chap_table, {kRegionIscsiChap}},
+    {&new_iscsi_parameters, {kRegionIscsiParameters}},
+    {&new_init_blocks, {kRegionIscsiInitBlock}},
+    {&new_target_slots, {kRegionIscsiTargets}},
+    {&new_iscsi_defaults, {kRegionIscsiFactoryDefaults}},
+    {&new_section, {kRegionCrbInit, kRegionBootLoader, kRegionPegTune}},
+    {&area<new_board_configuration>, {kRegionBoardConfig}},
+    {&new_nic_firmware, {kRegionOldNicFirmware, kRegionNicFirmware}},
+    {&new_bridging_settings, {kRegionDcbx0, kRegionDcbx1, kRegionDcbx2, kRegionDcbx3}},
+    {&new_user_settings, {kRegionUserInfo}},
+    {&new_feature_mask, {kRegionFeatureMask}},
+    {&new_partitions, {kRegionDefaultPartitions, kRegionActivePartitions}},
+    {&new_image_status, {kRegionPrimaryImageStatus, kRegionSecondaryImageStatus}},
+    {&area<new_jump_table>, {kRegionPreloadJumpTable, kRegionTamberJumpTable}},
+    {&area<new_feature_configuration>, {kRegionFeatureConfig}},
+    {&area<new_fc_configuration>, {kRegionFcBoardConfig}},
+    {&area<new_xtb_configuration>, {kRegionXtbBoardConfig}},
 };
-constexpr Holds kR7Contents[] = {
-    {0x00, 0x00, &r7_start},          {0x93, 0x93, &r7_partitions}, {0x71, 0x71, &r7_board_configuration},
-    {0x80, 0x80, &new_r7_board_data}, {0x81, 0x81, &product_data},
+const Holds kR7Contents[] = {
+    {&r7_start, {kRegionNone}},
+    {&r7_partitions, {kRegionActivePartitions}},
+    {&r7_board_configuration, {kRegionBoardConfig}},
+    {&new_r7_board_data, {kRegionUserInfo}},
+    {&product_data, {kRegionAdapterVpd}},
 };
-constexpr Holds kIscsiContents[] = {
-    {0x01, 0x01, &new_iscsi_firmware}, {0x04, 0x04, &new_init_blocks}, {0x06, 0x06, &new_chap_table},
-    {0x07, 0x07, &new_iscsi_firmware}, {0x0D, 0x0D, &boot_code},       {0x8A, 0x8A, &new_target_slots},
+const Holds kIscsiContents[] = {
+    {&new_iscsi_firmware, {kIscsiRegionSecondFirmware, kIscsiRegionFirmware}},
+    {&new_init_blocks, {kIscsiRegionInitBlock}},
+    {&new_chap_table, {kIscsiRegionChap}},
+    {&boot_code, {kIscsiRegionBootCode}},
+    {&new_target_slots, {kIscsiRegionTargets}},
 };
 std::span<const Holds> contents_of(const ChipFacts& chip) {
     if (chip.family == "r7") return kR7Contents;
@@ -190,8 +179,11 @@ constexpr struct {
     u32 offset, size;
     u8 like;  // the region code with such content
 } kHiddenRegions[] = {
-    {"old", 0, 0x20000, 0x07}, {"kallor", kKallorLayout, 0x1000, 0x1C}, {"r7v", kR7vLayoutCopy, 0x1000, 0x1C},
-    {"r7", 0, 0x4000, 0x00},   {"r7", 0x3E0000, 0x8000, 0x93},
+    {"old", 0, 0x20000, kRegionFcBoot},
+    {"kallor", kKallorLayout, 0x1000, kRegionLayoutTable},
+    {"r7v", kR7vLayoutCopy, 0x1000, kRegionLayoutTable},
+    {"r7", 0, 0x4000, kRegionNone},
+    {"r7", 0x3E0000, 0x8000, kRegionActivePartitions},
 };
 
 // Where the firmware and the boot code of the card's FC functions lie. Converged chips of the later lines
@@ -200,11 +192,13 @@ bool has_fcoe_regions(const ChipFacts& chip) {
     return chip.family == "breska" || (chip.family == "orvell" && !is_fibre_channel(chip));
 }
 bool is_fc_firmware(const ChipFacts& chip, u8 code) {
-    if (chip.family == "r7v") return code == 0x74 || code == 0x97;
-    return has_fcoe_regions(chip) ? code == 0xA4 : code == 0x01 || code == 0x02;
+    if (chip.family == "r7v") return code == kRegionOldNicFirmware || code == kRegionNicFirmware;
+    return has_fcoe_regions(chip) ? code == kRegionFcoeFirmware
+                                  : code == kRegionFcFirmware || code == kRegionSecondaryFcFirmware;
 }
 bool is_fc_boot_code(const ChipFacts& chip, u8 code) {
-    return has_fcoe_regions(chip) ? code == 0xA2 : code == 0x07 || code == 0x09;
+    return has_fcoe_regions(chip) ? code == kRegionFcoeBoot
+                                  : code == kRegionFcBoot || code == kRegionSecondaryFcBoot;
 }
 
 std::vector<Region> all_regions(const ChipFacts& chip) {
@@ -218,7 +212,7 @@ std::vector<Region> all_regions(const ChipFacts& chip) {
 
 std::vector<Piece> new_region(const ChipFacts& chip, const Region& region) {
     for (const Holds& row : contents_of(chip))
-        if (region.code >= row.first && region.code <= row.last) return row.make(chip, region);
+        if (std::ranges::count(row.regions, region.code)) return row.make(chip, region);
     return {};
 }
 
@@ -247,7 +241,7 @@ std::vector<Piece> new_chip(const ChipFacts& chip) {
 
 void settle(const ChipFacts& chip, base::MutableBytes flash) {
     if (!has_version_mark(chip)) return;
-    const u64 firmware = region_of(chip, 0x01)->offset;
+    const u64 firmware = region_of(chip, kRegionFcFirmware)->offset;
     base::store_bytes(flash, kVersionMark, flash.subspan(firmware + kVersionMark, kVersionMarkSize));
 }
 
@@ -257,13 +251,13 @@ std::vector<VersionChange> versions_after_write(const ChipFacts& chip, base::Byt
     if (chip.fc.empty()) return changes;
     for (const Region& region : all_regions(chip)) {
         const bool written = region.offset < offset + length && offset < region.offset + region.size;
-        if (!written || region.code == 0xFF) continue;
+        if (!written || region.code == kRegionWholeFlash) continue;
         const base::Bytes data = flash.subspan(region.offset, region.size);
         if (is_fc_boot_code(chip, region.code))
             for (VersionChange& change : boot_versions(data)) changes.push_back(std::move(change));
-        const std::string_view key = is_fc_firmware(chip, region.code) ? "bi_fw"
-                                     : region.code == 0x40             ? "bi_mpi"
-                                                                       : "";
+        const std::string_view key = is_fc_firmware(chip, region.code)   ? "bi_fw"
+                                     : region.code == kRegionMpiFirmware ? "bi_mpi"
+                                                                         : "";
         if (key.empty()) continue;
         if (std::string version = firmware_version(region, data); !version.empty())
             changes.push_back({key, std::move(version)});

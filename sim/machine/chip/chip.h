@@ -55,7 +55,7 @@ struct Region : Place {
     u8 code = 0;
 };
 
-// The regions of a chip in the order of its layout, the last of them the whole flash (code 0xFF).
+// The regions of a chip in the order of its layout, the last of them the whole flash.
 std::vector<Region> regions_of(const ChipFacts& chip);
 // Where each port has a row of its own with the same code (first-generation iSCSI chips), the port's.
 std::optional<Place> region_of(const ChipFacts& chip, u32 code, u8 port = 0);

@@ -1,6 +1,7 @@
 #include "sim/machine/chip/firmware.h"
 
 #include <algorithm>
+#include "base/flash_regions.h"
 
 #include "base/checksum.h"
 #include "base/maker.h"
@@ -16,7 +17,7 @@ enum Section : u8 { StartUp, Tuning, Loader, Firmware };
 
 // Which chips a firmware is for.
 u32 family_mask(const ChipFacts& chip, u8 code) {
-    if (code == 0xA4) return 16;
+    if (code == kRegionFcoeFirmware) return 16;
     constexpr struct {
         std::string_view family;
         u32 mask;
@@ -74,7 +75,9 @@ Content new_fc_firmware(const ChipFacts& chip, const Region& region) {
 Content new_section(const ChipFacts& chip, const Region& region) {
     // The head stands at the region's end; what lies before it is not used here.
     std::vector<u8> head(kSectionHead);
-    const Section kind = region.code == 0x70 ? StartUp : region.code == 0x73 ? Tuning : Loader;
+    const Section kind = region.code == kRegionCrbInit   ? StartUp
+                         : region.code == kRegionPegTune ? Tuning
+                                                         : Loader;
     base::store_le32(head, 0, kSectionSignature | kind);
     auto version = version_numbers(chip.nicfirmware);
     base::store_bytes(head, 4, base::Bytes(version).first(3));
@@ -113,8 +116,8 @@ std::string firmware_version(const Region& region, base::Bytes data) {
             case 0x40:
                 numbers[i] = (*head)[17 + i];
                 break;
-            case 0x74:
-            case 0x97:
+            case kRegionOldNicFirmware:
+            case kRegionNicFirmware:
                 numbers[i] = (*head)[4 + i];
                 break;
             default:

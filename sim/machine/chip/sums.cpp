@@ -1,5 +1,6 @@
 // The sums by which readers of the flash know that a region holds what was written.
 #include "base/checksum.h"
+#include "base/flash_regions.h"
 #include "base/rom.h"
 #include "base/vpd.h"
 #include "sim/machine/chip/chip.h"
@@ -47,13 +48,19 @@ constexpr struct {
     std::initializer_list<u8> regions;
     bool (*is_right)(base::Bytes);
 } kSums[] = {
-    {{0x07, 0x09, 0x2E, 0x4F, 0x78, 0x79, 0x7A, 0x7B, 0x7C, 0x7D, 0x7E, 0x7F, 0xA2}, boot_code},
-    {{0x01, 0x02, 0xA4}, fc_firmware},
-    {{0x70, 0x72, 0x73}, [](base::Bytes data) { return base::sum32(data) == 0; }},
-    {{0x74, 0x97}, network_firmware},
-    {{0x1C}, layout_table},
-    {{0x15, 0x17, 0xAA, 0xAC}, has_right_checksum},
-    {{0x14, 0x16, 0x2C, 0x2D, 0x50, 0x52, 0x81, 0xD4, 0xD6, 0xD8, 0xDA}, product_data},
+    {{kRegionFcBoot, kRegionSecondaryFcBoot, kRegionNicBoot, kRegionIscsiBoot, kRegionFunction0Boot,
+      kRegionFunction1Boot, kRegionFunction2Boot, kRegionFunction3Boot, kRegionFunction4Boot,
+      kRegionFunction5Boot, kRegionFunction6Boot, kRegionFunction7Boot, kRegionFcoeBoot},
+     boot_code},
+    {{kRegionFcFirmware, kRegionSecondaryFcFirmware, kRegionFcoeFirmware}, fc_firmware},
+    {{kRegionCrbInit, kRegionBootLoader, kRegionPegTune},
+     [](base::Bytes data) { return base::sum32(data) == 0; }},
+    {{kRegionOldNicFirmware, kRegionNicFirmware}, network_firmware},
+    {{kRegionLayoutTable}, layout_table},
+    {{kRegionNvram0, kRegionNvram1, kRegionFcoeNvram0, kRegionFcoeNvram1}, has_right_checksum},
+    {{kRegionVpd0, kRegionVpd1, kRegionNicVpd0, kRegionNicVpd1, kRegionSecondaryVpd0, kRegionSecondaryVpd1,
+      kRegionAdapterVpd, kRegionVpd2, kRegionVpd3, kRegionSecondaryVpd2, kRegionSecondaryVpd3},
+     product_data},
 };
 
 }  // namespace

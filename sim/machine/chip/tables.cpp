@@ -1,6 +1,7 @@
 #include "sim/machine/chip/tables.h"
 
 #include <nettle/md5.h>
+#include "base/flash_regions.h"
 
 #include <algorithm>
 #include <set>
@@ -25,7 +26,7 @@ Content new_edc_firmware(const ChipFacts&, const Region&) { return {{0, {'V', 'E
 
 Content new_mac_entry(const ChipFacts& chip, const Region& region) {
     constexpr u8 kMac = 1;
-    const u8 port = region.code == 0x47;
+    const u8 port = region.code == kRegionMac1;
     std::vector<u8> entry(40);
     for (const ChipFunction& nic : chip.nic) {
         if (nic.port != port) continue;
@@ -108,7 +109,7 @@ Content new_partitions(const ChipFacts& chip, const Region&) {
 }
 
 Content new_image_status(const ChipFacts&, const Region& region) {
-    const bool first = region.code == 0x95;
+    const bool first = region.code == kRegionPrimaryImageStatus;
     std::vector<u8> status(16);
     status[0] = first;                           // the set in use
     base::store_le16(status, 1, first ? 2 : 1);  // generation

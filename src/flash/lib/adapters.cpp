@@ -52,12 +52,12 @@ std::string chips_of(const LayoutTable& table, const Adapters& adapters) {
     u32 count = 0;
     for (const ILT_Region_t& region : table.regions) {
         cvfuAddChipIDToList(region.chipRevision, chips, &count);
-        if (kallor && region.regionType == 0x01) {
+        if (kallor && region.regionType == kRegionFcFirmware) {
             cvfuAddChipIDToList(1, chips, &count);
             cvfuAddChipIDToList(2, chips, &count);
         }
-        if (r7v && region.regionType == 0x74) cvfuAddChipIDToList(0x54, chips, &count);
-        if (r7v && region.regionType == 0x97) cvfuAddChipIDToList(0x58, chips, &count);
+        if (r7v && region.regionType == kRegionOldNicFirmware) cvfuAddChipIDToList(0x54, chips, &count);
+        if (r7v && region.regionType == kRegionNicFirmware) cvfuAddChipIDToList(0x58, chips, &count);
     }
     if (count == 0) return "UNKNOWN";
 
@@ -195,7 +195,8 @@ static CVFU_STATUS read_iscsi_boot(const Port& port, u32 physical_port, CVFU_BOO
     constexpr u32 kBlock = 0x400, kBootOptions = 0x3B0;
     constexpr u8 kHighestMode = 4;
     std::vector<u8> settings;
-    CVFU_STATUS result = port.read_whole(0x65, settings, "cvfuGetPortBootInfo", "ISCSI_PARAMETERS");
+    CVFU_STATUS result =
+        port.read_whole(kRegionIscsiParameters, settings, "cvfuGetPortBootInfo", "ISCSI_PARAMETERS");
     if (result) return result;
     if (physical_port > 3) {
         info.ISCSIFlags = 0xFF00;
@@ -216,8 +217,8 @@ static CVFU_STATUS read_fcoe_boot(const Port& port, u32 physical_port, CVFU_BOOT
     constexpr u32 kHostParameters = 0x100, kBootFromSan = 8;
     std::string name = base::format("SDM_OPT_ROM_REGION_R7V_FCOE_NVRAM_%u", physical_port);
     std::vector<u8> nvram;
-    CVFU_STATUS result =
-        port.read_whole(physical_port == 0 ? 0x15 : 0x17, nvram, "cvfuGetPortBootInfo", name.c_str());
+    CVFU_STATUS result = port.read_whole(physical_port == 0 ? kRegionNvram0 : kRegionNvram1, nvram,
+                                         "cvfuGetPortBootInfo", name.c_str());
     if (result || !base::holds(nvram, kHostParameters, 2)) return result;
     u16 parameters = base::load_le16(nvram, kHostParameters);
     cvfuLogMessage(kDebug, "cvfuGetPortBootInfo: Port%u, hostParamBlock=%4.4X", physical_port, parameters);

@@ -95,8 +95,6 @@ namespace flash {
 
 namespace {
 
-constexpr u32 kBoardConfig = 0x71;
-
 bool is_for_adapter(const std::vector<DATFILE_ENTRY_T>& entries, u32 device, u32 subsystem) {
     auto agrees = [](const DATFILE_ENTRY_T& entry, const char* what, u32 own) {
         if (entry.value == own)
@@ -182,9 +180,10 @@ CVFU_STATUS change_board(const Port& port, u32 device, std::optional<u32> subsys
         return CVFU_WRONG_IMAGE;
     }
     std::vector<u8> region;
-    if (CVFU_STATUS status = port.read_whole(kBoardConfig, region, caller, "BOARD_CONFIG")) return status;
+    if (CVFU_STATUS status = port.read_whole(kRegionBoardConfig, region, caller, "BOARD_CONFIG"))
+        return status;
     if (CVFU_STATUS status = apply(entries, caller, !subsystem, region)) return status;
-    if (CVFU_STATUS status = port.write(kBoardConfig, region)) {
+    if (CVFU_STATUS status = port.write(kRegionBoardConfig, region)) {
         cvfuLogMessage(kError, "%s() cvfuWriteFlashRegion( 0x71 ) failed with status=%u", caller, status);
         return status;
     }

@@ -64,34 +64,34 @@ void cvfuInitBreskaFlashUpdateSequence(uint32_t* flashUpdateSequence, uint32_t* 
 
 CVFU_STATUS cvfuGetUpdateErrorCode(uint32_t region, uint32_t deviceID) {
     switch (region) {
-        case 0x01:
+        case kRegionFcFirmware:
             return CVFU_FC_FIRMWARE_WRITE;
-        case 0x07:
+        case kRegionFcBoot:
             return cvfuIsOrvellDevice(static_cast<int>(deviceID)) ? CVFU_FC_BOOT_WRITE : CVFU_FCOE_BOOT_WRITE;
-        case 0x14:
-        case 0x16:
-        case 0x81:
+        case kRegionVpd0:
+        case kRegionVpd1:
+        case kRegionAdapterVpd:
             return CVFU_VPD_WRITE;
-        case 0x2E:
+        case kRegionNicBoot:
             return CVFU_NIC_BOOT_WRITE;
-        case 0x4F:
+        case kRegionIscsiBoot:
             return CVFU_ISCSI_BOOT_WRITE;
-        case 0x70:
+        case kRegionCrbInit:
             return CVFU_CRBINIT_WRITE;
-        case 0x72:
+        case kRegionBootLoader:
             return CVFU_BOOT_LOADER_WRITE;
-        case 0x73:
+        case kRegionPegTune:
             return CVFU_PEGTUNE_WRITE;
-        case 0x74:
-        case 0x97:
+        case kRegionOldNicFirmware:
+        case kRegionNicFirmware:
             return CVFU_FIRMWARE_WRITE;
-        case 0xA2:
+        case kRegionFcoeBoot:
             return CVFU_FCOE_BOOT_WRITE;
-        case 0xA3:
+        case kRegionMinidumpTemplate:
             return CVFU_MINIDUMP_WRITE;
-        case 0xA4:
+        case kRegionFcoeFirmware:
             return CVFU_FCOE_FIRMWARE_WRITE;
-        case 0xB1:
+        case kRegionResetSequence:
             return CVFU_RESET_SEQUENCE_WRITE;
         default:
             return CVFU_FAILED;
@@ -132,14 +132,16 @@ static CVFU_STATUS write_listed(void* port, u32 row, const char* text, std::init
 CVFU_STATUS cvfuEthernetUpdateR7VOptionRom(void* portID, uint32_t dufIndex, uint8_t* pBuffer, uint32_t Region,
                                            uint32_t RegionSize) {
     return write_listed(portID, dufIndex, "EthernetUpdateR7VOptionRom: Updating Region=%x Size=0x%x...",
-                        {0x2E, 0x7A, 0x7B}, CVFU_SUCCESS, pBuffer, Region, RegionSize);
+                        {kRegionNicBoot, kRegionFunction2Boot, kRegionFunction3Boot}, CVFU_SUCCESS, pBuffer,
+                        Region, RegionSize);
 }
 CVFU_STATUS cvfuFCUpdateR7VOptionRom(void* portID, uint32_t dufIndex, uint16_t chipVersion, uint8_t* pBuffer,
                                      uint32_t Region, uint32_t RegionSize) {
-    u32 firmware = chipVersion == 0x54 ? 0x74 : 0x97;
+    u32 firmware = chipVersion == 0x54 ? kRegionOldNicFirmware : kRegionNicFirmware;
     return write_listed(portID, dufIndex, "FCUpdateR7VOptionRom: Updating Region=%x Size=0x%x to HBA port...",
-                        {0x72, 0x70, firmware, 0x73, 0x07, 0x4F, 0x81}, CVFU_FAILED, pBuffer, Region,
-                        RegionSize);
+                        {kRegionBootLoader, kRegionCrbInit, firmware, kRegionPegTune, kRegionFcBoot,
+                         kRegionIscsiBoot, kRegionAdapterVpd},
+                        CVFU_FAILED, pBuffer, Region, RegionSize);
 }
 CVFU_STATUS cvfuFCUpdateOrvellOptionRom(void* portID, uint32_t dufIndex, uint16_t chipVersion,
                                         uint8_t* pBuffer, uint32_t Region, uint32_t RegionSize) {

@@ -132,7 +132,7 @@ CVFU_STATUS Port::firmware_version(u16 chip_revision, Version& version) const {
             CVFU_SUCCESS)
         return CVFU_SUCCESS;
     bool is_r7v = converged_function(host_.deviceID).family == Family::R7V;
-    u32 region = is_r7v ? r7v_firmware_region(chip_revision) : 0x97;
+    u32 region = is_r7v ? r7v_firmware_region(chip_revision) : kRegionNicFirmware;
     if (!region) return CVFU_NO_REGION;
     std::vector<u8> firmware;
     std::string name = base::format("0x%x", region);

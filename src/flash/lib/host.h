@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/flash_regions.h"
 #include "flash_update.h"
 
 namespace flash {

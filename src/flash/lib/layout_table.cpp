@@ -82,7 +82,7 @@ cvfuHbaIdentifiers adapter(u32 device, u32 subsystem_device, u32 subsystem_vendo
     cvfuHbaIdentifiers ids = {};
     ids.vendorId = static_cast<u16>(subsystem_vendor);
     ids.deviceId = static_cast<u16>(subsystem_device);
-    ids.region = 0xFF;
+    ids.region = kRegionWholeFlash;
     ids.deviceKXP = static_cast<u16>(device);
     ids.chipRev = static_cast<u16>(chip_revision);
     if (model) base::set_field(ids.acHBAModel, {model, strnlen(model, sizeof ids.acHBAModel)});
@@ -193,7 +193,9 @@ CVFU_STATUS check_chip_revision(base::Bytes file, u16 chip_revision) {
     if (!table) return CVFU_INVALID_LAYOUT;
 
     // The first R7V chips have a firmware of their own.
-    u16 firmware = chip_revision == 0 ? 0 : chip_revision == 0x54 ? 0x74 : 0x97;
+    u32 firmware = chip_revision == 0      ? kRegionNone
+                   : chip_revision == 0x54 ? kRegionOldNicFirmware
+                                           : kRegionNicFirmware;
     bool any_specific = false, any_for_chip = false, any_firmware = false;
     for (std::size_t i = 0; i < table->regions.size(); ++i) {
         const ILT_Region_t& region = table->regions[i];

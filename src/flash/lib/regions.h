@@ -6,6 +6,7 @@
 
 #include "base/bytes.h"
 #include "base/converged.h"
+#include "base/flash_regions.h"
 #include "flash_update.h"
 
 namespace flash {
@@ -33,7 +34,7 @@ enum Writing : u8 {
 };
 
 struct RegionRule {
-    u8 code;
+    FlashRegionCode code;
     u8 stage;            // told to the progress handler
     u8 writing;          // Writing bits
     Check check;         // none: the family's check does not know the region

@@ -125,14 +125,13 @@ Family family_of(const LayoutTable& table) {
 
 // Reads on behind a bad component; the last failure is the result.
 CVFU_STATUS component_versions(const LayoutTable& table, MultibootVersions& versions) {
-    constexpr u8 kMpiFirmware = 0x40;
     const FamilyRules& family = *rules_of(family_of(table));
     file_version(versions, NEW_VERSION(Multiboot), table.header.imageVersion);
     CVFU_STATUS status = CVFU_SUCCESS;
     for (const ILT_Region_t& region : table.regions) {
         if (family.family != Family::Kallor) {
             if (check_component(family, region, table.file, versions)) status = CVFU_INVALID_IMAGE;
-        } else if (region.regionType == kMpiFirmware) {
+        } else if (region.regionType == kRegionMpiFirmware) {
             file_version(versions, NEW_VERSION(MpiFw),
                          {region.regionVerMajor, region.regionVerMinor, region.regionVerUpdate});
             cvfuLogMessage(kDebug, "cvfuGetImageFWVersions() NewMpiFwVersion=[%u.%u.%u]",
@@ -195,15 +194,17 @@ class FlashVersions {
         }
         CVFU_STATUS status = nic_firmware();
         bool is_orvell = family_ == Family::Orvell;
-        if (!status && is_orvell) status = risc_firmware(0xA4, texts_.FCoEFirmwareVersion);
-        if (!status && is_orvell) status = risc_firmware(0x01, texts_.FCFirmwareVersion);
-        if (!status) status = boot_code(0x2E, "NIC BOOT", Protocol::Nic);
-        if (!status) status = boot_code(family_ == Family::R7V ? 0x07 : 0xA2, "FCOE BOOT", Protocol::Fcoe);
-        if (!status && is_orvell) status = boot_code(0x07, "FC BOOT", Protocol::Fc);
-        if (!status) status = boot_code(0x4F, "ISCSI BOOT", Protocol::Iscsi);
-        if (!status) status = section(0x73, "PEGTUNE", texts_.PegTune);
-        if (!status) status = section(0x70, "CRBINIT", texts_.CRBInit);
-        if (!status) status = section(0x72, "BOOTLOADER", texts_.BootLoader);
+        if (!status && is_orvell) status = risc_firmware(kRegionFcoeFirmware, texts_.FCoEFirmwareVersion);
+        if (!status && is_orvell) status = risc_firmware(kRegionFcFirmware, texts_.FCFirmwareVersion);
+        if (!status) status = boot_code(kRegionNicBoot, "NIC BOOT", Protocol::Nic);
+        if (!status)
+            status = boot_code(family_ == Family::R7V ? kRegionFcBoot : kRegionFcoeBoot, "FCOE BOOT",
+                               Protocol::Fcoe);
+        if (!status && is_orvell) status = boot_code(kRegionFcBoot, "FC BOOT", Protocol::Fc);
+        if (!status) status = boot_code(kRegionIscsiBoot, "ISCSI BOOT", Protocol::Iscsi);
+        if (!status) status = section(kRegionPegTune, "PEGTUNE", texts_.PegTune);
+        if (!status) status = section(kRegionCrbInit, "CRBINIT", texts_.CRBInit);
+        if (!status) status = section(kRegionBootLoader, "BOOTLOADER", texts_.BootLoader);
         return status;
     }
 
@@ -215,7 +216,7 @@ class FlashVersions {
 
     // In the VPD, as six digits.
     CVFU_STATUS package() {
-        if (CVFU_STATUS status = read(0x81, "VPD")) return status;
+        if (CVFU_STATUS status = read(kRegionAdapterVpd, "VPD")) return status;
         _cvfu_vpd_info vpd;
         if (CVFU_STATUS status =
                 cvfuGetVPDInfoFromBuf(content_.data(), static_cast<u32>(content_.size()), &vpd))
@@ -234,8 +235,8 @@ class FlashVersions {
     }
 
     CVFU_STATUS nic_firmware() {
-        CVFU_STATUS status = family_ == Family::R7V ? read(0x74, "FW") : int{CVFU_NO_REGION};
-        if (status == CVFU_NO_REGION) status = read(0x97, "FW");
+        CVFU_STATUS status = family_ == Family::R7V ? read(kRegionOldNicFirmware, "FW") : int{CVFU_NO_REGION};
+        if (status == CVFU_NO_REGION) status = read(kRegionNicFirmware, "FW");
         if (status) return status;
         bool has_version = content_.size() > 7;
         base::set_field(texts_.NICFirmwareVersion,

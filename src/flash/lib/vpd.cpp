@@ -121,7 +121,7 @@ CVFU_STATUS set_versions(base::MutableBytes image, u32 device, const MultibootVe
 
 CVFU_STATUS update_vpd(const Port& port, u32 device, u32 region, u32 size, const MultibootVersions& versions,
                        base::MutableBytes written) {
-    if (region != 0x81 && region != 0x14 && region != 0x16) {
+    if (region != kRegionAdapterVpd && region != kRegionVpd0 && region != kRegionVpd1) {
         cvfuLogMessage(kDebug, "UpdateR7VVpdRegion: Detected invalid region number, iRegionNo=0x%X", region);
         return CVFU_FLASH_DIFFERS;
     }
@@ -275,7 +275,7 @@ CVFU_STATUS cvfuUpdateR7VVpdRegion(void* portID, uint32_t dufIndex, uint32_t dev
 }
 CVFU_STATUS cvfuUpdateAndRestoreR7VVPD(void* portID, uint32_t dufIndex, uint32_t deviceID,
                                        const MultibootVersions* pVersions, int iVpdSize) {
-    return update_for_host(portID, dufIndex, deviceID, pVersions, 0x81, iVpdSize, nullptr);
+    return update_for_host(portID, dufIndex, deviceID, pVersions, kRegionAdapterVpd, iVpdSize, nullptr);
 }
 CVFU_STATUS cvfuUpdateAndRestoreOrvellVPD(void* portID, uint32_t dufIndex, uint32_t deviceID,
                                           const MultibootVersions* pVersions, int iRegionNo, int iVpdSize) {

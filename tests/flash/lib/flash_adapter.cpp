@@ -73,10 +73,9 @@ FlashAdapter::FlashAdapter(u16 id, u16 chip_revision)
     flash::register_host({id, read_region, write_region, get_layout, log_line, running_firmware});
 
     if (chip_revision) chip.revision = chip_revision;
-    constexpr u8 kWholeFlash = 0xFF;
     for (const sim::Region& region : sim::regions_of(chip)) {
         layout.push_back({region.code, region.size});
-        if (region.code == kWholeFlash) continue;
+        if (region.code == kRegionWholeFlash) continue;
         std::vector<u8>& content = regions[region.code];
         content.assign(region.size, 0xFF);
         for (const sim::Piece& piece : sim::new_region(chip, region))
