@@ -1,0 +1,34 @@
+#include "base/flash_layout.h"
+
+#include "base/checksum.h"
+
+namespace base {
+
+namespace {
+constexpr u64 kHeader = sizeof(FlashLayoutTableHeader), kEntry = sizeof(FlashLayoutTableEntry);
+}
+
+std::vector<FlashLayoutTableEntry> flash_layout_entries(Bytes table) {
+    if (!holds(table, 0, kHeader)) return {};
+    const u64 length =
+        std::min<u64>(load_record<FlashLayoutTableHeader>(table).fltLength, table.size() - kHeader);
+    std::vector<FlashLayoutTableEntry> entries;
+    for (u64 i = 0; i < length / kEntry; ++i)
+        entries.push_back(load_record<FlashLayoutTableEntry>(table, kHeader + i * kEntry));
+    return entries;
+}
+
+std::optional<FlashLayoutTableEntry> find_flash_region(Bytes table, u32 region_code) {
+    for (const FlashLayoutTableEntry& entry : flash_layout_entries(table))
+        if (entry.region_code == region_code) return entry;
+    return std::nullopt;
+}
+
+bool flash_layout_is_valid(Bytes table) {
+    if (!holds(table, 0, kHeader)) return false;
+    const u64 words = (kHeader + load_record<FlashLayoutTableHeader>(table).fltLength + kEntry) / 2;
+    const auto summed = part(table, 0, words * 2);
+    return summed && sum16(*summed) == 0;
+}
+
+}  // namespace base
