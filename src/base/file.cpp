@@ -1,11 +1,16 @@
 #include "base/file.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <array>
 #include <cerrno>
+#include <climits>
 #include <cstdlib>
+#include <set>
+#include <utility>
 
 #include "base/host.h"
 
@@ -22,6 +27,7 @@ class Descriptor {
     Descriptor& operator=(const Descriptor&) = delete;
     explicit operator bool() const { return number_ >= 0; }
     int get() const { return number_; }
+    int keep_open() { return std::exchange(number_, -1); }
     bool close() {  // a failed close is a failed write
         int result = ::close(number_);
         number_ = -1;
@@ -75,6 +81,20 @@ Descriptor create_beside(std::string& path, mode_t mode) {
         if (number >= 0 || errno != EEXIST) return Descriptor(number);
     }
 }
+
+std::string behind_links(const std::string& path) {
+    std::array<char, PATH_MAX> real;
+    return ::realpath(path.c_str(), real.data()) ? real.data() : path;
+}
+
+using FileId = std::pair<dev_t, ino_t>;
+FileId id_of(int descriptor) {
+    struct stat facts {};
+    ::fstat(descriptor, &facts);
+    return {facts.st_dev, facts.st_ino};
+}
+
+thread_local std::set<FileId> t_locked;
 }  // namespace
 
 std::optional<std::vector<u8>> read(const std::string& path, u64 most) {
@@ -91,12 +111,7 @@ bool replace(const std::string& path, Bytes data, u32 mode) {
         Descriptor file(::open(path.c_str(), O_WRONLY | O_CLOEXEC));
         return file && write_all(file.get(), data) && file.close();
     }
-    std::string target = path;
-    if (char* real =
-            exists ? ::realpath(path.c_str(), nullptr) : nullptr) {  // a link stays, its file is replaced
-        target = real;
-        std::free(real);
-    }
+    const std::string target = behind_links(path);  // a link stays, its file is replaced
     std::string beside = target;
     Descriptor file = create_beside(beside, exists ? 0600 : mode);
     if (!file) return false;
@@ -134,6 +149,33 @@ bool is_ours(const std::string& path, bool secret) {
     if (::lstat(path.c_str(), &name) != 0 || ::stat(path.c_str(), &facts) != 0) return false;
     auto trusted = [](uid_t owner) { return owner == 0 || owner == geteuid(); };
     return trusted(name.st_uid) && trusted(facts.st_uid) && (facts.st_mode & (secret ? 077u : 022u)) == 0;
+}
+
+// Only who may change the file can open the lock's, and so nobody else can hold everybody up.
+Lock::Lock(const std::string& path) : name_(behind_links(path) + ".lock") {
+    while (!held_) {
+        Descriptor file(::open(name_.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
+        if (!file) return;
+        const FileId id = id_of(file.get());
+        held_ = t_locked.contains(id);
+        if (held_) return;
+        while (::flock(file.get(), LOCK_EX) != 0)
+            if (errno != EINTR) return;
+        // The holder before us has removed his file: then the turn is his who locks the next one.
+        struct stat named {};
+        if (::lstat(name_.c_str(), &named) != 0 || FileId(named.st_dev, named.st_ino) != id) continue;
+        t_locked.insert(id);
+        descriptor_ = file.keep_open();
+        held_ = true;
+    }
+}
+
+Lock::~Lock() {
+    if (descriptor_ < 0) return;
+    t_locked.erase(id_of(descriptor_));
+    ::unlink(name_.c_str());
+    ::flock(descriptor_, LOCK_UN);  // closing is not enough while a forked child has the descriptor
+    ::close(descriptor_);
 }
 
 }  // namespace base::file

@@ -27,4 +27,20 @@ bool write_private(const std::string& path, Bytes data);
 // Root or the running user owns the file, and nobody else can write it (with `secret`: nor read it).
 bool is_ours(const std::string& path, bool secret = false);
 
+// Holds other processes and threads off while a file is read, changed and replaced, so that no change is
+// lost. Waits for its turn; a thread may lock a file that it has locked already. Readers need none.
+class [[nodiscard]] Lock {
+  public:
+    explicit Lock(const std::string& path);  // the file need not exist
+    ~Lock();
+    Lock(const Lock&) = delete;
+    Lock& operator=(const Lock&) = delete;
+    explicit operator bool() const { return held_; }  // false when its folder cannot be written
+
+  private:
+    std::string name_;     // of the lock's own file, beside the other: a replaced file is another one
+    int descriptor_ = -1;  // -1 also when an outer lock of this thread has it
+    bool held_ = false;
+};
+
 }  // namespace base::file

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 
+#include "tests/support/child.h"
 #include "tests/support/folder.h"
 
 namespace {
@@ -65,6 +66,22 @@ TEST_F(Files, AreOursOnlyWithTheLinkThatLeadsThere) {
     ASSERT_EQ(::lchown(link.c_str(), 12345, 12345), 0);
     EXPECT_FALSE(base::file::is_ours(link));
     EXPECT_TRUE(base::file::is_ours(path));
+}
+
+TEST_F(Files, ChangesOfTwoProcessesUnderTheLockAreAllKept) {
+    auto append_letters = [&](Child&) {
+        for (int i = 0; i < 40; ++i) {
+            base::file::Lock lock(path), again(folder / "./kept");
+            std::string text = base::file::read_text(path).value_or("") + "x";
+            if (!lock || !again || !base::file::replace(path, base::bytes_of(text))) return 1;
+        }
+        return 0;
+    };
+    Child one(append_letters), other(append_letters);
+    EXPECT_EQ(one.result() + other.result(), 0);
+    EXPECT_EQ(fs::file_size(path), 80u);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1);
+    EXPECT_FALSE(base::file::Lock(folder / "no/such/folder"));
 }
 
 }  // namespace

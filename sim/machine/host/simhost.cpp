@@ -7,6 +7,7 @@
 #include "base/bytes.h"
 #include "sim/machine/host/clock.h"
 #include "sim/machine/host/files.h"
+#include "sim/machine/host/ipc.h"
 #include "sim/machine/host/nodes.h"
 #include "sim/machine/host/programs.h"
 
@@ -71,6 +72,7 @@ constexpr SimHost kDoors = {
     .now_us = [](int monotonic) { return sim::now_us(monotonic != 0); },
     .real_us = sim::real_length_us,
     .waited = sim::have_waited,
+    .ipc = &sim::kIpc,
 };
 }  // namespace
 

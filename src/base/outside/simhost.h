@@ -7,6 +7,19 @@
 
 extern "C" {
 
+// Semaphores and shared segments, as base/host_ipc.h tells them.
+struct SimIpc {
+    int (*get_semaphores)(u32 key, int count, int flags);
+    int (*change_semaphore)(int id, int number, int by);
+    int (*set_semaphore)(int id, int number, int value);
+    int (*semaphore_value)(int id, int number);
+    int (*remove_semaphores)(int id);
+    int (*get_segment)(u32 key, std::size_t size, int flags);
+    void* (*attach_segment)(int id);
+    int (*detach_segment)(void* address);
+    int (*remove_segment)(int id);
+};
+
 struct SimHost {
     u32 version;  // 1
     // The next five answer 1 when the call was theirs (result, or -1 with errno), 0 to leave it to the
@@ -23,6 +36,7 @@ struct SimHost {
     u64 (*now_us)(int monotonic);
     u64 (*real_us)(u64 us);                // how long a wait of this length really takes
     void (*waited)(u64 since_us, u64 us);  // the full time has passed since now_us(1) was since_us
+    const struct SimIpc* ipc;              // null: the system's
 };
 
 extern const struct SimHost* simhost(void) __attribute__((weak, visibility("default")));

@@ -1,10 +1,10 @@
 // The host's side of the library: its callbacks, the log, and an adapter's flash as the callbacks show it.
 #pragma once
-#include <new>
 #include <vector>
 
 #include "base/bytes.h"
 #include "base/flash_regions.h"
+#include "base/guard.h"
 #include "flash_update.h"
 
 namespace flash {
@@ -69,22 +69,12 @@ inline base::Bytes given(const void* start, i64 length) {
 // No exception leaves an exported function: what reaches outside the data gives the function's own answer for
 // malformed data.
 template <typename Result, typename Work>
-Result answer(Result malformed, Work work) noexcept {
-    try {
-        return work();
-    } catch (...) {
-        return malformed;
-    }
+Result answer(Result malformed, Work work) {
+    return base::guarded<Work, Result>(malformed, work);
 }
 template <typename Work>
-CVFU_STATUS status(CVFU_STATUS malformed, Work work) noexcept {
-    try {
-        return work();
-    } catch (const std::bad_alloc&) {
-        return CVFU_NO_MEMORY;
-    } catch (...) {
-        return malformed;
-    }
+CVFU_STATUS status(CVFU_STATUS malformed, Work work) {
+    return base::guarded<Work, CVFU_STATUS>(CVFU_NO_MEMORY, malformed, work);
 }
 
 }  // namespace flash

@@ -1,0 +1,49 @@
+#include "base/host_ipc.h"
+
+#include <sys/sem.h>
+#include <sys/shm.h>
+
+#include "base/outside/simhost.h"
+
+namespace base::host {
+
+namespace {
+void* const kNotAttached = reinterpret_cast<void*>(-1);
+
+constexpr SimIpc kSystem = {
+    .get_semaphores = [](u32 key, int count,
+                         int flags) { return ::semget(static_cast<key_t>(key), count, flags); },
+    .change_semaphore =
+        [](int id, int number, int by) {
+            sembuf change{static_cast<u16>(number), static_cast<short>(by), SEM_UNDO | IPC_NOWAIT};
+            return ::semop(id, &change, 1);
+        },
+    .set_semaphore = [](int id, int number, int value) { return ::semctl(id, number, SETVAL, long{value}); },
+    .semaphore_value = [](int id, int number) { return ::semctl(id, number, GETVAL); },
+    .remove_semaphores = [](int id) { return ::semctl(id, 0, IPC_RMID); },
+    .get_segment = [](u32 key, std::size_t size,
+                      int flags) { return ::shmget(static_cast<key_t>(key), size, flags); },
+    .attach_segment =
+        [](int id) {
+            void* address = ::shmat(id, nullptr, 0);
+            return address == kNotAttached ? nullptr : address;
+        },
+    .detach_segment = [](void* address) { return ::shmdt(address); },
+    .remove_segment = [](int id) { return ::shmctl(id, IPC_RMID, nullptr); },
+};
+
+const SimIpc& ipc() { return simhost && simhost()->ipc ? *simhost()->ipc : kSystem; }
+}  // namespace
+
+int get_semaphores(u32 key, int count, int flags) { return ipc().get_semaphores(key, count, flags); }
+int change_semaphore(int id, int number, int by) { return ipc().change_semaphore(id, number, by); }
+int set_semaphore(int id, int number, int value) { return ipc().set_semaphore(id, number, value); }
+int semaphore_value(int id, int number) { return ipc().semaphore_value(id, number); }
+int remove_semaphores(int id) { return ipc().remove_semaphores(id); }
+
+int get_segment(u32 key, std::size_t size, int flags) { return ipc().get_segment(key, size, flags); }
+void* attach_segment(int id) { return ipc().attach_segment(id); }
+int detach_segment(void* address) { return ipc().detach_segment(address); }
+int remove_segment(int id) { return ipc().remove_segment(id); }
+
+}  // namespace base::host

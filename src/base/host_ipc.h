@@ -1,0 +1,22 @@
+// System V semaphores and shared segments. A simulated machine keeps its own, so that machines do not meet
+// and nothing stays on the real host. Flags, results and errno as of the system calls.
+#pragma once
+#include <sys/ipc.h>
+
+#include "base/types.h"
+
+namespace base::host {
+
+int get_semaphores(u32 key, int count, int flags);  // the set's id, which may be 0
+// Never waits (EAGAIN), and is undone when the process ends.
+int change_semaphore(int id, int number, int by);
+int set_semaphore(int id, int number, int value);
+int semaphore_value(int id, int number);
+int remove_semaphores(int id);
+
+int get_segment(u32 key, std::size_t size, int flags);  // the segment's id, which may be 0
+void* attach_segment(int id);                           // null when it fails
+int detach_segment(void* address);
+int remove_segment(int id);  // whoever has attached it keeps it
+
+}  // namespace base::host

@@ -1,0 +1,128 @@
+// The access lock and shared segments, on the simulated machine and on this host's kernel: both answer alike.
+#include <gtest/gtest.h>
+#include <sys/sem.h>
+
+#include <thread>
+
+#include "base/access_lock.h"
+#include "base/host.h"
+#include "base/host_ipc.h"
+#include "tests/support/child.h"
+#include "tests/support/machine.h"
+
+namespace {
+
+using base::AccessLock;
+using Release = AccessLock::Release;
+namespace host = base::host;
+
+constexpr u32 kLong = 180'000;
+
+struct Ipc : testing::Test {
+    Ipc() { EXPECT_TRUE(lock.open(key)); }
+    ~Ipc() override { lock.remove(); }
+    std::pair<int, int> values() {
+        return {host::semaphore_value(*lock.id(), 0), host::semaphore_value(*lock.id(), 1)};
+    }
+
+#if SIMULATED
+    Machine machine;
+#endif
+    const u32 key = 0x7E000000 + static_cast<u32>(getpid());  // the kernel's keys are everybody's
+    AccessLock lock{0600, 99};
+};
+
+TEST_F(Ipc, TheHolderNestsAndOnlyHisLastReleaseFrees) {
+    ASSERT_TRUE(lock.take(kLong));
+    ASSERT_TRUE(lock.take(0));
+    EXPECT_EQ(values(), std::pair(0, 97));
+    std::thread([&] { EXPECT_EQ(lock.release(), Release::NotHolder); }).join();
+    EXPECT_EQ(lock.release(), Release::Done);
+    EXPECT_EQ(values(), std::pair(0, 98));
+    EXPECT_EQ(lock.release(), Release::Done);
+    EXPECT_EQ(lock.release(), Release::NotHolder);
+    EXPECT_EQ(values(), std::pair(1, 99));
+}
+
+TEST_F(Ipc, AnotherProcessFindsTheLockHeldAndGivesUpAfterItsTries) {
+    AccessLock::Held held(lock, kLong);
+    Child other([&](Child&) {
+        AccessLock same(0600, 99);
+        const u64 since = host::now_us();
+        return same.open(key) && same.id() == lock.id() && !same.take(10) && !lock.take(10) &&
+               host::now_us() - since >= 200'000;
+    });
+    EXPECT_EQ(other.result(), 1);
+    EXPECT_EQ(values(), std::pair(0, 98));
+}
+
+TEST_F(Ipc, AKilledHolderLeavesTheLockFree) {
+    Child holder([&](Child& self) {
+        if (lock.take(kLong) && lock.take(kLong)) self.ready();
+        return Child::stay();
+    });
+    ASSERT_TRUE(holder.wait_until_ready());
+    EXPECT_EQ(values(), std::pair(0, 97));
+    holder.kill();
+    EXPECT_EQ(values(), std::pair(1, 99));
+    EXPECT_TRUE(AccessLock::Held(lock, 10));
+}
+
+TEST_F(Ipc, ThreadsTakeTurns) {
+    int count = 0;
+    auto work = [&] {
+        for (int i = 0; i < 200; ++i)
+            if (AccessLock::Held outer(lock, kLong); outer && AccessLock::Held(lock, kLong)) ++count;
+    };
+    std::thread other(work);
+    work();
+    other.join();
+    EXPECT_EQ(count, 400);
+}
+
+TEST_F(Ipc, WithoutASetNobodyWaits) {
+    const u64 since = host::now_us();
+    EXPECT_FALSE(AccessLock(0600, 99).take(kLong));
+    EXPECT_TRUE(lock.remove());
+    EXPECT_FALSE(lock.take(kLong));
+    EXPECT_LT(host::now_us() - since, 60'000'000u);
+}
+
+TEST_F(Ipc, ASegmentIsSharedByKeyAndOutlivesItsRemovalWhileAttached) {
+    const int id = host::get_segment(key, 100, IPC_CREAT | IPC_EXCL | 0600);
+    auto* bytes = static_cast<u8*>(host::attach_segment(id));
+    ASSERT_NE(bytes, nullptr);
+    EXPECT_EQ(host::get_segment(key, 100, IPC_CREAT | IPC_EXCL), -1);
+    EXPECT_EQ(errno, EEXIST);
+    Child([&](Child&) {
+        return static_cast<u8*>(host::attach_segment(host::get_segment(key, 100, 0)))[99] = 7;
+    }).result();
+    EXPECT_EQ(host::remove_segment(id), 0);
+    EXPECT_EQ(host::get_segment(key, 100, 0), -1);
+    EXPECT_EQ(bytes[99], 7);
+    EXPECT_EQ(host::detach_segment(bytes), 0);
+}
+
+#if SIMULATED
+TEST_F(Ipc, EachMachineHasItsOwnAndTheHostHasNone) {
+    EXPECT_EQ(lock.id(), 0);
+    EXPECT_EQ(semget(static_cast<key_t>(key), 1, 0), -1);
+    Child holder([&](Child& self) {
+        if (lock.take(kLong)) self.ready();
+        return Child::stay();
+    });
+    ASSERT_TRUE(holder.wait_until_ready());
+    Machine next;
+    EXPECT_TRUE(AccessLock::Held(lock, 10));
+}
+
+TEST_F(Ipc, AFailureHalfWayLeavesNothingTaken) {
+    machine.fault("semctl", "", EIO, 1, 2);
+    EXPECT_FALSE(lock.take(kLong));
+    EXPECT_FALSE(AccessLock(0600, 99).open(key + 1));
+    EXPECT_EQ(values(), std::pair(1, 99));
+    EXPECT_EQ(host::get_semaphores(key + 1, 1, 0), -1);
+}
+#endif
+
+}  // namespace
