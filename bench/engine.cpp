@@ -11,7 +11,8 @@
 #include <filesystem>
 
 #include "bench/fc_library.h"
-#include "hbacli.h"
+#include "hbacli/alarms.h"
+#include "hbacli/commands.h"
 
 namespace {
 

@@ -1,7 +1,8 @@
 // The host program of the management engine: runs the command that its arguments give.
 #include <filesystem>
 
-#include "hbacli.h"
+#include "hbacli/alarms.h"
+#include "hbacli/commands.h"
 
 namespace fs = std::filesystem;
 

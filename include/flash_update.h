@@ -1,5 +1,6 @@
 /* The flash-update library: multiboot image files of converged adapters, checked against an adapter, written
- * to its flash region by region, and read back. libhbacli and libiscsimgr export it.
+ * to its flash region by region, and read back. libhbacli and libiscsimgr export it, but for
+ * a few names. (EXPORTS_OF_... is defined only while a library's list of exports is made.)
  *
  * The library touches no device. A host program or library adds one row for each PCI device id that it serves
  * to gDeviceUpdateFunctions, then calls the functions below with a port handle of its own, which comes back
@@ -412,11 +413,13 @@ CVFU_STATUS cvfuValidateFirmwareImage(uint32_t deviceID, uint32_t ssDeviceID, ui
                                       uint32_t chipVersion, int imageBufSize, const uint8_t* imageBuf);
 CVFU_STATUS cvfuValidateChipRevision(int deviceID, int chipRevision);
 
+#ifndef EXPORTS_OF_HBACLI
 /* Compares the adapter's flash with what an update from the file writes. Not in libhbacli. */
 CVFU_STATUS cvfuPostValidateFirmwareImage(void* portID, uint32_t deviceID, uint32_t ssDeviceID,
                                           uint32_t ssVendorID, uint32_t chipVersion,
                                           const char* acAdapterModel, int imageBufSize,
                                           const uint8_t* imageBuf);
+#endif
 
 /* ---- Information ---- */
 
@@ -683,12 +686,14 @@ CVFU_STATUS cvfuFCUpdateR7VOptionRom(void* portID, uint32_t dufIndex, uint16_t c
                                      uint32_t Region, uint32_t RegionSize);
 CVFU_STATUS cvfuFCUpdateOrvellOptionRom(void* portID, uint32_t dufIndex, uint16_t chipVersion,
                                         uint8_t* pBuffer, uint32_t Region, uint32_t RegionSize);
+#ifndef EXPORTS_OF_HBACLI
 /* Not in libhbacli, like the read-back that it does. */
 CVFU_STATUS cvfuPostValidateFlash(void* portID, uint32_t dufIndex, uint32_t deviceID, uint32_t ssDeviceID,
                                   uint32_t ssVendorID, uint16_t chipVersion, const char* acAdapterModel,
                                   uint32_t imageBufSize, const uint8_t* imageBuf);
 CVFU_STATUS cvfuCompareILTWithFLT(uint32_t deviceID, uint16_t chipVersion, uint32_t imageBufSize,
                                   const uint8_t* imageBuf, const CVFU_FLASH_LAYOUT_TABLE* pFLT);
+#endif
 
 /* Vital product data. */
 int cvfuIsBlankVpd(const uint8_t* pVpdBuffer, int iVpdSize);
@@ -730,11 +735,13 @@ uint16_t cvfu_cvpci_chg_endian(const uint8_t* tbuf, int size);
 
 /* Versions of a chain of boot images. `type`: 0 NIC, 1 FCoE, 2 iSCSI, 4 FC; in libhbacli a PCI device id. */
 int cvfuGetImageBootVersions(const uint8_t* buf, MultibootVersions* versions, uint16_t type);
+#ifndef EXPORTS_OF_ISCSIMGR
 /* libhbacli only. */
 int cvfuGetR7VImageBootVersions(const uint8_t* buf, MultibootVersions* versions, uint16_t type);
 int cvfuGetOrvellImageBootVersions(const uint8_t* buf, MultibootVersions* versions, uint16_t type);
 int cvfuValidateR7VNICPartition(const uint8_t* buffer, const ILT_Region_t* region, uint16_t deviceID,
                                 MultibootVersions* pVersions);
+#endif
 
 /* Carries the BIOS settings and the subsystem id of the adapter's boot code over to a new one. */
 int cvfuPreserveKXPDefaults(const uint8_t* biosOriBuf, uint8_t* pBuffer, uint32_t iMaxSize);

@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "core/runtime/alarm.h"
-#include "hbacli.h"
+#include "hbacli/alarms.h"
 
 namespace {
 std::mutex guard;

@@ -8,9 +8,9 @@
 
 #include "base/text.h"
 #include "cli/dispatch.h"
-#include "core/exported/exported.h"
 #include "core/runtime/gates.h"
-#include "hbacli.h"
+#include "hbacli/commands.h"
+#include "hbacli/runtime.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 

@@ -6,11 +6,12 @@
 
 #include "base/file.h"
 #include "base/text.h"
-#include "core/exported/exported.h"
 #include "core/model/model.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/paths.h"
+#include "hbacli/ports.h"
+#include "hbacli/preferences.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 

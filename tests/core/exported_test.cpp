@@ -1,5 +1,8 @@
 // The small services for host programs, where a wrong line would show.
-#include "core/exported/exported.h"
+#include "base/types.h"
+#include "hbacli/files.h"
+#include "hbacli/numbers.h"
+#include "hbacli/text.h"
 
 #include <gtest/gtest.h>
 

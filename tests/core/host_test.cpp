@@ -6,11 +6,12 @@
 #include "base/file.h"
 #include "base/host.h"
 #include "core/driver/failover.h"
-#include "core/exported/exported.h"
 #include "core/model/database.h"
 #include "core/model/host_info.h"
 #include "core/runtime/os.h"
 #include "fc/info/firmware_dump.h"
+#include "hbacli/host.h"
+#include "hbacli/preferences.h"
 #include "tests/support/machine.h"
 
 TEST(Host, ItsTypeNamesDistributionAndMachine) {

@@ -5,10 +5,10 @@
 #include <filesystem>
 
 #include "base/file.h"
-#include "core/exported/exported.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
+#include "hbacli/log.h"
 #include "tests/support/folder.h"
 
 namespace {

@@ -5,12 +5,12 @@
 #include <fstream>
 
 #include "core/board/board.h"
-#include "core/exported/exported.h"
 #include "core/model/board_ports.h"
 #include "core/model/model.h"
 #include "core/runtime/command.h"
 #include "core/runtime/os.h"
 #include "fc/fabric/virtual_port_marks.h"
+#include "hbacli/ports.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 

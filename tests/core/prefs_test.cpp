@@ -8,11 +8,12 @@
 #include <filesystem>
 
 #include "base/file.h"
-#include "core/exported/exported.h"
 #include "core/runtime/gates.h"
 #include "core/runtime/secrets.h"
 #include "core/runtime/trace_file.h"
-#include "hbacli.h"
+#include "hbacli/commands.h"
+#include "hbacli/preferences.h"
+#include "hbacli/runtime.h"
 #include "tests/support/folder.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "base/file.h"
 #include "core/runtime/paths.h"
 #include "core/runtime/secrets.h"
-#include "hbacli.h"
+#include "hbacli/commands.h"
 #include "tests/support/folder.h"
 
 TEST(SupportedBoards, AreReadAsTheFormatDefinesThem) {

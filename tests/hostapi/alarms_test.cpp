@@ -3,7 +3,7 @@
 #include <string>
 
 #include "core/runtime/alarm.h"
-#include "hbacli.h"
+#include "hbacli/alarms.h"
 
 namespace {
 std::string heard;

@@ -7,7 +7,7 @@
 #include "core/board/board_table.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
-#include "hbacli.h"
+#include "hbacli/commands.h"
 
 Installation::Installation(const std::string& parent) : directory(parent + "/installation") {
     std::filesystem::create_directory(directory);

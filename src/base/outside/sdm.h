@@ -4,6 +4,7 @@
 // the first-generation converged adapters, where the handle decides as well.
 #pragma once
 #include "base/types.h"
+#include "hbacli/address.h"
 
 // Status words.
 enum SdmStatus : u32 {
@@ -128,20 +129,6 @@ struct DEVICEINFO {  // followed by further entries
     DEVICEINFOENTRY EntryList[1];
 };
 static_assert(offsetof(DEVICEINFO, EntryList) == 8);
-
-struct DESTINATIONADDRESS {
-    u16 AddressType;  // 1 node name, 2 port name, 3 port id, 4 bus and target
-    union {
-        u8 NodeWWN[8];
-        u8 PortWWN[8];
-        u8 PortID[3];
-        struct {
-            u16 BusNumber, TargetID;
-        } ScsiTarget;
-    } AddressUsing;
-    u16 LunNumber;
-};
-static_assert(sizeof(DESTINATIONADDRESS) == 12 && offsetof(DESTINATIONADDRESS, LunNumber) == 10);
 
 struct SDM_OPT_ROM_LAYOUT {  // followed by further rows
     u32 Size, NoOfRegions;   // in: rows that fit; out: true count

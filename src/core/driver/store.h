@@ -7,6 +7,7 @@
 #include <string>
 
 #include "core/board/failover_tables.h"
+#include "hbacli/failover.h"
 
 // One adapter's tables; either may be left out. The newer store leaves the tables of an adapter that it does
 // not hold as they are, the older one empties them.
@@ -24,13 +25,3 @@ u32 cvapi_set_data_to_old_persist_store(int instance, const FOHBADATA* adapter, 
 // Makes a text the driver's option text, in file and module; when one cannot take it, both keep the old one.
 // The file before it remains as /etc/DRIVER.conf.bak.
 u32 cvfoapi_set_data(const std::string& driver, const std::string& text);
-
-#pragma GCC visibility push(default)
-extern "C" {
-// Over the stores of all drivers. A delete of something that is not stored answers 0x20000064.
-u32 ISDFoGetPersistentDeviceEntryList(FOPERSISTENTDEVICEENTRYLIST* list);
-u32 ISDFoGetPersistentTargetEntryList(FOPERSISTENTTARGETENTRYLIST* list);
-u32 ISDFoDeletePersistentDeviceEntry(const u8* port_name);
-u32 ISDFoDeletePersistentTargetEntry(const u8* node_name);
-}
-#pragma GCC visibility pop

@@ -4,11 +4,12 @@
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/driver/failover.h"
-#include "core/exported/exported.h"
 #include "core/model/board_ports.h"
 #include "core/model/port_state.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
+#include "hbacli/host.h"
+#include "hbacli/ports.h"
 
 int GetHostInfo(char* name, char* type, char* version, int size) {
     const HostIdentity& host = OSSGetHostIdentity();

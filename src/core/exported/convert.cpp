@@ -8,10 +8,10 @@
 #include "base/names.h"
 #include "base/text.h"
 #include "core/board/device.h"
-#include "core/exported/exported.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
+#include "hbacli/numbers.h"
 
 namespace {
 using base::hex_digit, base::is_space;

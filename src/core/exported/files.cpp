@@ -6,9 +6,9 @@
 #include "base/file.h"
 #include "base/host.h"
 #include "base/text.h"
-#include "core/exported/exported.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
+#include "hbacli/files.h"
 
 int getFileSize(const char* path, u32* size) {
     std::FILE* file = std::fopen(path, "rbe");

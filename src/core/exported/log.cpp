@@ -8,9 +8,9 @@
 
 #include "base/host.h"
 #include "base/text.h"
-#include "core/exported/exported.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
+#include "hbacli/log.h"
 
 u32 gTraceLevel = 8;
 

@@ -6,10 +6,10 @@
 #include "base/file.h"
 #include "base/text.h"
 #include "core/board/device.h"
-#include "core/exported/exported.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "core/runtime/prefs.h"
+#include "hbacli/preferences.h"
 
 namespace {
 std::optional<std::string> content(std::FILE* file) {

@@ -4,9 +4,10 @@
 #include <cstring>
 
 #include "base/text.h"
-#include "core/exported/exported.h"
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
+#include "hbacli/log.h"
+#include "hbacli/text.h"
 
 void* CoreMalloc(std::size_t size) {
     if (size != 0) return std::malloc(size);

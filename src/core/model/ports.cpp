@@ -126,6 +126,12 @@ DeviceList& GetMyDeviceList() { return g_MyDeviceList; }
 
 SDMDevice* FindDeviceInDeviceListByDeviceNumber(u32 instance) { return first_port(by_instance, instance); }
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name) { return first_port(by_name, name); }
+SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const u8* port_name8) {
+    if (!port_name8) return nullptr;
+    u8 name[8];
+    std::copy_n(port_name8, sizeof name, name);
+    return first_port(by_name, base::Wwn(name));
+}
 
 SDMDevice* FindSDMDeviceInSDMDeviceList(u32 instance) {
     // The scan found them in this order.

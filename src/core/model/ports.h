@@ -3,12 +3,13 @@
 #pragma once
 #include "core/board/device.h"
 #include "core/model/adapters.h"
+#include "hbacli/ports.h"
 
 // Copies of the core records. Their addresses stay until the next build.
 DeviceList& GetMyDeviceList();
 
-// While a bridge engine command runs, only the engines' own entries are found.
-SDMDevice* FindDeviceInDeviceListByDeviceNumber(u32 instance);
+// While a bridge engine command runs, this and the look-ups of hbacli/ports.h find only the engines' own
+// entries.
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name);
 SDMDevice* FindSDMDeviceInSDMDeviceList(u32 instance);  // the core record
 

@@ -4,6 +4,7 @@
 
 #include "base/names.h"
 #include "base/outside/sdm.h"
+#include "hbacli/scsi.h"
 
 namespace scsi {
 
@@ -39,12 +40,3 @@ Answer read_capacity(const Lun& lun, std::array<u8, 16>& data);
 Answer read_capacity_large(const Lun& lun, std::array<u8, 32>& data);
 
 }  // namespace scsi
-
-#pragma GCC visibility push(default)
-extern "C" {
-// READ CAPACITY(16), which the library lacks.
-u32 SDSendScsiReadCapacityLargeCmdFC(u32 handle, DESTINATIONADDRESS* target, void* data, u32 length,
-                                     void* sense, u32 sense_length);
-const char* GetSCSIPeripheralType(u8 inquiry_byte_0);
-}
-#pragma GCC visibility pop

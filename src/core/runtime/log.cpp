@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "base/text.h"
+#include "hbacli/log.h"
 #include "hbacli/runtime.h"
 
 int g_bOperateInQuietMode = 0;

@@ -16,15 +16,14 @@ int CoreLogMessage(int level, const char* pattern, ...) __attribute__((format(pr
 #define NAME_BYTES(name) \
     (name)[0], (name)[1], (name)[2], (name)[3], (name)[4], (name)[5], (name)[6], (name)[7]
 
-// Switches: developers' lines, and the silence of the core log.
-extern "C" __attribute__((visibility("default"))) int SetCoreEnableDebugMessage(int value);  // the value
+// Switches: developers' lines (set through hbacli/log.h), and the silence of the core log.
 int GetCoreEnableDebugMessage();
 extern int g_bOperateInQuietMode;
 
 const char* VTCXTranslateMessageTypeToString(int level);  // on the console
 
 // The API log and its previous generation; without a name nothing is written. More in
-// core/exported/exported.h.
+// hbacli/log.h.
 extern std::string messagesfile, oldmessagesfile;
 
 int OSSLogMessage(int level, const std::string& text);   // a line of the core log

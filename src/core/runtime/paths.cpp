@@ -11,7 +11,7 @@
 #include "core/runtime/gates.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
-#include "hbacli.h"
+#include "hbacli/commands.h"
 #include "hbacli/runtime.h"
 
 std::string g_FlashVersionCfgFileName;
