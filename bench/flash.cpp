@@ -62,7 +62,7 @@ void measure(const char* name, u16 device) {
     for (int round = 0; round < 50; ++round) {
         double start = processor_seconds();
         std::optional<flash::Plan> plan;
-        if (flash::make_plan(family, adapter, file, layout, "bench", plan)) std::abort();
+        if (flash::make_plan(family, adapter, file, layout, {"bench", false, false}, plan)) std::abort();
         best = std::min(best, processor_seconds() - start);
     }
 

@@ -1,6 +1,7 @@
 #include "base/rom.h"
 
 #include "base/checksum.h"
+#include "base/text.h"
 
 namespace base {
 
@@ -15,20 +16,34 @@ std::optional<std::size_t> settings_place(Bytes rom) {
 }
 
 bool has_vendor_id(Bytes rom) { return holds(rom, kVendorId, 2) && text_at(rom, kVendorMark, 4) == "SVID"; }
-}  // namespace
 
-std::optional<RomImage> rom_image(Bytes chain, std::size_t offset) {
+std::optional<RomImage> any_image(Bytes chain, std::size_t offset) {
     constexpr u8 kLast = 0x80;
     if (!holds(chain, offset, 26) || load_le16(chain, offset) != 0xAA55) return std::nullopt;
     auto data = part(chain, offset + load_le16(chain, offset + 24), 32);
     if (!data || find(*data, "PCIR") != 0) return std::nullopt;
     u16 device = load_le16(*data, 6);
-    bool is_driver = device < 1 || device > 3;  // the others hold product data and firmware
     u8 code = (*data)[20];
     auto bytes = part(chain, offset, load_le16(*data, 16) * kBlock);
-    if (!is_driver || code > kRomEfi || !bytes || bytes->empty()) return std::nullopt;
+    if (!bytes || bytes->empty()) return std::nullopt;
     return RomImage{offset, *bytes,      *data,       device,
                     code,   (*data)[19], (*data)[18], ((*data)[21] & kLast) != 0};
+}
+
+void take_over(Bytes current, MutableBytes bios) {
+    auto settings = settings_place(current), own = settings_place(bios);
+    bool other_vendor = has_vendor_id(current) && has_vendor_id(bios) &&
+                        load_le16(current, kVendorId) != load_le16(bios, kVendorId);
+    if (other_vendor) store_le16(bios, kVendorId, load_le16(current, kVendorId));
+    if (settings && own) store_bytes(bios, *own, current.subspan(*settings, kBlock));
+    // The byte before the last takes no part.
+    if (other_vendor || (settings && own)) bios.back() = static_cast<u8>(-sum8(bios.first(bios.size() - 2)));
+}
+}  // namespace
+
+std::optional<RomImage> rom_image(Bytes chain, std::size_t offset) {
+    auto image = any_image(chain, offset);
+    return image && image->is_driver() ? image : std::nullopt;
 }
 
 std::optional<RomImage> RomWalk::next() {
@@ -40,23 +55,25 @@ std::optional<RomImage> RomWalk::next() {
     return image;
 }
 
-bool keep_bios_defaults(Bytes current, MutableBytes fresh) {
-    auto settings = settings_place(current);
-    RomWalk walk(fresh);
-    while (auto place = walk.next()) {
-        if (place->code != kRomBios) continue;
-        auto image = part(fresh, place->offset, place->bytes[2] * kBlock);
-        if (!image || image->empty()) return false;
-        auto own = settings_place(*image);
-        bool other_vendor = has_vendor_id(current) && has_vendor_id(*image) &&
-                            load_le16(current, kVendorId) != load_le16(*image, kVendorId);
-        if (other_vendor) store_le16(*image, kVendorId, load_le16(current, kVendorId));
-        if (settings && own) store_bytes(*image, *own, current.subspan(*settings, kBlock));
-        // The byte before the last takes no part.
-        if (other_vendor || (settings && own))
-            image->back() = static_cast<u8>(-sum8(image->first(image->size() - 2)));
+bool keep_bios_defaults(Bytes current, MutableBytes fresh, RomLog log) {
+    for (std::size_t offset = 0;;) {
+        const char* which = offset == 0 ? "initial" : "next";
+        auto refuse = [&](std::size_t size) {
+            log(true, format("Skipping %s image with length %zu.\n", which, size).c_str());
+            return false;
+        };
+        auto image = any_image(fresh, offset);
+        if (!image) return refuse(0);
+        if (image->is_driver() && image->code == kRomBios) {
+            std::size_t size = image->bytes[2] * kBlock;
+            log(false, format("%s BIOS Image size is %zu.\n", which, size).c_str());
+            auto bios = part(fresh, offset, size);
+            if (!bios || bios->empty()) return refuse(size);
+            take_over(current, *bios);
+        }
+        if (image->last) return true;
+        offset += image->bytes.size();
     }
-    return walk.complete();
 }
 
 bool PreserveOptionROMUnusedData(MutableBytes fresh, Bytes current) {

@@ -17,6 +17,9 @@ struct RomImage {
     u8 code;  // RomCode
     u8 major, minor;
     bool last;
+
+    // The others hold product data and firmware.
+    bool is_driver() const { return (device < 1 || device > 3) && code <= kRomEfi; }
 };
 
 // The driver image at an offset; nothing when what stands there is of another kind or leaves the chain.
@@ -39,10 +42,13 @@ class RomWalk {
     bool complete_ = false;
 };
 
+// Takes the lines of code that several libraries share, for the log of the one that calls.
+using RomLog = void (*)(bool is_error, const char* text);
+
 // Carries what belongs to the adapter from its current boot code into the BIOS images of a new one: the
 // subsystem vendor id and the BIOS settings that its user has made. Without them the new ones stay. False for
-// a broken chain.
-bool keep_bios_defaults(Bytes current, MutableBytes fresh);
+// a broken chain; images of other kinds are passed over.
+bool keep_bios_defaults(Bytes current, MutableBytes fresh, RomLog log);
 
 // The same for whole flash images of 1 MB: two areas in them hold the adapter's data, which no option ROM
 // brings. False, and nothing is copied, when one of the images is shorter.

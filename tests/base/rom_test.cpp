@@ -29,11 +29,18 @@ std::vector<u8> chain() {
         rom.insert(rom.end(), next.begin(), next.end());
     return rom;
 }
+
+std::string errors;
+bool keep(Bytes current, MutableBytes fresh) {
+    errors.clear();
+    return keep_bios_defaults(current, fresh,
+                              [](bool is_error, const char* text) { errors += is_error ? text : ""; });
+}
 }  // namespace
 
 TEST(Rom, BiosImagesKeepTheAdaptersSettings) {
     std::vector<u8> current = image(0, true, 7), fresh = chain();
-    ASSERT_TRUE(keep_bios_defaults(current, fresh));
+    ASSERT_TRUE(keep(current, fresh));
     for (std::size_t bios : {0, 2048}) {
         Bytes now = Bytes(fresh).subspan(bios, 1024);
         EXPECT_EQ(now[32], 7);
@@ -42,6 +49,16 @@ TEST(Rom, BiosImagesKeepTheAdaptersSettings) {
         EXPECT_EQ(static_cast<u8>(sum8(now) - now[1022]), 0);
     }
     EXPECT_TRUE(std::equal(fresh.begin() + 1024, fresh.begin() + 2048, image(3, false, 1).begin()));
+}
+
+TEST(Rom, ImagesThatAreNoDriversArePassedOver) {
+    std::vector<u8> fresh = chain();
+    store_le16(fresh, 64 + 6, 2);  // firmware, although its code type is that of a BIOS
+    fresh[1024 + 64 + 20] = 0x70;
+    const std::vector<u8> before = fresh;
+    ASSERT_TRUE(keep(image(0, true, 7), fresh));
+    EXPECT_TRUE(std::equal(fresh.begin(), fresh.begin() + 2048, before.begin()));
+    EXPECT_EQ(fresh[2048 + 202 + 511], 7);
 }
 
 TEST(Rom, ABrokenChainIsRefused) {
@@ -59,10 +76,12 @@ TEST(Rom, ABrokenChainIsRefused) {
     for (const auto& fault : faults) {
         std::vector<u8> fresh = chain();
         store_le16(fresh, fault.at, fault.value);
-        EXPECT_FALSE(keep_bios_defaults(current, fresh)) << fault.at;
+        EXPECT_FALSE(keep(current, fresh)) << fault.at;
+        EXPECT_TRUE(errors.starts_with(fault.at < 2048 ? "Skipping initial image" : "Skipping next image"))
+            << errors;
     }
     std::vector<u8> fresh = chain();
-    EXPECT_TRUE(keep_bios_defaults(Bytes(current).first(300), fresh));  // its settings are cut off
+    EXPECT_TRUE(keep(Bytes(current).first(300), fresh));  // its settings are cut off
     EXPECT_EQ(fresh[202 + 100], 1);
     // The other vendor id alone makes another sum.
     EXPECT_EQ(fresh[32], 7);

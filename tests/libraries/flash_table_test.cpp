@@ -73,3 +73,20 @@ TEST(Libraries, ShareOneTableOfHostsButForTheNicLibrary) {
         EXPECT_EQ(dynamic_names(nic).find(name), std::string_view::npos) << name;
     }
 }
+
+// Stands before all libraries, as the engine stands before the iSCSI library.
+constexpr CVFU_STATUS kDoneByTheFirstCopy = 99;
+CVFU_STATUS cvfuFlashUpdateBreska(void*, uint32_t, uint32_t, uint32_t, uint32_t, uint16_t, const char*,
+                                  uint32_t, const uint8_t*, CVFU_UPDATE_STATUS_HANDLER) {
+    return kDoneByTheFirstCopy;
+}
+
+TEST(Libraries, TheFirstCopyOfADriverDoesTheIscsiLibrarysUpdates) {
+    gDeviceUpdateFunctions[gDeviceUpdateFunctionCount++].deviceID = 0x9155;
+    uint8_t file[104] = {'V', 'F', 'I', 'M'};
+    file[offsetof(ILT_Header_t, numOfEntries)] = 2;
+    file[sizeof(ILT_Header_t)] = 0x97;  // firmware
+    auto update =
+        symbol<decltype(cvfuUpdateFirmwareImage2)>(loaded("libiscsimgr.so"), "cvfuUpdateFirmwareImage2");
+    EXPECT_EQ(update(nullptr, 0x9155, 1, 0, 0, "", sizeof file, file, nullptr), kDoneByTheFirstCopy);
+}

@@ -190,13 +190,22 @@ int cvfuValidateFCFirmwareImage(const uint8_t* imageBuffer, uint32_t imageBuffer
     });
 }
 
+static CVFU_STATUS read_boot_region(const Port& port, u32 region, const char* name,
+                                    std::vector<u8>& content) {
+    if (CVFU_STATUS failed = port.make_room(region, content, "cvfuGetPortBootInfo", name)) return failed;
+    CVFU_STATUS failed = port.read(region, content);
+    if (failed)
+        cvfuLogMessage(kError, "cvfuGetPortBootInfo() - cvfuReadFlashRegion(%s) failed with error %u", name,
+                       failed);
+    return failed;
+}
+
 // The adapter's iSCSI settings have a block for each port.
 static CVFU_STATUS read_iscsi_boot(const Port& port, u32 physical_port, CVFU_BOOTINFO_T& info) {
     constexpr u32 kBlock = 0x400, kBootOptions = 0x3B0;
     constexpr u8 kHighestMode = 4;
     std::vector<u8> settings;
-    CVFU_STATUS result =
-        port.read_whole(kRegionIscsiParameters, settings, "cvfuGetPortBootInfo", "ISCSI_PARAMETERS");
+    CVFU_STATUS result = read_boot_region(port, kRegionIscsiParameters, "ISCSI_PARAMETERS", settings);
     if (result) return result;
     if (physical_port > 3) {
         info.ISCSIFlags = 0xFF00;
@@ -217,8 +226,8 @@ static CVFU_STATUS read_fcoe_boot(const Port& port, u32 physical_port, CVFU_BOOT
     constexpr u32 kHostParameters = 0x100, kBootFromSan = 8;
     std::string name = base::format("SDM_OPT_ROM_REGION_R7V_FCOE_NVRAM_%u", physical_port);
     std::vector<u8> nvram;
-    CVFU_STATUS result = port.read_whole(physical_port == 0 ? kRegionNvram0 : kRegionNvram1, nvram,
-                                         "cvfuGetPortBootInfo", name.c_str());
+    CVFU_STATUS result =
+        read_boot_region(port, physical_port == 0 ? kRegionNvram0 : kRegionNvram1, name.c_str(), nvram);
     if (result || !base::holds(nvram, kHostParameters, 2)) return result;
     u16 parameters = base::load_le16(nvram, kHostParameters);
     cvfuLogMessage(kDebug, "cvfuGetPortBootInfo: Port%u, hostParamBlock=%4.4X", physical_port, parameters);

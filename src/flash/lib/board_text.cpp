@@ -1,5 +1,6 @@
 #include "flash/lib/board_text.h"
 
+#include <bit>
 #include <cstdlib>
 
 #include "base/checksum.h"
@@ -158,10 +159,17 @@ CVFU_STATUS apply(const std::vector<DATFILE_ENTRY_T>& entries, const char* calle
         cvfuLogMessage(kError, "%s: CHECKSUM entry not found", caller);
         return CVFU_INVALID_IMAGE;
     }
-    if (result == CVFU_SUCCESS)
-        base::store_le32(region, *checksum,
-                         cvfuHLPR_Sum32(region.data(), static_cast<u32>(region.size() / 4)));
-    return result;
+    if (result) return result;
+    // Off a word boundary the field's bytes count in two words, each at another place.
+    u32 missing = cvfuHLPR_Sum32(region.data(), static_cast<u32>(region.size() / 4));
+    base::store_le32(region, *checksum, std::rotr(missing, static_cast<int>(8 * (*checksum % 4))));
+    if (base::sum32(region.first(region.size() / 4 * 4)) == 0) return CVFU_SUCCESS;
+    cvfuLogMessage(kError, "%s: CHECKSUM entry cannot hold the checksum", caller);
+    return CVFU_INVALID_IMAGE;
+}
+
+void log_unknown_device(const char* caller, u32 device) {
+    cvfuLogMessage(kError, "%s: deviceID %4.4x not found in CVFU", caller, device);
 }
 
 // `subsystem` has the device id above the vendor id. Without it the text's ids are not looked at, and only
@@ -173,15 +181,22 @@ CVFU_STATUS change_board(const Port& port, u32 device, std::optional<u32> subsys
         cvfuLogMessage(kError, "%s() parseBoardConfigBuffer() failed with error %u", caller, status);
         return status;
     }
-    if (entries.empty()) return CVFU_INVALID_IMAGE;
+    if (entries.empty()) {
+        if (!subsystem) log_unknown_device(caller, device);  // what a replacement says of an empty text
+        return CVFU_INVALID_IMAGE;
+    }
     log_entries(entries);
     if (subsystem && !is_for_adapter(entries, device, *subsystem)) {
         cvfuLogMessage(kError, "%s() ssid/svid/deviceid match failed", caller);
         return CVFU_WRONG_IMAGE;
     }
     std::vector<u8> region;
-    if (CVFU_STATUS status = port.read_whole(kRegionBoardConfig, region, caller, "BOARD_CONFIG"))
+    if (CVFU_STATUS status = port.make_room(kRegionBoardConfig, region, caller, "BOARD_CONFIG"))
         return status;
+    if (CVFU_STATUS status = port.read(kRegionBoardConfig, region)) {
+        cvfuLogMessage(kError, "%s() cvfuReadFlashRegion( 0x71 ) failed with status=%u", caller, status);
+        return status;
+    }
     if (CVFU_STATUS status = apply(entries, caller, !subsystem, region)) return status;
     if (CVFU_STATUS status = port.write(kRegionBoardConfig, region)) {
         cvfuLogMessage(kError, "%s() cvfuWriteFlashRegion( 0x71 ) failed with status=%u", caller, status);
@@ -196,13 +211,16 @@ CVFU_STATUS change_for_host(void* port, int device, std::optional<u32> subsystem
     if (!port || !text) return CVFU_INVALID_PARAMETER;
     const DEVICE_UPDATE_FUNCTIONS* host = find_host(static_cast<u32>(device));
     if (!host) {
-        cvfuLogMessage(kError, "%s: deviceID %4.4x not found in CVFU", caller, static_cast<unsigned>(device));
+        log_unknown_device(caller, static_cast<u32>(device));
         return CVFU_UNKNOWN_DEVICE;
     }
-    return status(CVFU_INVALID_IMAGE, [&] {
-        return change_board(Port(port, *host), static_cast<u32>(device), subsystem,
-                            {text, static_cast<std::size_t>(std::max(size, 0))}, caller);
-    });
+    return status(
+        CVFU_INVALID_IMAGE,
+        [&] {
+            return change_board(Port(port, *host), static_cast<u32>(device), subsystem,
+                                {text, static_cast<std::size_t>(std::max(size, 0))}, caller);
+        },
+        caller);
 }
 
 }  // namespace

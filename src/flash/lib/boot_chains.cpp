@@ -1,5 +1,6 @@
 #include "flash/lib/boot_chains.h"
 
+#include "base/text.h"
 #include "flash/lib/boot_versions.h"
 #include "flash/lib/host.h"
 #include "flash/lib/layout_table.h"
@@ -38,15 +39,28 @@ constexpr RewriteNames kFcNames = {"UpdateAllPciHeaders",
                                      "UpdateAllPciHeaders: BIOS image header/data updated successfully."},
                                     {"UpdateAllPciHeaders: Unable to update FCode boot code",
                                      "UpdateAllPciHeaders: FCode image header updated successfully."},
-                                    {"", "UpdateAllPciHeaders: Not Updating PXE Image"},
+                                    {nullptr, "UpdateAllPciHeaders: Not Updating PXE Image"},
                                     {"UUpdateAllPciHeaders: Unable to update EFI boot code",
                                      "UpdateAllPciHeaders: EFI image header updated successfully."}}};
-constexpr RewriteNames kIscsiNames = {
-    "UpdateiSCSIPciHeaders",
-    {{kUnknownIscsi, "UpdateiSCSIPciHeaders: BIOS image header/data updated successfully."},
-     {kUnknownIscsi, "UpdateiSCSIPciHeaders: Updating FCODE Image Done"},
-     {"", "UpdateiSCSIPciHeaders: Not Updating PXE Image"},
-     {kUnknownIscsi, "UpdateiSCSIPciHeaders: Updating EFI Image Done"}}};
+constexpr RewriteNames kIscsiNames = {"UpdateiSCSIPciHeaders",
+                                      {{kUnknownIscsi, nullptr},
+                                       {kUnknownIscsi, "UpdateiSCSIPciHeaders: Updating FCODE Image Done"},
+                                       {nullptr, nullptr},
+                                       {kUnknownIscsi, "UpdateiSCSIPciHeaders: Updating EFI Image Done"}}};
+
+void say(const char* text) {
+    if (text) cvfuLogMessage(kDebug, "%s", text);
+}
+
+// NIC FCode is compared digit by digit.
+bool is_nic_fcode_for(u16 image_device, u16 device) {
+    std::string own = base::format("%04x", device), other = base::format("%04x", image_device);
+    cvfuLogMessage(kDebug, "ValidateNicFCode: HBA KXP[0]=%x KXP[1]=%x KXP[2]=%x KXP[3]=%x", own[0], own[1],
+                   own[2], own[3]);
+    cvfuLogMessage(kDebug, "ValidateNicFCode: Buffer KXP[0]=%x KXP[1]=%x KXP[2]=%x KXP[3]= %x", other[0],
+                   other[1], other[2], other[3]);
+    return own == other;
+}
 
 // False ends the check of the chain.
 bool check_image(const base::RomImage& image, ChainKind kind, u16 device, const ChainNames& names) {
@@ -70,11 +84,61 @@ bool check_image(const base::RomImage& image, ChainKind kind, u16 device, const 
             break;
         }
         case base::kRomFcode:
-            if (is_nic ? same_device : check_fcode(image.bytes, chip_text(device)) == 0) good = names.fcode;
+            if (is_nic ? is_nic_fcode_for(image.device, device)
+                       : check_fcode(image.bytes, chip_text(device)) == 0)
+                good = names.fcode;
             break;
     }
-    if (good) cvfuLogMessage(kDebug, "%s", good);
+    say(good);
     return true;
+}
+
+// The adapter that a chain is rewritten for.
+struct Target {
+    BiosForm form;
+    u16 subsystem_vendor;
+    std::string_view model;
+    std::string chip, kxp;
+};
+
+int rewrite_image(base::MutableBytes image, u8 code, const Target& target, const RewriteNames& names) {
+    int result = code == base::kRomBios
+                     ? patch_bios(image, target.form, target.subsystem_vendor, target.model, target.kxp)
+                 : code == base::kRomEfi ? patch_efi(image, target.kxp)
+                                         : patch_fcode(image, target.kxp);
+    if (result) {
+        say(names.of[code].failed);
+        return result;
+    }
+    if (code != base::kRomBios) return 0;
+    // One without a size of its own could not take the adapter's settings when it is written.
+    result = renew_checksum(image) ? check_bios(image, target.chip) : int{kBadChecksum};
+    if (result) cvfuLogMessage(kDebug, "%s: Unable to Validate for BIOS", names.name);
+    return result;
+}
+
+int rewrite_images(base::MutableBytes chain, const Target& target, const RewriteNames& names) {
+    bool is_iscsi = target.form == BiosForm::Iscsi;
+    // An iSCSI chain without an image to rewrite is refused; one that breaks off behind such an image is not.
+    int result = is_iscsi ? kBrokenChain : 0;
+    base::RomWalk walk(chain);
+    while (auto place = walk.next()) {
+        if (!is_iscsi)
+            say("UpdateAllPciHeaders: iOffset=0x0 (0)");  // each image is patched at its own address
+        if (place->code != base::kRomPxe) {
+            result =
+                rewrite_image(chain.subspan(place->offset, place->bytes.size()), place->code, target, names);
+            if (result) return result;
+        }
+        say(names.of[place->code].done);
+    }
+    if (walk.complete()) {
+        cvfuLogMessage(kDebug, "%s: Last Image Udpated", names.name);
+        return result;
+    }
+    if (!is_iscsi) return kBrokenChain;
+    say("UpdateiSCSIPciHeaders: Invalid PCI header!");
+    return result;
 }
 
 }  // namespace
@@ -96,43 +160,13 @@ int rewrite_chain(base::MutableBytes chain, BiosForm form, u16 subsystem_vendor,
                   std::string_view model) {
     bool is_iscsi = form == BiosForm::Iscsi;
     const RewriteNames& names = is_iscsi ? kIscsiNames : kFcNames;
-    std::string chip = chip_text(device), kxp = "KXP" + chip;
-    cvfuLogMessage(kDebug, "%s: Entry for %s!", names.name, kxp.c_str());
-
-    // An iSCSI chain without an image to rewrite is refused; one that breaks off behind such an image is not.
-    int result = is_iscsi ? kBrokenChain : 0;
-    base::RomWalk walk(chain);
-    while (auto place = walk.next()) {
-        const RewriteTexts& texts = names.of[place->code];
-        if (place->code == base::kRomPxe) {
-            cvfuLogMessage(kDebug, "%s", texts.done);
-            continue;
-        }
-        base::MutableBytes image = chain.subspan(place->offset, place->bytes.size());
-        result = place->code == base::kRomBios ? patch_bios(image, form, subsystem_vendor, model, kxp)
-                                               : patch_driver(image, kxp);
-        if (result) {
-            cvfuLogMessage(kDebug, "%s", texts.failed);
-            return result;
-        }
-        if (place->code == base::kRomBios) {
-            // One without a size of its own could not take the adapter's settings when it is written.
-            result = renew_checksum(image) ? check_bios(image, chip) : int{kBadChecksum};
-            if (result) {
-                cvfuLogMessage(kDebug, "%s: Unable to Validate for BIOS", names.name);
-                return result;
-            }
-        }
-        cvfuLogMessage(kDebug, "%s", texts.done);
-    }
-    if (walk.complete()) {
-        cvfuLogMessage(kDebug, "%s: Last Image Udpated", names.name);
-    } else if (is_iscsi) {
-        cvfuLogMessage(kDebug, "UpdateiSCSIPciHeaders: Invalid PCI header!");
-    } else {
-        result = kBrokenChain;
-    }
-    cvfuLogMessage(kDebug, "%s: return %d", names.name, result);
+    const Target target = {form, subsystem_vendor, model, chip_text(device), "KXP" + chip_text(device)};
+    cvfuLogMessage(kDebug, "%s: Entry for %s!", names.name, target.kxp.c_str());
+    int result = rewrite_images(chain, target, names);
+    if (is_iscsi)
+        cvfuLogMessage(kDebug, "UpdateiSCSIPciHeaders: return %d", result);
+    else
+        say("UpdateAllPciHeaders:.......Exit!");
     return result;
 }
 

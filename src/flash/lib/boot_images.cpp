@@ -54,11 +54,13 @@ constexpr Chip kChips[] = {
 // chip wins: by its whole text, or by a part of it.
 enum Named : bool { kIs, kHas };
 enum Codes : bool { kOneOf, kNoneOf };
+enum Says : u8 { kNothing, kItsType, kRefusal };  // in the log
 struct BiosRule {
     Named named;
     const char* chips[5];
     Codes codes;
     u8 types[11];  // 0: unused
+    Says says = kNothing;
 };
 constexpr BiosRule kBiosRules[] = {
     {kIs,  {"6440S", "6440s"},                        kOneOf,  {33}},
@@ -67,9 +69,9 @@ constexpr BiosRule kBiosRules[] = {
     {kHas, {"65", "77"},                              kNoneOf, {31, 32, 29, 33, 49}},
     {kHas, {"78"},                                    kOneOf,  {31, 32}},
     {kHas, {"66"},                                    kNoneOf, {31, 32, 29, 33, 34, 37, 40, 41, 49}},
-    {kHas, {"95"},                                    kNoneOf, {31, 32, 29, 33, 34, 37, 40, 41}},
+    {kHas, {"95"},                                    kNoneOf, {31, 32, 29, 33, 34, 37, 40, 41}, kItsType},
     {kHas, {"9110"},                                  kNoneOf, {31, 32, 29, 33, 34, 37, 40, 41, 49, 47}},
-    {kHas, {"9120", "9125"},                          kNoneOf, {31, 32, 29, 33, 34, 37, 40, 41, 49, 47, 50}},
+    {kHas, {"9120", "9125"},                          kNoneOf, {31, 32, 29, 33, 34, 37, 40, 41, 49, 47, 50}, kRefusal},
     {kHas, {"6110", "6935", "9135", "9835", "9140"},  kNoneOf, {}},
     {kHas, {"9150", "9155", "9160"},                  kNoneOf, {}},
 };
@@ -100,8 +102,17 @@ std::optional<std::size_t> bios_size(base::Bytes image) {
     std::size_t size = base::load_u8(image, kSize) * std::size_t{512};
     return size && base::holds(image, 0, size) ? std::optional(size) : std::nullopt;
 }
-u8 checksum_of(base::Bytes image, std::size_t size) {
-    return static_cast<u8>(-base::sum8(image.first(size - 2)));
+u8 checksum_of(base::Bytes image, std::size_t size, int offset) {
+    u8 sum = base::sum8(image.first(size - 2)), checksum = static_cast<u8>(-sum);
+    cvfuLogMessage(kDebug, "cvfuComputeChecksum: iOffset=%d (0x%x) iSize=%zu", offset, offset, size);
+    cvfuLogMessage(kDebug, "cvfuComputeChecksum: check sum (*)=%d (0x%x)", sum, sum);
+    cvfuLogMessage(kDebug, "cvfuComputeChecksum: check sum(~)=%d (0x%x)", checksum, checksum);
+    return checksum;
+}
+bool is_checksum(u8 stored, u8 checksum) {
+    cvfuLogMessage(kDebug, "cvfuComputeChecksum: m_Data[iOffset + (iSize - 1)]=%d (0x%x)", stored, stored);
+    cvfuLogMessage(kDebug, "cvfuComputeChecksum: exit %d", stored == checksum);
+    return stored == checksum;
 }
 
 bool is_common_bios(base::Bytes image) {
@@ -123,17 +134,20 @@ char at(std::string_view text, std::size_t index) { return index < text.size() ?
 
 std::string chip_text(u16 device) { return base::format("%04X", device); }
 
-bool has_good_checksum(base::Bytes image) {
+bool has_good_checksum(base::Bytes image, int offset) {
     auto size = bios_size(image);
-    return size && image[*size - 1] == checksum_of(image, *size);
+    return size && is_checksum(image[*size - 1], checksum_of(image, *size, offset));
 }
-bool renew_checksum(base::MutableBytes image) {
+bool renew_checksum(base::MutableBytes image, int offset) {
     auto size = bios_size(image);
-    if (size) image[*size - 1] = checksum_of(image, *size);
-    return size.has_value();
+    if (!size) return false;
+    u8 checksum = image[*size - 1] = checksum_of(image, *size, offset);
+    cvfuLogMessage(kDebug, "cvfuComputeChecksum: Updating check sum 0x%x at offset 0x%zx", checksum,
+                   offset + *size - 1);
+    return is_checksum(checksum, checksum);
 }
 
-int check_bios(base::Bytes image, std::string_view chip) {
+int check_bios(base::Bytes image, std::string_view chip, int offset) {
     if (!is_common_bios(image)) {
         cvfuLogMessage(kDebug, "Validate: Standard BIOS file detected.");
         return base::text_at(image, kChip, 4) == chip.substr(0, 4) ? 0 : kInvalidSsid;
@@ -143,12 +157,15 @@ int check_bios(base::Bytes image, std::string_view chip) {
                    std::string(chip).c_str(), type);
     for (const BiosRule& rule : kBiosRules) {
         if (!applies(rule, chip)) continue;
+        if (rule.says == kItsType)
+            cvfuLogMessage(kDebug, "Validate: m_Data[0x%zx]=0x%x", offset + kType, type);
         if (!accepts(rule, type)) {
-            cvfuLogMessage(kDebug, "Validate: ERROR_INVALID_SSID %s ADAPTER_TYPE_CODE_OFFSET 0X%X",
-                           std::string(chip).c_str(), type);
+            if (rule.says == kRefusal)
+                cvfuLogMessage(kDebug, "Validate: ERROR_INVALID_SSID %s ADAPTER_TYPE_CODE_OFFSET 0X%X",
+                               std::string(chip).c_str(), type);
             return kInvalidSsid;
         }
-        return has_good_checksum(image) ? 0 : kBadChecksum;
+        return has_good_checksum(image, offset) ? 0 : kBadChecksum;
     }
     return kInvalidSsid;
 }
@@ -169,13 +186,22 @@ int check_fcode(base::Bytes image, std::string_view chip) {
 }
 
 int patch_bios(base::MutableBytes image, BiosForm form, u16 subsystem_vendor, std::string_view model,
-               std::string_view kxp) {
+               std::string_view kxp, int offset) {
     const char* name = form == BiosForm::Fc ? "cvfuUpdateImage" : "UpdateiSCSIImage";
     int status = 0;
     auto unknown = [&] {
         cvfuLogMessage(kError, "%s: Unknown hardware type (%s)!", name, std::string(kxp).c_str());
         status = kUnknownHba;
     };
+    auto log_device = [&] {
+        for (std::size_t at : {kDevice + 1, kDevice})
+            if (form == BiosForm::Fc)
+                cvfuLogMessage(kDebug, "cvfuUpdateImage: ssdid[0x%zx]=0x%02x", offset + at,
+                               base::load_u8(image, at));
+    };
+    if (form == BiosForm::Fc)
+        cvfuLogMessage(kDebug, "cvfuUpdateImage: Updating BIOS image with offset=0x%x  (%d)...", offset,
+                       offset);
     std::string text = std::string(model.substr(0, 17)) + "    ";
     text.resize(kModelWidth);
     text.back() = '\0';
@@ -191,18 +217,27 @@ int patch_bios(base::MutableBytes image, BiosForm form, u16 subsystem_vendor, st
     else if (type != kKeep)
         base::store_u8(image, kType, static_cast<u8>(type));
     base::store_le16(image, kVendor, subsystem_vendor);
+    log_device();
     if (type == kNone)
         unknown();
     else
         base::store_le16(image, kDevice, device_of(*row));
+    log_device();
     return status;
 }
 
-int patch_driver(base::MutableBytes image, std::string_view kxp) {
+int patch_efi(base::MutableBytes image, std::string_view kxp) {
     const Chip* chip = find_chip(kxp);
     if (!chip || !chip->has_driver) return kUnlistedChip;
     base::store_le16(image, place_of_device(image), device_of(*chip));
     return 0;
+}
+
+int patch_fcode(base::MutableBytes image, std::string_view kxp) {
+    int status = patch_efi(image, kxp);
+    if (status)
+        cvfuLogMessage(kError, "cvfuUpdateImageFCode: Unknown hardware type (%s)!", std::string(kxp).c_str());
+    return status;
 }
 
 }  // namespace flash
@@ -219,7 +254,7 @@ static bool has_common_driver(std::string_view hardware_type) {
 int cvfuComputeChecksum(int bUpdate, uint8_t* m_Data, int iOffset) {
     return answer(0, [&] {
         base::MutableBytes image = vouched_boot_code(m_Data + iOffset);
-        return int{bUpdate ? renew_checksum(image) : has_good_checksum(image)};
+        return int{bUpdate ? renew_checksum(image, iOffset) : has_good_checksum(image, iOffset)};
     });
 }
 int cvfuIsCommonBIOSImage(const uint8_t* m_Data, int iOffset) {
@@ -227,13 +262,13 @@ int cvfuIsCommonBIOSImage(const uint8_t* m_Data, int iOffset) {
 }
 int cvfuValidate(const uint8_t* m_Data, const char* adapterhwtype, int iOffset) {
     return answer(int{kInvalidSsid},
-                  [&] { return check_bios(vouched_boot_code(m_Data + iOffset), adapterhwtype); });
+                  [&] { return check_bios(vouched_boot_code(m_Data + iOffset), adapterhwtype, iOffset); });
 }
 int cvfuUpdateImage(uint16_t, uint16_t subsysVendorId, uint8_t* m_Data, const char* HBAModel,
                     const char* KXPString, int iOffset) {
     return answer(int{kUnknownHba}, [&] {
         return patch_bios(vouched_boot_code(m_Data + iOffset), BiosForm::Fc, subsysVendorId, HBAModel,
-                          KXPString);
+                          KXPString, iOffset);
     });
 }
 int cvfuUpdateiSCSIImage(uint16_t, uint16_t subsysVendorId, uint8_t* m_Data, const char* HBAModel,
@@ -268,10 +303,9 @@ int cvfuValidateFCode(const uint8_t* m_Data, const char* hardwareType, int iType
 
 int cvfuUpdateImageEFI(uint16_t, uint16_t, uint8_t* m_Data, const char* KXPString, int iOffset) {
     return answer(int{kUnlistedChip},
-                  [&] { return patch_driver(vouched_boot_code(m_Data + iOffset), KXPString); });
+                  [&] { return patch_efi(vouched_boot_code(m_Data + iOffset), KXPString); });
 }
 int cvfuUpdateImageFCode(uint16_t, uint16_t, uint8_t* m_Data, const char* KXPString, int iOffset) {
-    int status = cvfuUpdateImageEFI(0, 0, m_Data, KXPString, iOffset);
-    if (status) cvfuLogMessage(kError, "cvfuUpdateImageFCode: Unknown hardware type (%s)!", KXPString);
-    return status;
+    return answer(int{kUnlistedChip},
+                  [&] { return patch_fcode(vouched_boot_code(m_Data + iOffset), KXPString); });
 }

@@ -23,16 +23,18 @@ std::string chip_text(u16 device);
 
 // The last byte of a BIOS image makes the others sum to 0, but for the byte before it. False for an image
 // that is no longer than that or reaches outside.
-bool has_good_checksum(base::Bytes image);
-bool renew_checksum(base::MutableBytes image);
+// `offset`, here and below, is for the log: where the image lies in its caller's buffer.
+bool has_good_checksum(base::Bytes image, int offset = 0);
+bool renew_checksum(base::MutableBytes image, int offset = 0);
 
-int check_bios(base::Bytes image, std::string_view chip);
+int check_bios(base::Bytes image, std::string_view chip, int offset = 0);
 int check_efi(base::Bytes image, std::string_view chip);
 int check_fcode(base::Bytes image, std::string_view chip);
 
 enum class BiosForm { Fc, Iscsi };
 int patch_bios(base::MutableBytes image, BiosForm form, u16 subsystem_vendor, std::string_view model,
-               std::string_view kxp);
-int patch_driver(base::MutableBytes image, std::string_view kxp);  // EFI, FCode
+               std::string_view kxp, int offset = 0);
+int patch_efi(base::MutableBytes image, std::string_view kxp);
+int patch_fcode(base::MutableBytes image, std::string_view kxp);
 
 }  // namespace flash

@@ -66,16 +66,40 @@ constexpr Row kOrvellRows[] = {
     {Protocol::Fcoe, base::kRomPxe, NEW_VERSION(Bios), "FCoE Bios", "FCoE Bios Boot"},
 };
 
+// What a reader says around its images.
+struct Frame {
+    const char *enter, *no_image, *last_image, *leave;
+};
+constexpr char kNoHeader[] = "GetHeaderAndData failed!", kLastImage[] = "IsThisLastImage TRUE. LAST IMAGE.";
+
 struct Reader {
     const char* name;
     Family family;  // whose device ids hosts may name; none: they name protocols
     std::span<const Row> rows;
     bool falls_back;  // on the common rows
+    Frame says;
 };
-constexpr Reader kCommonReader = {"cvfuGetImageBootVersions", Family::None, kRows, false};
-constexpr Reader kKallorReader = {"GetImageBootVersions", Family::Kallor, kKallorRows, false};
-constexpr Reader kR7vReader = {"GetR7VImageBootVersions", Family::R7V, kR7vRows, false};
-constexpr Reader kOrvellReader = {"GetOrvellImageBootVersions", Family::Orvell, kOrvellRows, true};
+constexpr Reader kCommonReader = {"cvfuGetImageBootVersions",
+                                  Family::None,
+                                  kRows,
+                                  false,
+                                  {"Enter", kNoHeader, kLastImage, "cvfuGetImageBootVersions OK."}};
+constexpr Reader kKallorReader = {"GetImageBootVersions",
+                                  Family::Kallor,
+                                  kKallorRows,
+                                  false,
+                                  {"GetImageBootVersions ENTER", "GetHeaderAndData FALSE", nullptr,
+                                   "GetImageBootVersions LEAVE CVFU_STATUS_SUCCESSful."}};
+constexpr Reader kR7vReader = {"GetR7VImageBootVersions",
+                               Family::R7V,
+                               kR7vRows,
+                               false,
+                               {"Enter", kNoHeader, nullptr, "GetR7VImageBootVersions OK."}};
+constexpr Reader kOrvellReader = {"GetOrvellImageBootVersions",
+                                  Family::Orvell,
+                                  kOrvellRows,
+                                  true,
+                                  {"Enter", kNoHeader, kLastImage, "GetOrvellImageBootVersions OK."}};
 
 const Row* find_row(std::span<const Row> rows, Protocol protocol, u8 kind) {
     for (const Row& row : rows)
@@ -83,16 +107,19 @@ const Row* find_row(std::span<const Row> rows, Protocol protocol, u8 kind) {
     return nullptr;
 }
 
-int read(const Reader& reader, base::Bytes chain, Protocol protocol, MultibootVersions& versions) {
+void say(const Reader& reader, const char* text) {
+    if (text) cvfuLogMessage(kDebug, "%s: %s", reader.name, text);
+}
+
+int read_images(const Reader& reader, base::Bytes chain, Protocol protocol, MultibootVersions& versions) {
     auto failed = [&reader](int status, const char* reason) {
-        cvfuLogMessage(kDebug, "%s: %s", reader.name, reason);
+        say(reader, reason);
         return status;
     };
-    cvfuLogMessage(kDebug, "%s: Enter", reader.name);
     base::RomWalk walk(chain);
     for (int index = 0; !walk.complete(); ++index) {
         auto image = walk.next();
-        if (!image) return failed(kNoImage, "GetHeaderAndData failed!");
+        if (!image) return failed(kNoImage, reader.says.no_image);
         // Kallor chips have no PXE images.
         if (&reader == &kKallorReader && image->code == base::kRomPxe)
             return failed(kUnknownImage, "Unknown Image");
@@ -103,12 +130,32 @@ int read(const Reader& reader, base::Bytes chain, Protocol protocol, MultibootVe
         file_version(versions, row->field, version);
         cvfuLogMessage(kDebug, "%s: %s Version : %02d.%02d", reader.name, row->version, version[0],
                        version[1]);
-        cvfuLogMessage(kDebug, "%s: %s", reader.name, row->name);
+        say(reader, row->name);
         log_image(*image, index);
     }
-    cvfuLogMessage(kDebug, "%s: IsThisLastImage TRUE. LAST IMAGE.", reader.name);
-    cvfuLogMessage(kDebug, "%s: %s OK.", reader.name, reader.name);
+    say(reader, reader.says.last_image);
     return 0;
+}
+
+// `type` is the protocol as the reader's callers name it.
+int read(const Reader& reader, base::Bytes chain, Protocol protocol, u16 type, MultibootVersions& versions) {
+    say(reader, reader.says.enter);
+    int status = read_images(reader, chain, protocol, versions);
+    if (status == kUnknownFunction)
+        cvfuLogMessage(
+            kDebug,
+            reader.family == Family::None ? "%s: Invalid BOOTCODE Type %u" : "%s: Invalid BOOTCODE Type %04X",
+            reader.name, type);
+    say(reader, reader.says.leave);  // after a failure, too
+    return status;
+}
+
+// Hosts name a protocol by its number, or a function by its device id.
+constexpr Protocol kNumbers[] = {Protocol::Nic, Protocol::Fcoe, Protocol::Iscsi, Protocol::Rdma,
+                                 Protocol::Fc};
+u16 type_of(const Reader& reader, Family family, Protocol protocol) {
+    if (reader.family != Family::None) return function_of(family, protocol);
+    return static_cast<u16>(std::ranges::find(kNumbers, protocol) - kNumbers);
 }
 
 }  // namespace
@@ -120,26 +167,17 @@ int read_boot_versions(base::Bytes chain, Family family, Protocol protocol, Mult
                            : family == Family::R7V        ? kR7vReader
                                                           : kOrvellReader;
     if (name) *name = reader.name;
-    return read(reader, chain, protocol, versions);
+    return read(reader, chain, protocol, type_of(reader, family, protocol), versions);
 }
 
-// Hosts name a protocol by its number, or a function by its device id.
 static Protocol protocol_of(const Reader& reader, u16 type) {
-    constexpr Protocol kNumbers[] = {Protocol::Nic, Protocol::Fcoe, Protocol::Iscsi, Protocol::None,
-                                     Protocol::Fc};
     if (reader.family == Family::None) return type < std::size(kNumbers) ? kNumbers[type] : Protocol::None;
     ConvergedFunction function = converged_function(type);
     return function.family == reader.family ? function.protocol : Protocol::None;
 }
 static int read_for_host(const Reader& reader, const u8* chain, u16 type, MultibootVersions* versions) {
     return answer(int{kNoImage}, [&] {
-        int status = read(reader, vouched_boot_code(chain), protocol_of(reader, type), *versions);
-        if (status == kUnknownFunction)
-            cvfuLogMessage(kDebug,
-                           reader.family == Family::None ? "%s: Invalid BOOTCODE Type %u"
-                                                         : "%s: Invalid BOOTCODE Type %04X",
-                           reader.name, type);
-        return status;
+        return read(reader, vouched_boot_code(chain), protocol_of(reader, type), type, *versions);
     });
 }
 

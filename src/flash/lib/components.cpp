@@ -15,6 +15,15 @@ namespace {
 
 u32 big_endian(u32 word) { return cvfuHLPR_BEndian4(reinterpret_cast<const u8*>(&word)); }
 
+// The exported readers take a length on trust.
+template <typename Header>
+Header header_of(const Component& component, void (*read)(Header*, const u8*)) {
+    if (!base::holds(component.bytes, 0, sizeof(Header))) throw base::OutOfView();
+    Header header;
+    read(&header, component.bytes.data());
+    return header;
+}
+
 bool names_version(const ILT_Region_t& entry, u32 major, u32 minor, u32 sub) {
     return entry.regionVerMajor == major && entry.regionVerMinor == minor && entry.regionVerUpdate == sub;
 }
@@ -61,7 +70,7 @@ bool is_good(const Section& section, base::Bytes bytes, MultibootVersions& versi
     if (&section == &kCrbInit) cvfuLogMessage(kDebug, "ValidateCRBinit: Signature=0x%x", header.Signature);
     auto summed = base::part(bytes, 0, (section.header_first ? header.Length : bytes.size()) / 4 * 4);
     if (header.Signature != section.signature || !summed || summed->size() < kHeader ||
-        base::sum32(*summed) != 0) {
+        cvfuHLPR_Sum32(summed->data(), static_cast<u32>(summed->size() / 4)) != 0) {
         cvfuLogMessage(kDebug, "%s", section.bad);
         return false;
     }
@@ -92,8 +101,8 @@ bool check_nic_firmware(const Component& component, u16, MultibootVersions& vers
     return check_section(kNicFirmware, component.bytes, versions);
 }
 
-bool check_risc_firmware(const Component& component, u16 supported, MultibootVersions& versions) {
-    auto header = base::load_record<Fw_Header_t>(component.bytes);
+bool check_risc_header(const Component& component, u32 supported, MultibootVersions& versions) {
+    auto header = header_of(component, cvfuGetFirmwareHeader);
     cvfuGetRiscVersion(header, &versions);
     cvfuPrintFirmwareHeader(header);
     bool good = cvfuValidateFirmware(header, &component.entry, supported);
@@ -126,12 +135,13 @@ bool check_mpi_configuration(const Component& component, u16, MultibootVersions&
         cvfuLogMessage(kDebug, "ValidateMpiConfigParamImage: %s", reason);
         return false;
     };
-    auto header = base::load_record<MpiCfg_Header_t>(component.bytes);
+    auto header = header_of(component, cvfuGetMpiCfgParamsHeader);
     cvfuGetMpiCfgParamsVersion(header, &versions);
     cvfuPrintMpiCfgParamsHeaderInfo(header);
     if (!cvfuValidateMpiCfgParamsSignature(header, &component.entry))
         return failed("Unable to validate Mpi config param image (Signature mismatched)");
     if (component.bytes.size() > kLargest) return failed("Unable to get MPI Cfg data");
+    log_component(component.entry);
     if (!cvfuVerifyMpiCfgParamsHeaderChkSum(header, component.bytes.data(),
                                             static_cast<u32>(component.bytes.size())))
         return failed("Unable to validate Mpi config param image (Invalid checksum)");

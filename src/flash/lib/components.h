@@ -5,7 +5,10 @@
 
 namespace flash {
 
-bool check_risc_firmware(const Component&, u16 supported, MultibootVersions&);
+bool check_risc_header(const Component&, u32 supported, MultibootVersions&);
+inline bool check_risc_firmware(const Component& component, u16 supported, MultibootVersions& versions) {
+    return check_risc_header(component, supported, versions);
+}
 bool check_edc_firmware(const Component&, u16, MultibootVersions&);
 bool check_mpi_firmware(const Component&, u16, MultibootVersions&);
 bool check_mpi_configuration(const Component&, u16, MultibootVersions&);

@@ -68,15 +68,18 @@ FAMILY_CHECK(cvfuValidateR7VImages, Family::R7V)
 FAMILY_CHECK(cvfuValidateOrvellImages, Family::Orvell)
 FAMILY_CHECK(cvfuValidateBreskaImages, Family::Breska)
 
+static Component component_at(const uint8_t* file, const ILT_Region_t& region) {
+    return {region, bytes_of(file_up_to(file, region), region)};
+}
 static int check_for_host(Check check, const uint8_t* buffer, const ILT_Region_t* region, u16 subject,
                           MultibootVersions* versions) {
-    return answer(0, [&] {
-        return int{check({*region, bytes_of(file_up_to(buffer, *region), *region)}, subject, *versions)};
-    });
+    return answer(0, [&] { return int{check(component_at(buffer, *region), subject, *versions)}; });
 }
 int cvfuValidateRiscFirmwareImage(const uint8_t* buffer, const ILT_Region_t* region,
                                   MultibootVersions* pVersions, uint32_t supported_value) {
-    return check_for_host(check_risc_firmware, buffer, region, static_cast<u16>(supported_value), pVersions);
+    return answer(0, [&] {
+        return int{check_risc_header(component_at(buffer, *region), supported_value, *pVersions)};
+    });
 }
 #define COMPONENT_CHECK(name, check)                                                            \
     int name(const uint8_t* buffer, const ILT_Region_t* region, MultibootVersions* pVersions) { \
@@ -109,7 +112,6 @@ BOOT_CHECK(cvfuValidateOrvelliSCSIBootCode, kOrvellIscsi)
 
 static u8 make_for_host(Family family, u8* combined, const ILT_Region_t* region, const u8* file,
                         const cvfuHbaIdentifiers& ids) {
-    constexpr u8 kNotMade = 241;
     return answer(kNotMade, [&] {
         base::MutableBytes place = {combined + offset_of(*region), size_of(*region)};
         return make_component(*rules_of(family), *region, file_up_to(file, *region), ids, place);
@@ -119,23 +121,15 @@ static u8 make_for_host(Family family, u8* combined, const ILT_Region_t* region,
 static i16 combine_for_host(Family family, u8* combined, const u8* file, i16 card_type,
                             const cvfuHbaIdentifiers& ids) {
     return answer(i16{0}, [&]() -> i16 {
-        cvfuLogMessage(kDebug, "CombineR7VImageComponentsInBuffer: cardtype %d", card_type);
         auto table = read_vouched_table(file);
         if (!table) return 0;
-        i16 count = 0;
-        for (const ILT_Region_t& region : table->regions) {
-            if (!is_for(region, static_cast<u16>(card_type), ids.chipRev)) continue;
-            if (u8 failed = make_for_host(family, combined, &region, file, ids)) {
-                cvfuLogMessage(kDebug, "CombineR7VImageComponentsInBuffer: CombineR7VImage failed!");
-                return failed;
-            }
-            ++count;
-        }
+        Made made = make_all(*rules_of(family), *table, card_type, ids, [&](std::size_t component) {
+            const ILT_Region_t& region = table->regions[component];
+            return base::MutableBytes(combined + offset_of(region), size_of(region));
+        });
+        if (made.failed) return made.failed;
         stamp_layout_table(*table, {combined, kLongestTable});
-        cvfuLogMessage(kDebug,
-                       "CombineR7VImageComponentsInBuffer: combined/updated %d images for cardtype %d", count,
-                       card_type);
-        return count;
+        return made.count;
     });
 }
 #define FAMILY_COMBINE(all, one, family)                                                              \
@@ -194,8 +188,7 @@ int cvfuValidateR7VNICPartition(const uint8_t* buffer, const ILT_Region_t* regio
                                       Protocol::Rdma,
                                       false};
     return answer(0, [&] {
-        Component component = {*region, bytes_of(file_up_to(buffer, *region), *region)};
-        return int{check_boot_code(kPartition, component, deviceID, *pVersions)};
+        return int{check_boot_code(kPartition, component_at(buffer, *region), deviceID, *pVersions)};
     });
 }
 #endif

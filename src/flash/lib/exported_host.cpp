@@ -121,24 +121,23 @@ CVFU_STATUS cvfuGetHBAOptionROMInfos(void* portID, uint32_t dufIndex, uint8_t* O
 }
 
 // Writes a region of an R7V adapter that `codes` names.
-static CVFU_STATUS write_listed(void* port, u32 row, const char* text, std::initializer_list<u32> codes,
-                                CVFU_STATUS refused, u8* content, u32 region, u32 size) {
+static CVFU_STATUS write_listed(void* port, u32 row, std::initializer_list<u32> codes, CVFU_STATUS refused,
+                                u8* content, u32 region, u32 size) {
     const DEVICE_UPDATE_FUNCTIONS* host = host_at(row);
     if (!host) return CVFU_UNKNOWN_DEVICE;
     if (!content || std::find(codes.begin(), codes.end(), region) == codes.end()) return refused;
-    cvfuLogMessage(kDebug, text, region, size);
+    log_option_rom_write(region, size);
     return Port(port, *host).write(region, {content, size});
 }
 CVFU_STATUS cvfuEthernetUpdateR7VOptionRom(void* portID, uint32_t dufIndex, uint8_t* pBuffer, uint32_t Region,
                                            uint32_t RegionSize) {
-    return write_listed(portID, dufIndex, "EthernetUpdateR7VOptionRom: Updating Region=%x Size=0x%x...",
-                        {kRegionNicBoot, kRegionFunction2Boot, kRegionFunction3Boot}, CVFU_SUCCESS, pBuffer,
-                        Region, RegionSize);
+    return write_listed(portID, dufIndex, {kRegionNicBoot, kRegionFunction2Boot, kRegionFunction3Boot},
+                        CVFU_SUCCESS, pBuffer, Region, RegionSize);
 }
 CVFU_STATUS cvfuFCUpdateR7VOptionRom(void* portID, uint32_t dufIndex, uint16_t chipVersion, uint8_t* pBuffer,
                                      uint32_t Region, uint32_t RegionSize) {
     u32 firmware = chipVersion == 0x54 ? kRegionOldNicFirmware : kRegionNicFirmware;
-    return write_listed(portID, dufIndex, "FCUpdateR7VOptionRom: Updating Region=%x Size=0x%x to HBA port...",
+    return write_listed(portID, dufIndex,
                         {kRegionBootLoader, kRegionCrbInit, firmware, kRegionPegTune, kRegionFcBoot,
                          kRegionIscsiBoot, kRegionAdapterVpd},
                         CVFU_FAILED, pBuffer, Region, RegionSize);

@@ -65,11 +65,8 @@ CVFU_STATUS cvfuValidateILTChipVersion(uint32_t chipVersion, const uint8_t* buff
 }
 int cvfuGetSpecificImageComponentInBuffer(uint8_t* outBuffer, const uint8_t* inBuffer,
                                           const ILT_Region_t* region) {
-    constexpr char kName[] = "cvfuGetSpecificImageComponentInBuffer";
     if (!region || size_of(*region) > kLargestRegion) return -1;
-    cvfuLogMessage(kDebug, "%s: region 0x%x", kName, region->regionType);
-    cvfuLogMessage(kDebug, "%s: iOffset=0x%x", kName, offset_of(*region));
-    cvfuLogMessage(kDebug, "%s: regionLen=0x%x", kName, size_of(*region));
+    log_component(*region);
     std::memcpy(outBuffer, inBuffer + offset_of(*region), size_of(*region));
     return 0;
 }

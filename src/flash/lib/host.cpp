@@ -51,15 +51,22 @@ void register_host(const DEVICE_UPDATE_FUNCTIONS& row) {
     ++gDeviceUpdateFunctionCount;
 }
 
-CVFU_STATUS Port::layout(std::vector<FlashRegion>& regions) const {
+CVFU_STATUS Port::layout(std::vector<FlashRegion>& regions, bool* is_missing) const {
     CVFU_FLASH_LAYOUT_TABLE* table = nullptr;
     u32 size = 16;
     CVFU_STATUS status = host_.cvfuGetFlashLayoutTable(id_, &table, &size);
     std::unique_ptr<CVFU_FLASH_LAYOUT_TABLE, decltype(&std::free)> owner(table, &std::free);
     if (status) return status;
-    if (!table || size < sizeof *table) return CVFU_FAILED;
-    u64 rows = std::min<u64>(table->NoOfRegions, (size - sizeof *table) / sizeof(FlashRegion));
-    regions.assign(table->Region, table->Region + rows);
+    if (!table || size == 0) {
+        if (is_missing) *is_missing = true;
+        return CVFU_FAILED;
+    }
+    // With a part of the rows, an update would leave regions out and not notice.
+    if (size < sizeof *table || table->NoOfRegions > (size - sizeof *table) / sizeof(FlashRegion)) {
+        cvfuLogMessage(kError, "cvfuGetFlashLayoutTable: size %u is too small for the table", size);
+        return CVFU_FAILED;
+    }
+    regions.assign(table->Region, table->Region + table->NoOfRegions);
     return CVFU_SUCCESS;
 }
 
@@ -86,8 +93,8 @@ CVFU_STATUS Port::write(u32 region, base::MutableBytes content) const {
                                       content.data());
 }
 
-CVFU_STATUS Port::read_whole(u32 region, std::vector<u8>& content, const char* caller,
-                             const char* name) const {
+CVFU_STATUS Port::make_room(u32 region, std::vector<u8>& content, const char* caller,
+                            const char* name) const {
     u32 size = 0;
     if (CVFU_STATUS status = size_of(region, size)) {
         cvfuLogMessage(kError, "%s: cvfuMakeFlashRegionBuffer(%s) failed with error %u", caller, name,
@@ -95,6 +102,12 @@ CVFU_STATUS Port::read_whole(u32 region, std::vector<u8>& content, const char* c
         return status;
     }
     content.assign(size, 0);
+    return CVFU_SUCCESS;
+}
+
+CVFU_STATUS Port::read_whole(u32 region, std::vector<u8>& content, const char* caller,
+                             const char* name) const {
+    if (CVFU_STATUS status = make_room(region, content, caller, name)) return status;
     CVFU_STATUS status = read(region, content);
     if (status)
         cvfuLogMessage(kError, "%s: cvfuReadFlashRegion(%s) failed with error %u", caller, name, status);
@@ -113,6 +126,12 @@ CVFU_STATUS Port::read_listed(u32 region, base::MutableBytes content) const {
         return CVFU_FLASH_READ;
     }
     cvfuLogMessage(kDebug, "%s: Number of Region Count: %zu.", kName, regions.size());
+    for (std::size_t i = 0; i < regions.size(); ++i) {
+        const FlashRegion& row = regions[i];
+        cvfuLogMessage(kDebug, "%s: Index=%zu Region=0x%x Size=0x%x (%d)", kName, i, row.Region, row.Size,
+                       row.Size);
+        if (row.Region == region) break;
+    }
     for (const FlashRegion& row : regions) {
         if (row.Region != region) continue;
         cvfuLogMessage(kDebug, "%s: Found Region=0x%x Size=0x%x (%d)", kName, region, row.Size, row.Size);
@@ -147,6 +166,14 @@ CVFU_STATUS Port::firmware_version(u16 chip_revision, Version& version) const {
     }
     version = {firmware[4], firmware[5], base::load_le16(firmware, 6)};
     return CVFU_SUCCESS;
+}
+
+void log_option_rom_write(u32 region, u32 size) {
+    if (region == kRegionNicBoot || region == kRegionFunction2Boot || region == kRegionFunction3Boot)
+        cvfuLogMessage(kDebug, "EthernetUpdateR7VOptionRom: Updating Region=%x Size=0x%x...", region, size);
+    else
+        cvfuLogMessage(kDebug, "FCUpdateR7VOptionRom: Updating Region=%x Size=0x%x to HBA port...", region,
+                       size);
 }
 
 }  // namespace flash

@@ -27,14 +27,15 @@ class Port {
     Port(void* id, const DEVICE_UPDATE_FUNCTIONS& host) : id_(id), host_(host) {}
 
     // The regions of the flash, in the order of the host's table. Results here and below are those of the
-    // callbacks; a missing table is CVFU_FAILED.
-    CVFU_STATUS layout(std::vector<FlashRegion>& regions) const;
+    // callbacks; a table that is missing (`is_missing`) or too short for its rows is CVFU_FAILED.
+    CVFU_STATUS layout(std::vector<FlashRegion>& regions, bool* is_missing = nullptr) const;
     CVFU_STATUS size_of(u32 region, u32& size) const;  // CVFU_NO_REGION: not on this adapter
 
     CVFU_STATUS read(u32 region, base::MutableBytes content) const;
     CVFU_STATUS write(u32 region, base::MutableBytes content) const;
 
-    // A whole region; a failure is logged in the caller's name.
+    // Room for a whole region, and the same with its content. A failure is logged in the caller's name.
+    CVFU_STATUS make_room(u32 region, std::vector<u8>& content, const char* caller, const char* name) const;
     CVFU_STATUS read_whole(u32 region, std::vector<u8>& content, const char* caller, const char* name) const;
 
     // Every flash region of a code, one after the other, into one place; without any, the content stays as it
@@ -51,6 +52,9 @@ class Port {
     void* id_;
     const DEVICE_UPDATE_FUNCTIONS& host_;
 };
+
+// Announces the write of an R7V region, in the name of the exported writer that takes it.
+void log_option_rom_write(u32 region, u32 size);
 
 // Callers who give no length vouch for the lengths that the data itself names. Nothing is longer than the
 // largest flash region for it.
@@ -73,8 +77,15 @@ Result answer(Result malformed, Work work) {
     return base::guarded<Work, Result>(malformed, work);
 }
 template <typename Work>
-CVFU_STATUS status(CVFU_STATUS malformed, Work work) {
-    return base::guarded<Work, CVFU_STATUS>(CVFU_NO_MEMORY, malformed, work);
+CVFU_STATUS status(CVFU_STATUS malformed, Work work, const char* caller = __builtin_FUNCTION()) {
+    return answer(malformed, [&]() -> CVFU_STATUS {
+        try {
+            return work();
+        } catch (const std::bad_alloc&) {
+            cvfuLogMessage(kError, "%s: ERROR_MEMORY_ALLOC_FAILURE", caller);
+            return CVFU_NO_MEMORY;
+        }
+    });
 }
 
 }  // namespace flash

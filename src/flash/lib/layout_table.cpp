@@ -29,7 +29,6 @@ std::optional<LayoutTable> read_layout_table(base::Bytes file) {
     if (!base::holds(file, 0, entries * 32 + 32)) return refuse("buffer is too small - no ILT_Timestamp_t");
     u64 end = entries * 32 + 32 + sizeof(ILT_CardType_Header_t);
     if (!base::holds(file, 0, end)) return refuse("buffer is too small - no ILT_CardTypeHeader_t");
-    if (table.header.tableLength > file.size()) return refuse("buffer is too small - tableLength");
 
     // The last entry is the time stamp.
     for (u64 i = 1; i < entries; ++i) table.regions.push_back(base::load_record<ILT_Region_t>(file, i * 32));
@@ -49,6 +48,7 @@ std::optional<LayoutTable> read_layout_table(base::Bytes file) {
             cards.cards.push_back(base::load_record<ILT_CardTypeList_Entry_t>(file, end));
         table.card_lists.push_back(std::move(cards));
     }
+    if (table.header.tableLength > file.size()) return refuse("buffer is too small - tableLength");
     return table;
 }
 
@@ -68,6 +68,13 @@ base::Bytes bytes_of(base::Bytes file, const ILT_Region_t& region) {
     auto bytes = base::part(file, offset_of(region), size_of(region));
     if (!bytes) throw base::OutOfView();
     return *bytes;
+}
+
+void log_component(const ILT_Region_t& region) {
+    constexpr char kName[] = "cvfuGetSpecificImageComponentInBuffer";
+    cvfuLogMessage(kDebug, "%s: region 0x%x", kName, region.regionType);
+    cvfuLogMessage(kDebug, "%s: iOffset=0x%x", kName, offset_of(region));
+    cvfuLogMessage(kDebug, "%s: regionLen=0x%x", kName, size_of(region));
 }
 
 bool is_for_chip(const ILT_Region_t& region, u16 chip_revision) {

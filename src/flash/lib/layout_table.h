@@ -39,6 +39,7 @@ inline u32 offset_of(const ILT_Region_t& region) { return region.offsetHi * 0x10
 inline u32 size_of(const ILT_Region_t& region) { return region.sizeHi * 0x10000u + region.sizeLo; }
 // The component's bytes; throws base::OutOfView when it reaches outside the file.
 base::Bytes bytes_of(base::Bytes file, const ILT_Region_t& region);
+void log_component(const ILT_Region_t& region);  // that its bytes are taken
 
 // Whether a component is meant for a chip revision and a card type.
 bool is_for_chip(const ILT_Region_t& region, u16 chip_revision);

@@ -39,4 +39,27 @@ u8 make_component(const FamilyRules& family, const ILT_Region_t& entry, base::By
     return 0;
 }
 
+Made make_all(const FamilyRules& family, const LayoutTable& table, i16 card_type,
+              const cvfuHbaIdentifiers& adapter,
+              const std::function<base::MutableBytes(std::size_t)>& room_for) {
+    constexpr char kName[] = "CombineR7VImageComponentsInBuffer";  // in all families
+    cvfuLogMessage(kDebug, "%s: cardtype %d", kName, card_type);
+    Made made;
+    for (std::size_t i = 0; i < table.regions.size(); ++i) {
+        if (!is_for(table.regions[i], static_cast<u16>(card_type), adapter.chipRev)) continue;
+        try {
+            made.failed = make_component(family, table.regions[i], table.file, adapter, room_for(i));
+        } catch (const base::OutOfView&) {
+            made.failed = kNotMade;
+        }
+        if (made.failed) {
+            cvfuLogMessage(kDebug, "%s: CombineR7VImage failed!", kName);
+            return made;
+        }
+        ++made.count;
+    }
+    cvfuLogMessage(kDebug, "%s: combined/updated %d images for cardtype %d", kName, made.count, card_type);
+    return made;
+}
+
 }  // namespace flash

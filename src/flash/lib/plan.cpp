@@ -9,14 +9,18 @@ namespace {
 
 // Every component meant for the adapter, also those that no flash region takes: a file with one bad part is
 // not written at all.
-bool can_make_all(const FamilyRules& family, const cvfuHbaIdentifiers& adapter, const FittingImage& image) {
+bool can_make_all(const FamilyRules& family, const cvfuHbaIdentifiers& adapter, const FittingImage& image,
+                  Rewritten& rewritten) {
     std::vector<u8> scratch;
-    for (const ILT_Region_t& region : image.table.regions) {
-        if (!is_for(region, static_cast<u16>(image.card_type), adapter.chipRev)) continue;
-        scratch.resize(size_of(region));
-        if (make_component(family, region, image.table.file, adapter, scratch)) return false;
-    }
-    return true;
+    auto room_for = [&](std::size_t component) -> base::MutableBytes {
+        const ILT_Region_t& entry = image.table.regions[component];
+        const RegionRule* rule = find_rule(family, entry.regionType);
+        bool is_kept = rule && rule->writing & kWritten && rule->maker->work != Maker::Copies;
+        std::vector<u8>& room = is_kept ? rewritten[component] : scratch;
+        room.resize(size_of(entry));
+        return room;
+    };
+    return !make_all(family, image.table, image.card_type, adapter, room_for).failed;
 }
 
 std::vector<u8> stamped_table(const LayoutTable& table) {
@@ -31,7 +35,11 @@ std::vector<u8> stamped_table(const LayoutTable& table) {
 CVFU_STATUS add_writes(const RegionRule& rule, std::size_t component, const std::vector<FlashRegion>& flash,
                        const char* caller, Plan& plan) {
     const ILT_Region_t& entry = plan.image.table.regions[component];
-    if (entry.regionType != rule.code) return CVFU_SUCCESS;
+    if (entry.regionType != rule.code) {
+        cvfuLogMessage(kDebug, "%s: Skipping ILT region 0x%x", caller, entry.regionType);
+        return CVFU_SUCCESS;
+    }
+    if (rule.writing == kVpd) return CVFU_SUCCESS;
     u16 chip = plan.adapter.chipRev;
     if (!is_for_chip(entry, chip))
         cvfuLogMessage(kDebug, "%s: Skipping ILT region 0x%x - invalid chiprevision 0x%x, sb 0x%x )", caller,
@@ -55,29 +63,47 @@ CVFU_STATUS add_writes(const RegionRule& rule, std::size_t component, const std:
 
 void Plan::make_content(const Write& write, std::vector<u8>& content) const {
     content.assign(write.size, 0xFF);
-    base::MutableBytes component = base::MutableBytes(content).first(component_size(write));
-    // The plan stands only when this has worked before.
-    make_component(family, image.table.regions[write.component], image.table.file, adapter, component);
+    auto own = rewritten.find(write.component);
+    base::Bytes component = own != rewritten.end()
+                                ? own->second
+                                : bytes_of(image.table.file, image.table.regions[write.component]);
+    base::store_bytes(content, 0, component);
     if (write.rule->writing & kTable) base::store_bytes(content, component.size(), table);
 }
 
+bool read_layout(const Port& port, const Planner& planner, std::vector<FlashRegion>& flash) {
+    bool is_missing = false;
+    if (port.layout(flash, &is_missing) == CVFU_SUCCESS) return true;
+    if (planner.says_fail)
+        cvfuLogMessage(kError, "%s: FAIL - cvfuGetFlashLayoutTable() failed%s", planner.name,
+                       is_missing ? " with empty response" : "");
+    else
+        cvfuLogMessage(kDebug, "%s: cvfuGetFlashLayoutTable() failed", planner.name);
+    return false;
+}
+
 CVFU_STATUS make_plan(const FamilyRules& family, const cvfuHbaIdentifiers& adapter, base::Bytes file,
-                      const std::vector<FlashRegion>& flash, const char* caller, std::optional<Plan>& plan) {
+                      const std::vector<FlashRegion>& flash, const Planner& planner,
+                      std::optional<Plan>& plan) {
+    const char* caller = planner.name;
     std::optional<FittingImage> image;
     CVFU_STATUS status = validate(file, adapter, &flash, image);
-    cvfuLogMessage(kDebug, "%s: cvfuValidateFlash returns %d", caller, status);
+    if (status || !planner.says_fail)
+        cvfuLogMessage(kDebug, "%s: %scvfuValidateFlash returns %d", caller,
+                       planner.says_fail ? "FAIL - " : "", status);
     if (status) return status;
-    if (!can_make_all(family, adapter, *image)) {
+    Rewritten rewritten;
+    if (!can_make_all(family, adapter, *image, rewritten)) {
         cvfuLogMessage(kDebug, "%s: Failed to modify all images!", caller);
         return CVFU_NOT_COMBINED;
     }
-    plan.emplace(Plan{family, adapter, std::move(*image), {}, {}});
+    plan.emplace(Plan{family, adapter, std::move(*image), std::move(rewritten), {}, {}});
     plan->table = stamped_table(plan->image.table);
     int step = 0;
-    for (u32 code : update_sequence(family, adapter.chipRev, true)) {
+    for (u32 code : update_sequence(family, adapter.chipRev, !planner.names_vpd)) {
         cvfuLogMessage(kDebug, "%s: uCurRegion sequence %d=0x%x", caller, step++, code);
         const RegionRule* rule = find_rule(family, code);
-        if (!rule || rule->writing == kVpd) continue;
+        if (!rule) continue;
         for (std::size_t i = 0; i < plan->image.table.regions.size(); ++i)
             if (CVFU_STATUS too_large = add_writes(*rule, i, flash, caller, *plan)) return too_large;
     }

@@ -1,14 +1,15 @@
 // Comparing an adapter with the file that it was updated from. Not in the engine's build.
 #if !FLASH_ENGINE_VARIANT
-#include "base/rom.h"
 #include "flash/lib/layout_table.h"
 #include "flash/lib/make.h"
 #include "flash/lib/plan.h"
+#include "flash/lib/rom_chain.h"
 
 namespace flash {
 
 namespace {
 constexpr char kName[] = "cvfuPostValidateFlash";
+constexpr Planner kReadBack = {.name = kName, .says_fail = true, .names_vpd = false};
 
 CVFU_STATUS compare(const Port& port, const Write& write, const Plan& plan) {
     u32 code = write.rule->code;
@@ -21,12 +22,17 @@ CVFU_STATUS compare(const Port& port, const Write& write, const Plan& plan) {
     // Each update puts its own time into the layout table behind boot code.
     if (write.rule->writing & kTable) {
         std::size_t table = plan.component_size(write);
+        cvfuLogMessage(kDebug, "%s: ***** regionLen+iltLen=0x%zx", kName, table + plan.table.size());
         base::store_bytes(expected, table, base::Bytes(content).subspan(table, plan.table.size()));
     }
     bool same = content == expected;
     // The settings of a BIOS are the adapter's: the update kept them, or its user has changed them since.
-    if (!same && write.rule->maker->work != Maker::Copies)
-        same = base::keep_bios_defaults(content, expected) && content == expected;
+    if (!same && write.rule->maker->work != Maker::Copies) {
+        if (preserve_defaults(content, expected))
+            same = content == expected;
+        else
+            cvfuLogMessage(kDebug, "%s: Region No=0x%02x cvfuPreserveKXPDefaults() failed", kName, code);
+    }
     cvfuLogMessage(kDebug, "%s: Region 0x%x validation %s.", kName, code, same ? "success" : "failed");
     return same ? CVFU_SUCCESS : CVFU_FLASH_DIFFERS;
 }
@@ -36,12 +42,13 @@ CVFU_STATUS read_back(const Port& port, const cvfuHbaIdentifiers& adapter, base:
     const FamilyRules* family = rules_of(adapter.deviceKXP);
     if (!family || family->family == Family::Kallor) return CVFU_UNKNOWN_DEVICE;
     std::vector<FlashRegion> flash;
-    if (port.layout(flash) || flash.empty()) {
-        cvfuLogMessage(kError, "%s: FAIL - cvfuGetFlashLayoutTable() failed", kName);
+    if (!read_layout(port, kReadBack, flash)) return CVFU_FAILED;
+    if (flash.empty()) {
+        cvfuLogMessage(kError, "%s: No valid region", kName);
         return CVFU_FAILED;
     }
     std::optional<Plan> plan;
-    if (CVFU_STATUS status = make_plan(*family, adapter, file, flash, kName, plan)) return status;
+    if (CVFU_STATUS status = make_plan(*family, adapter, file, flash, kReadBack, plan)) return status;
     for (auto write = plan->writes.begin(); write != plan->writes.end(); ++write) {
         // Of several writes to one region, the last one stays in flash.
         bool overwritten = std::any_of(write + 1, plan->writes.end(),

@@ -82,12 +82,10 @@ constexpr RegionRule kBreska[] = {
 };
 
 constexpr FamilyRules kFamilies[] = {
-    {Family::Kallor, kKallor, "", "ValidateImages", "", "", CVFU_FAILED, false},
-    {Family::R7V, kR7v, "", "ValidateR7VImages", "CombineR7VImage", "cvfuFlashUpdateR7V", CVFU_FLASH_READ, false},
-    {Family::Orvell, kOrvell, "OPT_ROM_REGION_ORVELL_", "cvfuValidateOrvellImages", "CombineOrvellImage",
-     "cvfuFlashUpdateOrvell", CVFU_FLASH_READ, false},
-    {Family::Breska, kBreska, "OPT_ROM_REGION_BRESKA_", "cvfuValidateBreskaImages", "cvfuCombineBreskaImage",
-     "cvfuFlashUpdateBreska", CVFU_FAILED, true},
+    {Family::Kallor, kKallor, "",                       "ValidateImages",           ""},
+    {Family::R7V,    kR7v,    "",                       "ValidateR7VImages",        "CombineR7VImage"},
+    {Family::Orvell, kOrvell, "OPT_ROM_REGION_ORVELL_", "cvfuValidateOrvellImages", "CombineOrvellImage"},
+    {Family::Breska, kBreska, "OPT_ROM_REGION_BRESKA_", "cvfuValidateBreskaImages", "cvfuCombineBreskaImage"},
 };
 
 // clang-format on

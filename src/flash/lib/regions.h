@@ -54,9 +54,6 @@ struct FamilyRules {
     const char* prefix;  // of the regions' names in the log
     const char* check;   // names of the family's steps there
     const char* combine;
-    const char* update;
-    CVFU_STATUS no_regions;  // result for an adapter that lists no flash regions
-    bool needs_vpd;          // an update that cannot renew the VPD has failed
 };
 
 const FamilyRules* rules_of(Family family);  // none for an unknown family

@@ -15,6 +15,12 @@ bool has_good_locator(base::Bytes chain) {
     return locator && cvfuValidateFLTLocator(locator->data());
 }
 
+bool preserve_defaults(base::Bytes current, base::MutableBytes fresh) {
+    return base::keep_bios_defaults(current, fresh, [](bool is_error, const char* text) {
+        cvfuLogMessage(is_error ? kError : kDebug, "%s", text);
+    });
+}
+
 void log_image(const base::RomImage& image, int index) {
     cvfuPrintDataStructure(nullptr, reinterpret_cast<const Pci_Data_t*>(image.data.data()), index);
 }
@@ -114,7 +120,7 @@ const uint8_t* cvfuGetBootCodeEnd(const uint8_t* buffer) {
 
 int cvfuPreserveKXPDefaults(const uint8_t* biosOriBuf, uint8_t* pBuffer, uint32_t iMaxSize) {
     return flash::answer(-1, [&] {
-        return base::keep_bios_defaults({biosOriBuf, iMaxSize}, {pBuffer, iMaxSize}) ? 0 : -1;
+        return flash::preserve_defaults({biosOriBuf, iMaxSize}, {pBuffer, iMaxSize}) ? 0 : -1;
     });
 }
 

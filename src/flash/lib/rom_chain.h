@@ -10,6 +10,9 @@ namespace flash {
 // passes: it has failed elsewhere.
 bool has_good_locator(base::Bytes chain);
 
+// base::keep_bios_defaults(), with the library's log.
+bool preserve_defaults(base::Bytes current, base::MutableBytes fresh);
+
 void log_image(const base::RomImage& image, int index);
 
 }  // namespace flash

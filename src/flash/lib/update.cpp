@@ -1,8 +1,8 @@
 // The update of an adapter from a multiboot file: all is checked and made first, then written region by
 // region.
-#include "base/rom.h"
 #include "flash/lib/layout_table.h"
 #include "flash/lib/plan.h"
+#include "flash/lib/rom_chain.h"
 #include "flash/lib/validate.h"
 #include "flash/lib/variant.h"
 #include "flash/lib/vpd.h"
@@ -17,56 +17,105 @@ bool is_iscsi(const cvfuHbaIdentifiers& adapter) {
     return converged_function(adapter.deviceKXP).protocol == Protocol::Iscsi;
 }
 
-CVFU_STATUS read_regions(const Port& port, const char* caller, std::vector<FlashRegion>& flash) {
-    if (port.layout(flash)) {
-        cvfuLogMessage(kError, "%s: FAIL - cvfuGetFlashLayoutTable() failed", caller);
-        return CVFU_FAILED;
-    }
-    cvfuLogMessage(kDebug, "%s: Region Count=%zu", caller, flash.size());
-    for (const FlashRegion& row : flash)
-        cvfuLogMessage(kDebug, "%s: Region No=0x%02x Size=0x%x (%d)", caller, row.Region, row.Size, row.Size);
-    return CVFU_SUCCESS;
+// What the families' updates do differently.
+enum Habit : u8 {
+    // No regions and a VPD that cannot be renewed are failures; failures are logged as errors.
+    kStrict = 1,
+    kTriesAgain = 2,    // see variant::kTriesAgain
+    kHasOneVpd = 4,     // the first VPD region alone is renewed, and one is expected
+    kLogsRegions = 8,   // lists the adapter's regions
+    kLogsWriters = 16,  // names the exported writer of each region
+    kLogsBuffers = 32,  // tells what follows the write of boot code
+};
+struct Driver {
+    Family family;
+    const char* name;
+    u8 habits;
+};
+constexpr Driver kR7vDriver = {Family::R7V, "cvfuFlashUpdateR7V", kTriesAgain | kHasOneVpd | kLogsWriters};
+constexpr Driver kOrvellDriver = {Family::Orvell, "cvfuFlashUpdateOrvell",
+                                  kTriesAgain | kLogsRegions | kLogsBuffers};
+constexpr Driver kBreskaDriver = {Family::Breska, "cvfuFlashUpdateBreska", kStrict | kLogsRegions};
+
+// How the log tells which VPD could not be renewed.
+struct VpdFailure {
+    const char* step;
+    int number;
+};
+VpdFailure vpd_failure(u32 region) {
+    if (region == kRegionVpd0) return {"UpdateAndRestoreOrvellVPD(FC_0)", 40};
+    if (region == kRegionVpd1) return {"UpdateAndRestoreOrvellVPD(FC_1)", 41};
+    return {"UpdateAndRestoreR7VVPD", CVFU_VPD_NOT_RESTORED};
 }
+constexpr int kNoVpdRegion = 18;
 
 class Update {
   public:
-    Update(const FamilyRules& family, const Port& port, const cvfuHbaIdentifiers& adapter,
+    Update(const Driver& driver, const Port& port, const cvfuHbaIdentifiers& adapter,
            CVFU_UPDATE_STATUS_HANDLER progress)
-        : family_(family), port_(port), adapter_(adapter), progress_(progress) {}
+        : driver_(driver),
+          family_(*rules_of(driver.family)),
+          port_(port),
+          adapter_(adapter),
+          progress_(progress) {}
 
     CVFU_STATUS run(base::Bytes file) {
+        const Planner planner = {.name = driver_.name, .says_fail = has(kStrict), .names_vpd = true};
         log("Enter...");
         std::vector<FlashRegion> flash;
-        if (CVFU_STATUS failed = read_regions(port_, family_.update, flash)) return failed;
+        if (!read_layout(port_, planner, flash)) return CVFU_FAILED;
+        log_regions(flash);
         if (flash.empty()) {
-            log("No valid region");
-            if (family_.no_regions != CVFU_FAILED) tell(kEnd);
-            return family_.no_regions;
+            log("No valid region", has(kStrict) ? kError : kDebug);
+            return has(kStrict) ? CVFU_FAILED : finish(CVFU_FLASH_READ);
         }
         tell(kValidation);
-        CVFU_STATUS result = status(CVFU_INVALID_IMAGE, [&] {
+        auto plan_and_write = [&] {
             std::optional<Plan> plan;
-            CVFU_STATUS made = make_plan(family_, adapter_, file, flash, family_.update, plan);
+            CVFU_STATUS made = make_plan(family_, adapter_, file, flash, planner, plan);
             return made ? made : write(*plan, flash);
-        });
-        tell(kEnd);
-        cvfuLogMessage(kDebug, "%s: exit response=%d", family_.update, result);
-        return result;
+        };
+        return finish(status(CVFU_INVALID_IMAGE, plan_and_write, driver_.name));
     }
 
   private:
-    void log(const char* text) const { cvfuLogMessage(kDebug, "%s: %s", family_.update, text); }
+    bool has(Habit habit) const { return driver_.habits & habit; }
+    void log(const char* text, int level = kDebug) const {
+        cvfuLogMessage(level, "%s: %s", driver_.name, text);
+    }
     void tell(int stage) const {
         if (progress_ && stage) progress_(stage);
+    }
+
+    void log_regions(const std::vector<FlashRegion>& flash) const {
+        int level = has(kStrict) ? kError : kDebug;
+        if (has(kStrict))
+            cvfuLogMessage(level, "%s: cvfuGetFlashLayoutTable() returned Region Count=%zu", driver_.name,
+                           flash.size());
+        for (const FlashRegion& row : flash)
+            if (has(kLogsRegions))
+                cvfuLogMessage(level, "%s: Region No=0x%02x Size=0x%x (%d)", driver_.name, row.Region,
+                               row.Size, row.Size);
+        if (!has(kStrict)) cvfuLogMessage(level, "%s: Region Count=%zu", driver_.name, flash.size());
+    }
+
+    CVFU_STATUS finish(CVFU_STATUS result) const {
+        tell(kEnd);
+        if (has(kStrict))
+            cvfuLogMessage(kDebug, "%s: exit response=%d", driver_.name, result);
+        else
+            cvfuLogMessage(kDebug, "%s: exit (FlashUpdStat=%d, VpdUpdStat=%d)", driver_.name, result,
+                           vpd_status_);
+        return result;
     }
 
     CVFU_STATUS write(const Plan& plan, const std::vector<FlashRegion>& flash) {
         CVFU_STATUS result = write_components(plan);
         cvfuOSSSleep(1);
-        if (result == CVFU_SUCCESS && !renew_vpd(plan, flash) && family_.needs_vpd)
-            result = CVFU_VPD_NOT_RESTORED;
-        if (family_.needs_vpd) cvfuOSSSleep(1);
-        return result;
+        if (result == CVFU_SUCCESS) renew_vpd(plan, flash);
+        if (!has(kStrict)) return result;
+        cvfuOSSSleep(1);
+        return vpd_status_ ? CVFU_VPD_NOT_RESTORED : result;
     }
 
     // A failure ends the update. There is no way back: what was written stays.
@@ -81,9 +130,9 @@ class Update {
         CVFU_STATUS result = CVFU_SUCCESS;
         std::size_t last_component = 0;
         for (const Write& write : plan.writes) {
-            bool second_try = variant::kTriesAgain && write.component == last_component;
+            bool second_try = variant::kTriesAgain && has(kTriesAgain) && write.component == last_component;
             if (result && !second_try) break;
-            if (is_refused(write, port_, adapter_, family_.update)) continue;
+            if (is_refused(write, port_, adapter_, driver_.name)) continue;
             tell(write.rule->stage);
             plan.make_content(write, content);
             result = write_region(write, content, current);
@@ -98,60 +147,72 @@ class Update {
         if (write.rule->writing & kSettings) {
             current.assign(write.size, 0);
             if (port_.read(code, current)) {
-                cvfuLogMessage(kError, "%s: Region No=0x%02x cvfuReadFlashRegion() failed", family_.update,
+                cvfuLogMessage(kError, "%s: Region No=0x%02x cvfuReadFlashRegion() failed", driver_.name,
                                code);
                 return failure;
             }
-            if (!base::keep_bios_defaults(current, content)) {
-                cvfuLogMessage(kError, "%s: Region No=0x%02x cvfuPreserveKXPDefaults() failed",
-                               family_.update, code);
+            if (!preserve_defaults(current, content)) {
+                cvfuLogMessage(kError, "%s: Region No=0x%02x cvfuPreserveKXPDefaults() failed", driver_.name,
+                               code);
                 return failure;
             }
         }
+        if (has(kLogsWriters)) log_option_rom_write(code, write.size);
         CVFU_STATUS written = port_.write(code, content);
         cvfuOSSSleep(2);
+        if (has(kLogsBuffers) && write.rule->writing & kTable)
+            for (const char* step : {"sleep 2", "free pFlashImageFileBuffer", "NULL pFlashImageFileBuffer"})
+                cvfuLogMessage(kDebug, "%s: Region 0x%x %s", driver_.name, code, step);
         if (written == CVFU_SUCCESS) {
-            cvfuLogMessage(kDebug, "%s: Region 0x%x successfully updated.", family_.update, code);
+            cvfuLogMessage(kDebug, "%s: Region 0x%x successfully updated.", driver_.name, code);
             return CVFU_SUCCESS;
         }
         if (write.rule->writing & kMayFail && is_iscsi(adapter_)) {
-            cvfuLogMessage(kWarning, "%s: Update Region 0x%x CRBINIT Failed", family_.update, code);
+            cvfuLogMessage(kWarning, "%s: Update Region 0x%x CRBINIT Failed", driver_.name, code);
             return CVFU_SUCCESS;
         }
-        cvfuLogMessage(kError, "%s: Region 0x%x write failed with error %u", family_.update, code, written);
+        cvfuLogMessage(kError, "%s: Region 0x%x write failed with error %u", driver_.name, code, written);
         return failure;
     }
 
-    bool renew_vpd(const Plan& plan, const std::vector<FlashRegion>& flash) {
-        bool found = false, renewed = true;
+    void renew_vpd(const Plan& plan, const std::vector<FlashRegion>& flash) {
         for (const FlashRegion& row : flash) {
             const RegionRule* rule = find_rule(family_, row.Region);
             if (!rule || rule->writing != kVpd) continue;
-            found = true;
+            if (has(kStrict))
+                cvfuLogMessage(kDebug, "%s: Region No=0x%02x Region Size=0x%x (%d)", driver_.name, row.Region,
+                               row.Size, row.Size);
             tell(rule->stage);
-            if (CVFU_STATUS failed =
-                    update_vpd(port_, adapter_.deviceKXP, row.Region, row.Size, plan.image.versions)) {
-                cvfuLogMessage(kError, "%s: Unable to UpdateAndRestoreR7VVPD (error=%d)", family_.update,
-                               failed);
-                renewed = false;
+            if (update_vpd(port_, adapter_.deviceKXP, row.Region, row.Size, plan.image.versions)) {
+                VpdFailure failure = vpd_failure(row.Region);
+                cvfuLogMessage(kError, "%s: Unable to %s (error=%d)", driver_.name, failure.step,
+                               failure.number);
+                vpd_status_ = failure.number;
+            } else if (has(kStrict)) {
+                cvfuLogMessage(kDebug, "%s: Region 0x%x successfully updated.", driver_.name, row.Region);
             }
+            if (has(kHasOneVpd)) return;
         }
-        if (!found) log("VPD Region not found");
-        return renewed;
+        if (!has(kHasOneVpd)) return;
+        log("VPD Region not found");
+        vpd_status_ = kNoVpdRegion;
     }
 
+    const Driver& driver_;
     const FamilyRules& family_;
     const Port& port_;
     const cvfuHbaIdentifiers& adapter_;
     CVFU_UPDATE_STATUS_HANDLER progress_;
+    int vpd_status_ = 0;
 };
 
-CVFU_STATUS update(Family family, void* id, u32 row, const cvfuHbaIdentifiers& adapter, base::Bytes file,
-                   CVFU_UPDATE_STATUS_HANDLER progress) {
+CVFU_STATUS update(const Driver& driver, void* id, u32 row, const cvfuHbaIdentifiers& adapter,
+                   base::Bytes file, CVFU_UPDATE_STATUS_HANDLER progress) {
     const DEVICE_UPDATE_FUNCTIONS* host = host_at(row);
     if (!host) return CVFU_UNKNOWN_DEVICE;
-    return status(CVFU_FAILED,
-                  [&] { return Update(*rules_of(family), Port(id, *host), adapter, progress).run(file); });
+    return status(
+        CVFU_FAILED, [&] { return Update(driver, Port(id, *host), adapter, progress).run(file); },
+        driver.name);
 }
 
 }  // namespace
@@ -195,16 +256,18 @@ CVFU_STATUS cvfuUpdateFirmwareImage2(void* portID, int deviceID, int chipVersion
         return CVFU_UNKNOWN_DEVICE;
     }
     if (CVFU_STATUS wrong = cvfuValidateChipRevision(deviceID, chipVersion)) return wrong;
-    return status(CVFU_INVALID_LAYOUT, [&]() -> CVFU_STATUS {
-        base::Bytes file = given(imageBuf, bufSize);
-        if (CVFU_STATUS wrong = check_chip_revision(file, static_cast<u16>(chipVersion))) return wrong;
-        const FamilyRules* family = rules_of(device);
-        if (!family || family->family == Family::Kallor) return CVFU_UNKNOWN_DEVICE;
-        cvfuHbaIdentifiers ids =
-            adapter(device, static_cast<u32>(subsysDeviceID), static_cast<u32>(subsysVendorID),
-                    static_cast<u32>(chipVersion), acAdapterModel);
-        return Update(*family, Port(portID, *host), ids, callback).run(file);
-    });
+    u16 chip = static_cast<u16>(chipVersion);
+    u32 size = static_cast<u32>(std::max(bufSize, 0));
+    if (CVFU_STATUS wrong = cvfuValidateILTChipVersion(chip, imageBuf, size)) return wrong;
+    // By their exported names: in a process with the engine, its copy does the work.
+    auto driver = cvfuIsR7VDevice(deviceID)      ? cvfuFlashUpdateR7V
+                  : cvfuIsOrvellDevice(deviceID) ? cvfuFlashUpdateOrvell
+                  : cvfuIsBreskaDevice(deviceID) ? cvfuFlashUpdateBreska
+                                                 : nullptr;
+    if (!driver) return CVFU_UNKNOWN_DEVICE;
+    return driver(portID, static_cast<u32>(host - gDeviceUpdateFunctions), device,
+                  static_cast<u32>(subsysDeviceID), static_cast<u32>(subsysVendorID), chip, acAdapterModel,
+                  size, imageBuf, callback);
 }
 
 CVFU_STATUS cvfuUpdateFirmwareImage(void* portID, int deviceID, int chipVersion, int subsysDeviceID,
@@ -214,14 +277,14 @@ CVFU_STATUS cvfuUpdateFirmwareImage(void* portID, int deviceID, int chipVersion,
                                     acAdapterModel, bufSize, imageBuf, nullptr);
 }
 
-#define FAMILY_UPDATE(name, family)                                                                         \
+#define FAMILY_UPDATE(name, driver)                                                                         \
     CVFU_STATUS name(void* portID, uint32_t dufIndex, uint32_t deviceID, uint32_t ssDeviceID,               \
                      uint32_t ssVendorID, uint16_t chipVersion, const char* acAdapterModel,                 \
                      uint32_t imageBufSize, const uint8_t* imageBuf, CVFU_UPDATE_STATUS_HANDLER callback) { \
-        return update(family, portID, dufIndex,                                                             \
+        return update(driver, portID, dufIndex,                                                             \
                       adapter(deviceID, ssDeviceID, ssVendorID, chipVersion, acAdapterModel),               \
                       given(imageBuf, imageBufSize), callback);                                             \
     }
-FAMILY_UPDATE(cvfuFlashUpdateR7V, Family::R7V)
-FAMILY_UPDATE(cvfuFlashUpdateOrvell, Family::Orvell)
-FAMILY_UPDATE(cvfuFlashUpdateBreska, Family::Breska)
+FAMILY_UPDATE(cvfuFlashUpdateR7V, kR7vDriver)
+FAMILY_UPDATE(cvfuFlashUpdateOrvell, kOrvellDriver)
+FAMILY_UPDATE(cvfuFlashUpdateBreska, kBreskaDriver)

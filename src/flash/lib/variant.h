@@ -20,8 +20,8 @@ constexpr bool kPlainBootVersions = kEngine;
 // Chip revision 2 of a file for Kallor adapters is shown as "B0"; else as "A1, B0".
 constexpr bool kShowsOnlyB0 = kEngine;
 
-// A region that an adapter lists twice gets a second try after a failed write, whose result counts; else the
-// update ends at once.
+// A region that an R7V or Orvell adapter lists twice gets a second try after a failed write, whose result
+// counts; else the update ends at once.
 constexpr bool kTriesAgain = kEngine;
 
 // The VPD always shows the Fibre Channel boot versions; else those of the function's own protocol.

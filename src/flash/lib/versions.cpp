@@ -219,8 +219,11 @@ class FlashVersions {
         if (CVFU_STATUS status = read(kRegionAdapterVpd, "VPD")) return status;
         _cvfu_vpd_info vpd;
         if (CVFU_STATUS status =
-                cvfuGetVPDInfoFromBuf(content_.data(), static_cast<u32>(content_.size()), &vpd))
+                cvfuGetVPDInfoFromBuf(content_.data(), static_cast<u32>(content_.size()), &vpd)) {
+            cvfuLogMessage(kError, "cvfuGetFlashVersions: cvfuGetVPDInfoFromBuf(VPD %x) failed with error %u",
+                           kRegionAdapterVpd, status);
             return status;
+        }
         for (u32 i = 0; i < vpd.NumEntries; ++i) {
             std::string tag = vpd.Entries[i].Tag, digits = base::field_text(vpd.Entries[i].FieldData);
             if (tag != "RM" && tag != "V9") continue;
@@ -235,9 +238,10 @@ class FlashVersions {
     }
 
     CVFU_STATUS nic_firmware() {
-        CVFU_STATUS status = family_ == Family::R7V ? read(kRegionOldNicFirmware, "FW") : int{CVFU_NO_REGION};
-        if (status == CVFU_NO_REGION) status = read(kRegionNicFirmware, "FW");
-        if (status) return status;
+        u32 size = 0;
+        bool is_old = family_ == Family::R7V && port_.size_of(kRegionOldNicFirmware, size) != CVFU_NO_REGION;
+        if (CVFU_STATUS status = read(is_old ? kRegionOldNicFirmware : kRegionNicFirmware, "FW"))
+            return status;
         bool has_version = content_.size() > 7;
         base::set_field(texts_.NICFirmwareVersion,
                         has_version

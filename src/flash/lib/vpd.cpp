@@ -20,7 +20,9 @@ struct Keywords {
     std::vector<base::VpdItem> items;
     bool whole = false;  // no length led out of the image
 };
-Keywords read_only_keywords(base::Bytes image) {
+// A change does not look at a keyword without data at the very end; a listing does.
+enum class Walk { ToChange, ToList };
+Keywords read_only_keywords(base::Bytes image, Walk walk) {
     constexpr u64 kHead = 3;  // a tag and 16 bits of length, or two letters and 8
     Keywords keywords;
     if (!base::holds(image, 0, kHead)) return keywords;
@@ -28,7 +30,9 @@ Keywords read_only_keywords(base::Bytes image) {
     if (!base::holds(image, part, kHead)) return keywords;
     u64 at = part + kHead, end = at + base::load_le16(image, part + 1);
     if (end >= image.size()) return keywords;
-    while (at + kHead < end && image[at] != base::kVpdEnd) {
+    const u64 unexamined = walk == Walk::ToChange ? kHead : 0;
+    while (at + unexamined < end && image[at] != base::kVpdEnd) {
+        if (!base::holds(image, at, kHead)) return keywords;
         auto data = base::part(image, at + kHead, image[at + 2]);
         if (!data) return keywords;
         keywords.items.push_back({{reinterpret_cast<const char*>(&image[at]), 2}, at + kHead, *data});
@@ -39,7 +43,7 @@ Keywords read_only_keywords(base::Bytes image) {
 }
 
 CVFU_STATUS set_keyword(base::MutableBytes image, std::string_view name, std::string_view text) {
-    Keywords keywords = read_only_keywords(image);
+    Keywords keywords = read_only_keywords(image, Walk::ToChange);
     if (!has_byte(image, base::kVpdIdentifier) || !has_byte(image, base::kVpdEnd) || !keywords.whole)
         return CVFU_VPD_INVALID;
     std::optional<u64> checksum;
@@ -243,7 +247,7 @@ CVFU_STATUS cvfuGetVPDInfoFromBuf(const uint8_t* vpdBuffer, uint32_t vpdSize, _c
         _cvfu_vpd_info& info = *pVPDInfo = {};
         u64 name_length = base::holds(image, 0, 3) ? std::min<u64>(base::load_le16(image, 1), 255) : 0;
         add_entry(info, "00", text(base::part(image, 3, name_length).value_or(base::Bytes())));
-        for (const base::VpdItem& item : read_only_keywords(image).items)
+        for (const base::VpdItem& item : read_only_keywords(image, Walk::ToList).items)
             add_entry(info, item.name, text(item.data));
         if (cvfuIsVPDTagAlreadyDiscovered(&info, "RM") || cvfuIsVPDTagAlreadyDiscovered(&info, "V9"))
             return CVFU_SUCCESS;

@@ -2,8 +2,15 @@
 
 #include "base/rom.h"
 #include "core/board/board.h"
+#include "core/runtime/log.h"
 
 int CorePreserveKXPDefaults(const SDMDevice* port, base::Bytes current, base::MutableBytes fresh) {
     bool keeps = port && chip_traits(*port).bios_defaults;
-    return keeps && base::keep_bios_defaults(current, fresh) ? 0 : -1;
+    auto log = [](bool is_error, const char* text) {
+        if (is_error)
+            CoreLogMessage(kError, "%s", text);
+        else
+            VTCXLogMessage(kDebug, "%s", text);
+    };
+    return keeps && base::keep_bios_defaults(current, fresh, log) ? 0 : -1;
 }

@@ -76,6 +76,18 @@ TEST(BoardText, ChangesTheFieldsOfItsAdapter) {
     EXPECT_EQ(base::sum32(board.regions[0x71]), 0u);
 }
 
+TEST(BoardText, TheRegionSumsToZeroWhereverItsChecksumStands) {
+    std::string fields = "DEVICE_ID_A [0-FFFFh] = 9115\nSUBVEND_SUBDEV_A [0-FFFFFFFFh] = 0B01C04A\n";
+    for (int shift = 0; shift < 4; ++shift, fields += "A [0-FFh] = 9C\n") {
+        Board board;
+        ASSERT_EQ(board.change(fields + "CHECKSUM [0-FFFFFFFFh] = 0\n"), 0);
+        EXPECT_EQ(base::sum32(board.regions[0x71]), 0u) << shift;
+    }
+    Board board;
+    EXPECT_EQ(board.change(fields + "CHECKSUM [0-FFh] = 0\n"), CVFU_INVALID_IMAGE);
+    EXPECT_TRUE(board.written().empty());
+}
+
 // A text of all that a new board has, with one value changed.
 TEST(BoardText, DescribesAWholeBoard) {
     FlashAdapter adapter(0x9120);

@@ -97,3 +97,13 @@ TEST(Components, AreCombinedForTheAdapterAlone) {
     file[offset_of(spec, 0) + 2] = 0;  // a BIOS without a size
     EXPECT_EQ(cvfuCombineR7VImageComponentsInBuffer(combined.data(), file.data(), 0, 1, adapter), 238);
 }
+
+TEST(Components, TheEngineCodeOfFirmwareIsComparedWhole) {
+    const ImageSpec spec = image_for(Family::Kallor);
+    const std::vector<u8> file = build(spec);
+    const ILT_Region_t* entry =
+        cvfuILT_Region_GetRegionByIndex(file.data(), static_cast<u16>(index_of(spec, 0x01)));
+    MultibootVersions versions = {};
+    EXPECT_TRUE(cvfuValidateRiscFirmwareImage(file.data(), entry, &versions, 8));
+    EXPECT_FALSE(cvfuValidateRiscFirmwareImage(file.data(), entry, &versions, 0x10008));
+}

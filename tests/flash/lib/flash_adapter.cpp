@@ -47,6 +47,7 @@ CVFU_STATUS get_layout(void* port, CVFU_FLASH_LAYOUT_TABLE** table, u32* size) {
     (*table)->Size = *size;
     (*table)->NoOfRegions = static_cast<u32>(adapter.layout.size());
     std::copy(adapter.layout.begin(), adapter.layout.end(), (*table)->Region);
+    *size = adapter.layout_size.value_or(*size);
     return 0;
 }
 

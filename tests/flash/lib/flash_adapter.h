@@ -40,6 +40,8 @@ class FlashAdapter {
     std::optional<HostCall> fails;        // each such call
     std::optional<std::size_t> fails_at;  // the call with this number
 
+    std::optional<u32> layout_size;  // what the host says of its table, if not the truth
+
     std::vector<HostCall> calls;
     std::vector<int> stages;  // told to the progress handler
     std::vector<std::string> log;

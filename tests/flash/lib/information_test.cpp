@@ -98,6 +98,13 @@ TEST(Versions, AreReadFromAnAdapterRegionByRegion) {
     EXPECT_EQ(cvfuGetFlashVersions(&adapter, 0x9130, 1, nullptr), CVFU_INVALID_PARAMETER);
 }
 
+TEST(Versions, OfAHealthyAdapterAreReadWithoutAnErrorInTheLog) {
+    FlashAdapter adapter(0x9115, 0x58);  // its firmware is not in the first chips' region
+    CVFU_FW_IMAGE_VERSIONS versions;
+    ASSERT_EQ(cvfuGetFlashVersions(&adapter, adapter.device, 1, &versions), 0);
+    for (const std::string& line : adapter.log) EXPECT_FALSE(line.starts_with("3 ")) << line;
+}
+
 TEST(Versions, FollowTheUpdateOfEachCard) {
     for (u16 device : {0x9120, 0x9140, 0x6110, 0x9150}) {
         SCOPED_TRACE(device);

@@ -241,25 +241,76 @@ TEST(Update, ACallThatFailsEndsItWithTheRegionsStatus) {
     }
 }
 
-TEST(Update, ARegionThatIsListedTwiceGetsASecondTryInTheEngine) {
-    const std::vector<u8> file = build(image_for(Family::R7V));
+TEST(Update, ARegionThatIsListedTwiceGetsASecondTryInTheEngineButOnBreska) {
     const HostCall write = {HostCall::Write, 0x72};
     auto update = [&](FlashAdapter& adapter) {
         adapter.layout.push_back({0x72, 0x20000});
-        return adapter.update(file);
+        return adapter.update(build(image_for(adapter.family)));
     };
-    FlashAdapter good(0x9115);
-    ASSERT_EQ(update(good), 0);
-    EXPECT_EQ(std::count(good.calls.begin(), good.calls.end(), write), 2);
+    for (u16 device : {0x9115, 0x9130, 0x9145}) {
+        SCOPED_TRACE(device);
+        FlashAdapter good(device);
+        ASSERT_EQ(update(good), 0);
+        EXPECT_EQ(std::count(good.calls.begin(), good.calls.end(), write), 2);
 
-    FlashAdapter once(0x9115);
-    once.fails_at = std::find(good.calls.begin(), good.calls.end(), write) - good.calls.begin();
-    EXPECT_EQ(update(once), kEngine ? CVFU_SUCCESS : CVFU_BOOT_LOADER_WRITE);
+        FlashAdapter once(device);
+        once.fails_at = std::find(good.calls.begin(), good.calls.end(), write) - good.calls.begin();
+        EXPECT_EQ(update(once),
+                  kEngine && once.family != Family::Breska ? CVFU_SUCCESS : CVFU_BOOT_LOADER_WRITE);
 
-    FlashAdapter always(0x9115);
-    always.fails = write;
-    EXPECT_EQ(update(always), CVFU_BOOT_LOADER_WRITE);
-    EXPECT_EQ(always.calls.back(), write);
+        FlashAdapter always(device);
+        always.fails = write;
+        EXPECT_EQ(update(always), CVFU_BOOT_LOADER_WRITE);
+        EXPECT_EQ(always.calls.back(), write);
+    }
+}
+
+TEST(Update, ALayoutThatIsCutShortIsAFailure) {
+    FlashAdapter adapter(0x9115);
+    adapter.layout_size = static_cast<u32>(8 * adapter.layout.size());  // one row is missing
+    EXPECT_EQ(adapter.update(build(image_for(adapter.family))), CVFU_FAILED);
+    EXPECT_EQ(adapter.written(), Codes());
+}
+
+TEST(Update, R7vRenewsItsFirstVpdAlone) {
+    FlashAdapter adapter(0x9115);
+    adapter.layout.push_back({0x81, 0x400});
+    ASSERT_EQ(adapter.update(build(image_for(adapter.family))), 0);
+    EXPECT_EQ(std::ranges::count(adapter.written(), 0x81u), 1);
+}
+
+TEST(Update, TheLogTellsWhatWentWrong) {
+    using Adapter = FlashAdapter&;
+    auto failing = [](HostCall call) { return [call](Adapter adapter) { adapter.fails = call; }; };
+    auto no_table = [](Adapter adapter) { adapter.layout_size = 0; };
+    auto no_rows = [](Adapter adapter) { adapter.layout.clear(); };
+    auto no_vpd = [](Adapter adapter) {
+        std::erase_if(adapter.layout, [](auto row) { return row.Region == 0x81; });
+    };
+    const struct {
+        u16 device;
+        std::function<void(Adapter)> fault;
+        const char* line;  // with its level
+    } cases[] = {
+        {0x9115, no_table, "0 cvfuFlashUpdateR7V: cvfuGetFlashLayoutTable() failed"},
+        {0x9145, no_table,
+         "3 cvfuFlashUpdateBreska: FAIL - cvfuGetFlashLayoutTable() failed with empty response"},
+        {0x9145, failing({HostCall::Layout}),
+         "3 cvfuFlashUpdateBreska: FAIL - cvfuGetFlashLayoutTable() failed"},
+        {0x9145, no_rows, "3 cvfuFlashUpdateBreska: No valid region"},
+        {0x9130, no_rows, "0 cvfuFlashUpdateOrvell: exit (FlashUpdStat=37, VpdUpdStat=0)"},
+        {0x9115, no_vpd, "0 cvfuFlashUpdateR7V: exit (FlashUpdStat=0, VpdUpdStat=18)"},
+        {0x9130, failing({HostCall::Write, 0x16}),
+         "3 cvfuFlashUpdateOrvell: Unable to UpdateAndRestoreOrvellVPD(FC_1) (error=41)"},
+        {0x9145, [](Adapter adapter) { adapter.give(0x72, {0}); },
+         "0 cvfuFlashUpdateBreska: FAIL - cvfuValidateFlash returns 5"},
+    };
+    for (const auto& c : cases) {
+        FlashAdapter adapter(c.device);
+        c.fault(adapter);
+        adapter.update(build(image_for(adapter.family)));
+        EXPECT_EQ(std::ranges::count(adapter.log, c.line), 1) << c.line;
+    }
 }
 
 TEST(Update, AnAdapterWithoutFlashRegionsIsLeftAlone) {

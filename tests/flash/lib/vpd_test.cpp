@@ -135,3 +135,11 @@ TEST(Vpd, IsReadIntoARecord) {
     ASSERT_EQ(cvfuGetVPDInfoFromBuf(vpd.data(), static_cast<u32>(vpd.size()), &info), 0);
     EXPECT_EQ(info.NumEntries, 30u);
 }
+
+TEST(Vpd, ALastKeywordWithoutDataIsListed) {
+    const u8 vpd[] = {0x82, 1, 0, 'A', 0x90, 7, 0, 'S', 'N', 1, '7', 'Y', 'A', 0, 0x78};
+    _cvfu_vpd_info info;
+    ASSERT_EQ(cvfuGetVPDInfoFromBuf(vpd, sizeof vpd, &info), 0);
+    ASSERT_EQ(info.NumEntries, 3u);
+    EXPECT_STREQ(info.Entries[2].Tag, "YA");
+}
