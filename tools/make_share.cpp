@@ -1,6 +1,6 @@
-// Writes those files of the installation directory that follow from tables: the list of supported adapters,
-// plain and enciphered, and the templates of NVRAM images and flash areas. The files written by hand lie
-// there already.
+// Writes those files of the installation directory that follow from tables: the exit codes, the list of
+// supported adapters, plain and enciphered, and the templates of NVRAM images and flash areas. The files
+// written by hand lie there already.
 #include <nettle/blowfish.h>
 
 #include <cstdio>
@@ -27,6 +27,27 @@ void write(const std::string& name, std::string_view text) {
     const auto path = directory / name;
     std::filesystem::create_directories(path.parent_path());
     if (!base::file::replace(path, base::bytes_of(text))) give_up("cannot write " + path.string());
+}
+
+// --- Exit codes ---
+
+// kLoopOnly16gRefused reads LOOP_ONLY_16G_REFUSED.
+std::string listed_name(std::string_view name) {
+    std::string words(1, name[1]);
+    for (std::size_t i = 2; i < name.size(); i++) {
+        const bool capital = name[i] >= 'A' && name[i] <= 'Z';
+        if (capital || (base::is_digit(name[i]) && !base::is_digit(name[i - 1]))) words += '_';
+        words += name[i];
+    }
+    return base::upper(words);
+}
+
+std::string exit_codes() {
+    std::string text;
+#define STATUS(name, number, meaning) text += #number "=" + listed_name(#name) + "," meaning "\n";
+#include "base/cli_status.inc"
+#undef STATUS
+    return text;
 }
 
 // --- Supported adapters ---
@@ -189,6 +210,7 @@ int main(int argc, char** argv) {
     const std::string list = adapters();
     write("adapters_cna_provider.properties", list);
     write("adapters.properties", encipher(list));
+    write("dorvex-exitcodes.txt", exit_codes());
     write_nvram_definitions();
     write_oem_templates();
     write_flash_templates();

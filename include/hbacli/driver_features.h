@@ -11,8 +11,8 @@
 enum DriverFeature {
     kPersistentOnly = 1,
     kPersistentPlusNew = 2,
-    kBindByPortName = 4,
-    kBindByPortId = 8,
+    kFeatureBindByPortName = 4,
+    kFeatureBindByPortId = 8,
     kNewOnly = 16,
 };
 

@@ -1,53 +1,47 @@
-// The commands of the command line: one row each tells everything about a command but what it does.
-//
-// To add one, write its row, its parser and help texts (information.h has examples), and its handler in the
-// room that owns the subject. A command with several operations has a row for each. One of them has the
-// words, and its parser chooses the operation by setting that row's flag, or its number.
+// The commands of the command line. Each subject has one file in cli/commands/ with its rows, parsers and
+// help texts (beacon.cpp is a short one); the handlers stand in the room that owns the subject.
 #pragma once
 #include <array>
-#include <initializer_list>
 #include <span>
 
 #include "cli/arguments.h"
-#include "cli/gates.h"
-#include "core/board/device.h"
-#include "core/runtime/command.h"
-
-// Lines of the usage listing. With a gate they need it to be 1. They stand where the installation's list of
-// gates has theirs; those with a place come behind all these, in that order.
-struct UsageLines {
-    const char* text;
-    const char* gate = nullptr;
-    int place = 0;
-};
-constexpr int kGlobalSwitches = 8;  // the place of the switches for all commands, and of the legend
-
-// Ports that a command does not take.
-enum Refuses : unsigned {
-    kNothing = 0,
-    kVirtualPorts = 1,
-    kForeignDrivers = 2,  // drivers that keep no settings for this system, whatever the port
-};
+#include "cli/operation.h"
+#include "port/regions/factory.h"
 
 struct Command {
-    std::array<const char*, 2> words = {};  // short and long form; "/" may stand for the dash
-    bool CommandLineState::*flag;           // set by the gate, read by the two orders below
-    int operation = -1;                     // in g_CmdOperation; -1: any
+    std::array<const char*, 2> words;  // short and long form; "/" may stand for the dash
     Gate gate = {};
     bool checked_for_help = false;  // mistakes count even when the user asks for the command's page
-    Parsed (*parse)() = nullptr;    // reads word(2) and on into the command state
-
-    // What runs. `port` gets the port that the command line names, `run` stands beside it for "all". Both are
-    // called only when there is a port. A row with `run` alone looks for ports by itself, if it needs any;
-    // one with neither has only words and a page.
-    int (*run)() = nullptr;
-    int (*port)(SDMDevice& port) = nullptr;
-    unsigned refuses = kNothing;
-
-    std::initializer_list<UsageLines> usage = {};
-    void (*page)() = nullptr;
-    int topic = 0;  // place among the help pages, of which the first with a set flag is shown
+    Parsed (*parse)();              // reads word(2) and on, and chooses what runs
+    Page page = {};
 };
 
-// In the order in which their flags are looked at: the first that is set runs.
-std::span<const Command> commands();
+// A third word of -cna. Its parser reads word(4) and on; the adapter has been read.
+struct CnaKeyword {
+    const char* word;
+    Parsed (*parse)();
+};
+
+// A third word of -xmfgoem. Without handlers it answers that it is disabled.
+struct FactoryKeyword {
+    const char* word;
+    const char* traced_for_all;
+    const char* traced_for_port = nullptr;  // where the line differs
+    int (*all)(const FactoryRequest& request) = nullptr;
+    int (*port)(SDMDevice& port, const FactoryRequest& request) = nullptr;
+    bool takes_region = false;  // a further word, before the file
+};
+
+struct Subject {
+    std::span<const Command> commands = {};
+    std::span<const UsageLines> usage = {};
+    std::span<const CnaKeyword> cna = {};
+    std::span<const FactoryKeyword> factory = {};
+};
+
+// Each file of cli/commands/ defines one of these.
+#define SUBJECT(name) extern const Subject name;
+#include "cli/commands/subjects.inc"
+#undef SUBJECT
+
+std::span<const Subject* const> subjects();

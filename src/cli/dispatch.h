@@ -1,10 +1,8 @@
-// Carries out the command that the parser has read.
+// Carries out the operation that the parser has chosen.
 #pragma once
-#include "cli/commands.h"
+#include "cli/operation.h"
 
-int ProcessArg();  // the command's status; 134 when the command line was refused
-
-int run_command(const Command& row);
+int ProcessArg(const Operation& operation);  // the command's status
 
 // The host exits with the status, of which the system keeps the low 8 bits: a failure must not become 0.
 inline int exit_status(int status) { return status != 0 && (status & 0xFF) == 0 ? 1 : status; }

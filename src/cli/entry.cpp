@@ -9,9 +9,11 @@
 #include "cli/signals.h"
 #include "core/model/database.h"
 #include "core/model/model.h"
+#include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
+#include "core/runtime/per_command.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/terminal.h"
@@ -25,7 +27,7 @@ namespace {
 
 void InitializeParameters() {
     release_device_model();  // first: its owners may still look at the old command
-    command = {};
+    reset_command_state();
     forget_preferences();
     int quiet = CoreSetQuietMode(VTCXPreferenceGetKeyValue("node.app.core.messages.disable"));
     VTCXLogMessage(kDebug, "QuietModeDisable=%d", quiet);
@@ -46,23 +48,28 @@ void CmdInit() {
 
 int run(const std::vector<std::string>& words) {
     InitializeParameters();
-    int status = ParseArg(words);
+    const Parsed parsed = ParseArg(words);
+    auto show_page = [&] {
+        if (!command.xml()) ProcessHelpArg(parsed.page.value_or(Page{}));
+    };
     if (command.bHelp) {
-        if (!command.xml()) ProcessHelpArg();
-        return 0;
+        show_page();
+        return kSuccess;
     }
     if (command.bGetAppVersion) {
         command.xml() ? XML_EmitAppBuildInfo(true) : DisplayVersion();
-        return 0;
+        return kSuccess;
     }
-    if (!command.bParseErr) {
-        if (!command.bOptionEnable) {
-            report(1, "Option is currently disabled!");
-            return status;
-        }
-        CmdInit();
+    if (command.bParseErr) {
+        show_page();
+        return kInputMissing;
     }
-    return ProcessArg();
+    if (!command.bOptionEnable) {
+        report_disabled();
+        return parsed.status;
+    }
+    CmdInit();
+    return parsed.operation ? ProcessArg(*parsed.operation) : kInputMissing;  // none: -fc without a command
 }
 
 template <typename Body>
@@ -72,7 +79,7 @@ int at_work(Body body) {
         return body();
     } catch (const std::bad_alloc&) {
         std::fputs("Unable to allocate memory!\n", stderr);
-        return 115;
+        return kOutOfMemory;
     } catch (const std::exception& problem) {
         std::fprintf(stderr, "%s\n", problem.what());
         return 1;

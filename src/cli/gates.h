@@ -1,19 +1,20 @@
 // The installation's switches for single commands, and what a closed or missing switch means for each.
 #pragma once
+#include "base/cli_status.h"
 
 // How the parse goes on behind a gate.
 struct Verdict {
-    bool runs;     // the command may run
-    bool flagged;  // its flag is set, by which the help finds its page
-    bool stops;    // the rest of the line is not checked
-    int status;    // of a command that does not run
+    bool runs;      // the command may run
+    bool has_page;  // help and refusals show its page, not the listing
+    bool stops;     // the rest of the line is not checked
+    int status;     // of a command that does not run
 };
 
 constexpr Verdict kRuns = {true, true, false, 0};
 constexpr Verdict kOff = {false, false, false, 0};
 constexpr Verdict kOffWithPage = {false, true, false, 0};
-constexpr Verdict kRefused = {false, false, true, 136};
-constexpr Verdict kRefusedWithPage = {false, true, true, 136};
+constexpr Verdict kRefused = {false, false, true, kOptionDisabled};
+constexpr Verdict kRefusedWithPage = {false, true, true, kOptionDisabled};
 
 // Scripts know the statuses, which is why commands differ.
 struct Policy {
@@ -21,11 +22,11 @@ struct Policy {
 };
 constexpr Policy kOpen = {kOff, kRuns};
 constexpr Policy kStrict = {kOff, kRefused};
-constexpr Policy kStrict137 = {kOff, {false, false, true, 137}};
-constexpr Policy kLinkSpeedPolicy = {kOff, {false, true, true, 137}};
+constexpr Policy kStrict137 = {kOff, {false, false, true, kOptionValueUnrecognized}};
+constexpr Policy kLinkSpeedPolicy = {kOff, {false, true, true, kOptionValueUnrecognized}};
 constexpr Policy kInformationPolicy = {kOffWithPage, kRuns};
 constexpr Policy kBootDevicePolicy = {kRefused, kRuns};
-constexpr Policy kVirtualPortPolicy = {{false, true, false, 136}, kRuns};
+constexpr Policy kVirtualPortPolicy = {{false, true, false, kOptionDisabled}, kRuns};
 
 // Gates that are keys of the preference file; a missing key is closed.
 constexpr Policy kPreference = {kRefused, kRefused};

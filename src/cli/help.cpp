@@ -1,7 +1,6 @@
 #include "cli/help.h"
 
 #include <algorithm>
-#include <climits>
 #include <vector>
 
 #include "base/text.h"
@@ -73,22 +72,20 @@ USAGE:
 void HelpOpionParser() {
     dkmoPrint(AppUsage);
     dkmoPrint(CmdOptionUsage);
-    std::vector<UsageLines> with_gate,
-        behind = {{MiscCmdUsage, nullptr, kGlobalSwitches}, {LegendUsage, nullptr, kGlobalSwitches}};
-    for (const Command& row : commands())
-        for (const UsageLines& lines : row.usage)
-            if (!lines.place)
-                with_gate.push_back(lines);
-            else if (!lines.gate || GetCommandLineOptionStatus(lines.gate) == 1)
-                behind.push_back(lines);
+    std::vector<UsageLines> all = {{Listed::GlobalSwitches, MiscCmdUsage},
+                                   {Listed::GlobalSwitches, LegendUsage}};
+    for (const Subject* subject : subjects())
+        all.insert(all.end(), subject->usage.begin(), subject->usage.end());
+    std::ranges::stable_sort(all, {}, &UsageLines::place);
 
-    for (std::size_t gate = 1; gate < ParserConfig.size(); gate++)
-        for (const UsageLines& lines : with_gate)
-            if (ParserConfig[gate].CL_UserValue == 1 &&
-                base::same_word(ParserConfig[gate].CL_Name, lines.gate))
+    for (const CLParserConfig& gate : std::span(ParserConfig).subspan(1))
+        for (const UsageLines& lines : all)
+            if (lines.place < Listed::ExitCodes && gate.CL_UserValue == 1 &&
+                base::same_word(gate.CL_Name, lines.gate))
                 dkmoPrint(lines.text);
-    std::ranges::stable_sort(behind, {}, &UsageLines::place);
-    for (const UsageLines& lines : behind) dkmoPrint(lines.text);
+    for (const UsageLines& lines : all)
+        if (lines.place >= Listed::ExitCodes && (!lines.gate || GetCommandLineOptionStatus(lines.gate) == 1))
+            dkmoPrint(lines.text);
 }
 
 }  // namespace
@@ -103,16 +100,8 @@ void DisplayUsage() {
     HelpOpionParser();
 }
 
-void ProcessHelpArg() {
-    int first = INT_MAX;
-    void (*page)() = DisplayUsage;
-    auto offer = [&](bool asked, int topic, void (*its_page)()) {
-        if (!asked || !its_page || topic >= first) return;
-        first = topic;
-        page = its_page;
-    };
-    for (const Command& row : commands()) offer(command.*row.flag, row.topic, row.page);
-    offer(command.bSilent, 34, DisplayQuietModeUsage);
-    offer(command.bCmdFile, 40, DisplayCmdFileUsage);
-    page();
+void ProcessHelpArg(Page of_command) {
+    if (command.bSilent && Topic::Silent < of_command.topic) return DisplayQuietModeUsage();
+    if (command.bCmdFile && Topic::CommandFile < of_command.topic) return DisplayCmdFileUsage();
+    of_command.show();
 }

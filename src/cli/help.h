@@ -1,9 +1,6 @@
 // Online help: the usage listing of everything that the installation's gates open, and a page for each
 // command.
 #pragma once
-#include <string>
+#include "cli/pages.h"
 
-void ProcessHelpArg();  // the page of the command, or the listing
-void DisplayUsage();
-
-void print_page(const std::string& text);  // behind the version banner
+void ProcessHelpArg(Page of_command);  // that page, unless a switch of the line has one that comes first

@@ -12,14 +12,8 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-constexpr std::size_t kMostWords = 255, kLongestName = 255;
+constexpr std::size_t kMostWords = 255;
 constexpr std::size_t kLargestFile = 4094, kMostWordsInFile = 254, kLongestWordInFile = 255;
-
-// "/" may stand for the dashes of every switch and command word.
-bool is_switch(std::string_view word, std::string_view name) {
-    if (base::same_word(word, name)) return true;
-    return word.starts_with('/') && base::same_word(word.substr(1), name.substr(name.find_first_not_of('-')));
-}
 
 bool is_help(std::string_view word) { return is_switch(word, "-h"); }
 
@@ -28,7 +22,7 @@ constexpr struct {
     const char* name;
     void (*set)(CommandLineState&);
 } kSettings[] = {
-    {"-fc", [](CommandLineState& line) { line.bOptionEnable = 1; }},
+    {"-fc", [](CommandLineState& line) { line.bOptionEnable = true; }},
     {"-orv", [](CommandLineState& line) { line.bEnableOrvell = true; }},
     {"-r7v", [](CommandLineState& line) { line.bEnableR7V = true; }},
     {"-j9", [](CommandLineState& line) { line.bEnableJ9 = true; }},
@@ -53,36 +47,36 @@ constexpr char kTooManyWords[] = "Maximum number of command line options exceede
 
 Parsed ask_for_help() {
     command.bHelp = true;
-    command.bOptionEnable = 1;
     if (!command.xml()) return {};
     command.bXmlOutPut = command.bXmlOutPut2 = false;
-    return refuse(136, kNoHelpInXml);
+    return refuse(kOptionDisabled, kNoHelpInXml);
 }
 
 Parsed choose_xml(bool second_schema) {
-    if (command.bHelp) return refuse(136, kNoHelpInXml);
+    if (command.bHelp) return refuse(kOptionDisabled, kNoHelpInXml);
     command.bXmlOutPut = true;
     command.bXmlOutPut2 |= second_schema;
     return {};
 }
 
 Parsed name_command_file(const std::string& name, bool from_file) {
-    if (from_file) return refuse(134, kUnrecognized);
+    if (from_file) return refuse(kInputMissing, kUnrecognized);
     command.bCmdFile = true;
-    if (name.empty()) return refuse(134, kMissingInput);
-    if (!is_help(name)) command.FileName = name.substr(0, kLongestName);
+    if (name.empty()) return refuse(kInputMissing, kMissingInput);
+    if (!is_help(name)) command.FileName = file_name(name);
     return {};
 }
 
 Parsed open_output(const std::string& target) {
-    if (target.empty()) return refuse(134, kMissingInput);
-    if (is_help(target)) return refuse(136, "Error: This option must be combined with other command!");
+    if (target.empty()) return refuse(kInputMissing, kMissingInput);
+    if (is_help(target))
+        return refuse(kOptionDisabled, "Error: This option must be combined with other command!");
     bool system_log = base::same_word(target, "system");
     if (system_log && command.xml())
-        return refuse(136, "Error: Cannot generate xml output format to the system log file");
+        return refuse(kOptionDisabled, "Error: Cannot generate xml output format to the system log file");
     const std::string name = system_log ? base::host::path("/var/adm/messages") : target;
     if (SetLogFileName(name) != name.size() || VTCXInitializeLogFile("a+") != 0)
-        return refuse(1, "Unable to open file '" + name + "' for writing!");
+        return refuse(kFileOpenFailed, "Unable to open file '" + name + "' for writing!");
     command.bSysLog |= system_log;
     return {};
 }
@@ -114,7 +108,7 @@ Parsed FirstPassParseArg(const Words& words, bool from_file) {
         } else if (is_switch(word, "-pr")) {
             i += base::same_word(next, "fc");
         } else if (command.argumentList.size() == kMostWords) {
-            return refuse(135, kTooManyWords);
+            return refuse(kOptionUnrecognized, kTooManyWords);
         } else {
             command.argumentList.push_back(word);
         }
@@ -126,46 +120,59 @@ Parsed FirstPassParseArg(const Words& words, bool from_file) {
 // Words between blanks and line ends. There are no quotes and no comments, and a tab belongs to its word.
 Parsed read_command_file(Words& words) {
     auto text = base::file::read_text(command.FileName);
-    if (!text) return refuse(1, "Unable to open file '" + command.FileName + "'!");
+    if (!text) return refuse(kFileOpenFailed, "Unable to open file '" + command.FileName + "'!");
     for (std::string_view word : base::tokens(std::string_view(*text).substr(0, kLargestFile), " \n\r\xFF")) {
         if (word.size() > kLongestWordInFile)
-            return refuse(15, "Command line options exceeded maximum length limit!");
-        if (words.size() == kMostWordsInFile) return refuse(135, kTooManyWords);
+            return refuse(kFileDataInvalid, "Command line options exceeded maximum length limit!");
+        if (words.size() == kMostWordsInFile) return refuse(kOptionUnrecognized, kTooManyWords);
         words.emplace_back(word);
     }
-    return text->size() > kLargestFile ? refuse(15, "Maximum file size exceeded!") : Parsed{};
+    return text->size() > kLargestFile ? refuse(kFileDataInvalid, "Maximum file size exceeded!") : Parsed{};
 }
 
 const Command* find_command(const std::string& word) {
-    for (const Command& row : commands())
-        for (const char* name : row.words)
-            if (name && is_switch(word, name)) return &row;
+    for (const Subject* subject : subjects())
+        for (const Command& row : subject->commands)
+            for (const char* name : row.words)
+                if (name && is_switch(word, name)) return &row;
     return nullptr;
+}
+
+// A closed gate takes the operation away, so that nothing can run.
+void apply(const Verdict& verdict, Parsed& parsed) {
+    if (verdict.runs || parsed.refusal) return;
+    parsed.operation.reset();
+    parsed.status = verdict.status;
+}
+
+Parsed parse_behind_gate(const Command& row, const Verdict& verdict) {
+    if (!verdict.runs && row.gate.refusal) return refuse(verdict.status, row.gate.refusal);
+    if (verdict.stops || (command.bHelp && !row.checked_for_help)) return {verdict.status};
+    Parsed parsed = row.parse();
+    apply(verdict, parsed);
+    if (parsed.operation) apply(ask_gate(parsed.operation->gate), parsed);
+    return parsed;
 }
 
 Parsed SecondPassParseArg() {
     VTCXLogMessage(kDebug, "SecondPassParseArg: Enter...");
-    const Command* row = find_command(command.word(1));
-    if (!row) return refuse(137, kUnrecognized);
+    const Command* row = find_command(word(1));
+    if (!row) return refuse(kOptionValueUnrecognized, kUnrecognized);
 
     const Verdict verdict = ask_gate(row->gate);
-    command.*row->flag = verdict.flagged;
-    command.bOptionEnable = verdict.runs;
-    if (!verdict.runs && row->gate.refusal) return refuse(verdict.status, row->gate.refusal);
-    if (verdict.stops || (command.bHelp && !row->checked_for_help)) return {verdict.status, {}};
-
-    Parsed parsed = row->parse();
-    if (!verdict.runs && !parsed.refusal) parsed.status = verdict.status;
+    Parsed parsed = parse_behind_gate(*row, verdict);
+    command.bOptionEnable = parsed.operation.has_value();
+    if (!parsed.page && verdict.has_page) parsed.page = row->page;
     return parsed;
 }
 
 }  // namespace
 
-int ParseArg(const Words& words) {
+Parsed ParseArg(const Words& words) {
     VTCXLogMessage(kDebug, "ParseArg: enter...");
     if (words.empty() || base::same_word(words[0], "int")) {
         command.bMenu = true;
-        return 0;
+        return {};
     }
     Parsed parsed = FirstPassParseArg(words, false);
     bool bad_file = false;
@@ -180,6 +187,7 @@ int ParseArg(const Words& words) {
     command.argumentList.clear();
 
     if (parsed.refusal) {
+        parsed.operation.reset();
         command.bParseErr = true;
         command.g_statusMsg = *parsed.refusal;
         if (bad_file)  // was always said as text
@@ -188,5 +196,5 @@ int ParseArg(const Words& words) {
             report(1, command.g_statusMsg);
     }
     VTCXLogMessage(kDebug, "ParseArg: exit %d", parsed.status);
-    return parsed.status;
+    return parsed;
 }

@@ -16,6 +16,7 @@
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "core/runtime/terminal.h"
+#include "core/runtime/writing.h"
 
 namespace {
 
@@ -32,6 +33,7 @@ void termination_handler(int signal) {
     if (watched_process == getpid()) {
         caught_signal = signal;
         ending = true;
+        begin_no_more_writes();
         sem_post(&caught);
     } else {
         std::signal(signal, SIG_DFL);
@@ -59,13 +61,13 @@ int next_signal() {
 // A loopback or buffer test has switched its adapter over and must end by itself.
 void stop_running_test() {
     int running = kTestRunning;
-    if (!command.bLoopBackTest && !command.bReadWriteBufferTest) return;
     if (!g_DiagState.compare_exchange_strong(running, kTestStopped)) return;
     while (g_DiagState != kTestFinished) base::host::wait(std::chrono::milliseconds(10));
 }
 
 void end_in_order() {
     stop_running_test();
+    wait_for_writes();
     if (device_model_in_use.try_lock()) release_device_model();
     end_process();
 }

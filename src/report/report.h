@@ -2,7 +2,19 @@
 #pragma once
 #include <string>
 
+#include "base/cli_status.h"
+
+struct SDMDevice;
+
 // The outcome of a command in one message: a line, or a whole XML document with status 0 (success, which
-// needs no words there) or 1. Returns the status, so that a handler can end with `return report(8, "Unable to
-// locate the specified HBA!");`.
+// needs no words there) or 1; inside an open document (report/xml.h) its status block. Returns the status, so
+// that a handler can end with `return report(kBeaconFailed, ...);`.
 int report(int status, const std::string& text, bool reboot = false);
+
+// What many commands have to say.
+int report_no_such_port();
+int report_no_adapters();
+int report_disabled();
+int report_virtual_port(const SDMDevice& port);
+int report_unsupported_feature(const SDMDevice& port, int status = kHbaFeatureUnsupported);
+int report_unsupported_option(const SDMDevice& port, int status = kHbaNotSupported);

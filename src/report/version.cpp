@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/cli_status.h"
 #include "base/file.h"
 #include "base/maker.h"
 #include "base/text.h"
@@ -53,7 +54,7 @@ int emit_exit_codes() {
     XML_EmitAppBuildInfo(false);
     if (!codes) {
         xml_end("Unable to open file '" + path + "'!");
-        return 1;
+        return kFileOpenFailed;
     }
     xml_line("\t<AppReturnCodes>");
     for (const ExitCode& row : *codes)
@@ -106,7 +107,7 @@ int DisplayAppExitCodes() {
     auto codes = read_exit_codes(path);
     if (!codes) {
         dkmoPrint("Unable to open file '" + path + "'!");
-        return 1;
+        return kFileOpenFailed;
     }
     int shown = 0;
     for (const ExitCode& row : *codes) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdarg>
+#include <exception>
 #include <optional>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
+#include "core/runtime/per_command.h"
 #include "report/version.h"
 
 namespace {
@@ -70,13 +72,57 @@ std::string converted(const char* conversion, char type, va_list& arguments) {
     }
 }
 
+void write_names(const SDMTarget& target) {
+    xml_line("\t\t<WWNN>%s</WWNN>", base::to_text(target.node()).c_str());
+    xml_line("\t\t<WWPN>%s</WWPN>", base::to_text(target.port()).c_str());
+}
+
+struct StatusBlock {
+    int status = 0;
+    std::optional<std::string> message;
+    std::optional<int> reboot = 0;
+
+    void write() const {
+        xml_line("    <Status> %d </Status>", status);
+        if (message) xml_line("    <ErrorMsg> %s </ErrorMsg>", message->c_str());
+        if (reboot) xml_line("    <Reboot> %d </Reboot>", *reboot);
+    }
+
+    // A failure is not forgotten for a later success, nor a restart that is needed.
+    void gather(const StatusBlock& next) {
+        const bool restart = reboot == 1 || next.reboot == 1;
+        if (next.status != 0 || (status == 0 && (next.message || !message))) *this = next;
+        if (restart) reboot = 1;
+    }
+};
+
+// Documents that were begun and not ended, the real one first.
+struct OpenDocument {
+    bool sections_have_status = false;
+    StatusBlock gathered;
+};
+PerCommand<std::vector<OpenDocument>> documents;
+
+void emit_status(const StatusBlock& block, bool withHeader, bool withFooter) {
+    if (withHeader) XML_EmitMainHeader();
+    if (!withFooter || documents->empty()) {
+        block.write();
+    } else {
+        StatusBlock& whole = documents->back().gathered;
+        whole.gather(block);
+        OpenDocument* around = documents->size() > 1 ? &documents->rbegin()[1] : nullptr;
+        if (around && !around->sections_have_status)
+            around->gathered.gather(whole);
+        else
+            whole.write();
+    }
+    if (withFooter) XML_EmitMainFooter();
+}
+
 void emit_status(int status, const char* message, std::optional<int> reboot, bool withHeader,
                  bool withFooter) {
-    if (withHeader) XML_EmitMainHeader();
-    xml_line("    <Status> %d </Status>", status);
-    if (message) xml_line("    <ErrorMsg> %s </ErrorMsg>", message);
-    if (reboot) xml_line("    <Reboot> %d </Reboot>", *reboot);
-    if (withFooter) XML_EmitMainFooter();
+    emit_status({status, message ? std::optional<std::string>(message) : std::nullopt, reboot}, withHeader,
+                withFooter);
 }
 
 }  // namespace
@@ -121,6 +167,8 @@ void xml_line(const char* pattern, ...) {
 }
 
 void XML_EmitMainHeader() {
+    documents->emplace_back();
+    if (documents->size() > 1) return;
     xml_line("<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>");
     xml_line("<Corvane>");
     xml_line("    <AppName>%s</AppName>", APP_NAME);
@@ -129,7 +177,41 @@ void XML_EmitMainHeader() {
     if (command.bXmlOutPut2) xml_line("    <AppXmlVersion>%s</AppXmlVersion>", XML_SCHEMA_VERSION);
 }
 
-void XML_EmitMainFooter() { xml_line("</Corvane>"); }
+void XML_EmitMainFooter() {
+    if (!documents->empty()) documents->pop_back();
+    if (documents->empty()) xml_line("</Corvane>");
+}
+
+XmlDocument::XmlDocument(Sections sections) : open_(command.xml()), exceptions_(std::uncaught_exceptions()) {
+    if (!open_) return;
+    XML_EmitMainHeader();
+    documents->back().sections_have_status = sections == kEachWithItsStatus;
+    depth_ = documents->size();
+}
+
+XmlDocument::~XmlDocument() {
+    if (!open_) return;
+    documents->resize(depth_);  // a section that an exception cut short has not ended its own
+    emit_status({.status = std::uncaught_exceptions() > exceptions_, .message = {}}, false, true);
+}
+
+XmlElement::XmlElement(const char* opening, const char* closing)
+    : closing_(command.xml() ? closing : nullptr) {
+    if (closing_) dkmoPrint(opening);
+}
+
+XmlElement::~XmlElement() {
+    if (closing_) dkmoPrint(closing_);
+}
+
+XmlPort::XmlPort(const SDMDevice* port, Form form)
+    : XmlElement(form == kBlock ? "     <HBA> " : "\t<HBA>", form == kBlock ? "     </HBA> " : "\t</HBA>") {
+    if (command.xml() && port) xml_port_line(form == kBlock ? "        " : "\t", *port, form == kBlock);
+}
+
+XmlTarget::XmlTarget(const SDMTarget* target) : XmlElement("\t<Target>", "\t</Target>") {
+    if (command.xml() && target) write_names(*target);
+}
 
 void XML_EmitStatusMessage(int status, const char* message, int reboot, bool withHeader, bool withFooter) {
     emit_status(status, message, reboot, withHeader, withFooter);
@@ -186,9 +268,7 @@ void XML_EmitHBAHeaderFooter(const SDMDevice* port, bool open, bool close) {
 
 void XML_EmitTargetHeader(const SDMTarget* target) {
     xml_line("\t<Target>");
-    if (!target) return;
-    xml_line("\t\t<WWNN>%s</WWNN>", base::to_text(target->node()).c_str());
-    xml_line("\t\t<WWPN>%s</WWPN>", base::to_text(target->port()).c_str());
+    if (target) write_names(*target);
 }
 
 void XML_EmitTargetFooter() { xml_line("\t</Target>"); }

@@ -1,6 +1,9 @@
 // The frame of XML documents, in both schemas. A command's own handler writes one whole document: header,
 // adapter elements, one status block, footer. Whoever opens an element closes it on every path.
 //
+// Documents nest: one that is begun inside another is a section of it, without header and footer. So the
+// handler of one port serves as it is in the command for all ports, and that in the full report.
+//
 // One set of writers serves both schemas; where they differ, a writer asks command.bXmlOutPut2.
 #pragma once
 #include "core/board/device.h"
@@ -9,6 +12,49 @@
 // beyond 255 characters loses the end of its longest text value, never a tag, a quote or half an escape.
 void xml_line(const char* pattern, ...) __attribute__((format(printf, 1, 2)));
 
+// The scopes below write nothing when the output is text, and close on every path what they opened.
+//
+//     XmlDocument document;
+//     XmlPort element(&port);
+//     if (!read) return report(kNvramReadFailed, "...");  // becomes the document's status block
+class XmlDocument {
+  public:
+    // What report() and the ends of sections say inside it is gathered into its one status block, where the
+    // last failure counts; or each stays where it was said, and the document ends as a success.
+    enum Sections { kOneStatus, kEachWithItsStatus };
+    explicit XmlDocument(Sections sections = kOneStatus);
+    ~XmlDocument();
+    XmlDocument(const XmlDocument&) = delete;
+    XmlDocument& operator=(const XmlDocument&) = delete;
+
+  private:
+    bool open_;
+    int exceptions_;
+    std::size_t depth_ = 0;
+};
+
+// Two whole lines as they stand.
+class XmlElement {
+  public:
+    XmlElement(const char* opening, const char* closing);
+    ~XmlElement();
+    XmlElement(const XmlElement&) = delete;
+    XmlElement& operator=(const XmlElement&) = delete;
+
+  private:
+    const char* closing_;
+};
+
+// The adapter element in its two forms, and the target's; with a port or a target their names follow.
+struct XmlPort : XmlElement {
+    enum Form { kTabs, kBlock };
+    explicit XmlPort(const SDMDevice* port, Form form = kTabs);
+};
+struct XmlTarget : XmlElement {
+    explicit XmlTarget(const SDMTarget* target);
+};
+
+// The same frame line by line, for reports whose status block does not stand last.
 void XML_EmitMainHeader();
 void XML_EmitMainFooter();
 

@@ -11,6 +11,8 @@
 #include "core/runtime/gates.h"
 #include "hbacli/commands.h"
 #include "hbacli/runtime.h"
+#include "core/runtime/per_command.h"
+#include "hbacli.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 
@@ -61,13 +63,11 @@ TEST_F(Commands, RefuseWhatTheyCannotServe) {
     EXPECT_EQ(status, 286);
 
     // The driver of any port counts, also for a command on all adapters.
-    Command row{};
-    row.run = [] { return 0; };
-    row.refuses = kForeignDrivers;
-    EXPECT_EQ(run_command(row), 0);
+    const Operation row = {.run = [] { return 0; }, .refuses = kForeignDrivers};
+    EXPECT_EQ(ProcessArg(row), 0);
     machine.set("fc5", "driver", "8.07.16-vmw");
     run("-g");
-    EXPECT_EQ(run_command(row), 120);
+    EXPECT_EQ(ProcessArg(row), 120);
     cleanup();
 }
 
@@ -119,13 +119,23 @@ TEST_F(Commands, AreListedWhereTheirGateStands) {
     auto listed = [&] {
         std::string shown = run("-h"), found;
         for (const std::string& line : base::split(shown, '\n'))
-            if (line.starts_with("   -")) found += line.substr(4, line.find(' ', 4) - 4) + " ";
-        return found.substr(0, found.find("v h "));
+            for (const char* word : {"g", "i", "a", "ei", "ha"})
+                if (line.starts_with(base::format("   -%s ", word))) found += word + std::string(" ");
+        return found;
     };
-    EXPECT_EQ(listed(), "g a a ei ha ha ha pa pa pa ");
+    EXPECT_EQ(listed(), "g a a ei ha ha ha ");
     std::swap(ParserConfig[1], ParserConfig[2]);
     ParserConfig[3] = {"ENABLE_HBA_INFORMATION", 2};
-    EXPECT_EQ(listed(), "a a g ei ha ha ha pa pa pa ");
+    EXPECT_EQ(listed(), "a a g ei ha ha ha ");
+}
+
+TEST_F(Commands, FindNothingOfTheOneBefore) {
+    static PerCommand<std::vector<int>> collected({7});
+    for (const char* line : {"-g", "-a all"}) {
+        collected->push_back(1);
+        run(line);
+        EXPECT_EQ(*collected, std::vector{7});
+    }
 }
 
 TEST_F(Commands, AskNoAdapterWithoutNeed) {

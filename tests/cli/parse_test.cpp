@@ -5,7 +5,7 @@
 
 #include "base/file.h"
 #include "base/text.h"
-#include "cli/gates.h"
+#include "cli/arguments.h"
 #include "core/runtime/command.h"
 #include "core/runtime/gates.h"
 #include "tests/support/folder.h"
@@ -34,11 +34,14 @@ struct CommandLine : testing::Test {
         for (std::string_view word : base::tokens(line, " ")) words.emplace_back(word);
         command = {};
         testing::internal::CaptureStdout();
-        status = ParseArg(words);
+        const Parsed parsed = ParseArg(words);
+        status = parsed.status;
+        runs = parsed.operation.has_value();
         return testing::internal::GetCapturedStdout();
     }
 
     int status = 0;
+    bool runs = false;
     Folder folder;
     const std::string file = folder / "arguments";
 };
@@ -77,26 +80,23 @@ TEST_F(CommandLine, RefusalsShowOneMessage) {
     for (const auto& c : cases) {
         EXPECT_EQ(parse(c.line), c.message + "\n") << c.line;
         EXPECT_EQ(status, c.status) << c.line;
-        EXPECT_TRUE(command.bParseErr) << c.line;
+        EXPECT_TRUE(command.bParseErr && !runs) << c.line;
     }
     const std::string alias(100, 'a');
     EXPECT_EQ(parse("-ha 1 " + alias), "");
     EXPECT_EQ(parse("-ha 1 " + alias + "a"), "HBA/Port alias name exceeds max length (100 characters)!\n");
 }
 
-TEST_F(CommandLine, SelectsAdaptersAndOperations) {
+TEST_F(CommandLine, SelectsAdapters) {
     const base::Wwn name = base::parse_name<base::Wwn>("2100B4C04A010000").value();
     EXPECT_EQ(parse("/I"), "");
-    EXPECT_TRUE(command.bHBAGenInfo && command.bAllHBA && command.g_CmdOperation == 110);
+    EXPECT_TRUE(runs && command.bAllHBA);
     EXPECT_EQ(parse("-i --PCI 3"), "");
-    EXPECT_TRUE(command.bAllHBA && command.g_CmdOperation == 112);
+    EXPECT_TRUE(runs && command.bAllHBA);
     EXPECT_EQ(parse("-i 21-00-b4-c0-4a-01-00-00 vpd"), "");
-    EXPECT_TRUE(command.bSearchByDevWWPN && command.deviceWWPortName == name &&
-                command.g_CmdOperation == 111);
+    EXPECT_TRUE(command.bSearchByDevWWPN && command.deviceWWPortName == name);
     EXPECT_EQ(parse("-a 128 View"), "");
-    EXPECT_TRUE(command.bSearchByDevNumber && command.deviceNumber == 128 && command.bGetAdapterLEDState);
-    EXPECT_EQ(parse("-pa 0 DELETE"), "");
-    EXPECT_EQ(command.FileName, " ");
+    EXPECT_TRUE(command.bSearchByDevNumber && command.deviceNumber == 128);
 }
 
 TEST_F(CommandLine, SwitchesMayStandAnywhere) {
@@ -105,7 +105,7 @@ TEST_F(CommandLine, SwitchesMayStandAnywhere) {
     EXPECT_EQ(command.g_AdapterFamilyType, 3);
     EXPECT_EQ(command.deviceNumber, 4);
     EXPECT_EQ(parse("-pr -g"), "");
-    EXPECT_TRUE(command.bHostInfo);
+    EXPECT_TRUE(runs);
 }
 
 // A closed gate ends the command, a missing one only where that was always so.
@@ -123,7 +123,7 @@ TEST_F(CommandLine, GatesOpenAndCloseCommands) {
         auto result = [&](const std::vector<std::string>& lines) {
             gates(lines);
             EXPECT_EQ(parse(c.line), "");
-            return command.bOptionEnable ? -1 : status;
+            return runs ? -1 : status;
         };
         EXPECT_EQ(result({c.gate + std::string("=1")}), -1) << c.line;
         EXPECT_EQ(result({c.gate + std::string("=0")}), c.closed) << c.line;
@@ -137,6 +137,37 @@ TEST_F(CommandLine, MistakesCountBehindAClosedGate) {
     EXPECT_EQ(parse("-a all"), "Please specify the HBA instance or WWPN number!\n");
     gates({});
     EXPECT_EQ(parse("-a all"), "");
+}
+
+TEST_F(CommandLine, ReadsTargetsLunsAndFiles) {
+    TargetChoice by_name, by_id, neither;
+    EXPECT_FALSE(ParseTargetId("21-00-b4-c0-4a-01-00-00", by_name) || ParseTargetId("0A0b0c", by_id));
+    EXPECT_TRUE(by_name.port_name && !by_name.port_id);
+    EXPECT_EQ(base::to_text(by_id.port_id.value()), "0A-0B-0C");
+    EXPECT_EQ(ParseTargetId("0A0B0C0", neither)->refusal, "Invalid Port ID!");
+    u16 lun = 0;
+    EXPECT_TRUE(ParseLunId("65535", lun) && ParseLunId("65836", lun) && ParseLunId("-1", lun));
+    EXPECT_TRUE(!ParseLunId("65534", lun) && lun == 65534);
+    for (auto [given, name] : {std::pair{"a.bin", "a.dat"}, {"./a", "./a.dat"}, {"b.1/a.b.c", "b.1/a.b.dat"}})
+        EXPECT_EQ(dat_file_name(given), name);
+}
+
+TEST_F(CommandLine, ReadsPairsOverATable) {
+    static const Parameter kTable[] = {{"FrameSize", "FR", 512, 2048, "no frame", {512, 2048}},
+                                       {"Delay", "DE", 0, 255, "no delay"},
+                                       {"Secret", "SE", 0, 1, "", {}, "node.no.such.key"}};
+    UserParameters given(kTable);
+    auto refusal = [&](const std::string& line) {
+        command.argumentList = base::split(line, ' ');
+        const Refusal bad = read_parameters(2, given);
+        return bad ? *bad->refusal : "";
+    };
+    EXPECT_EQ(refusal("-n fr 512 FRAMESIZE 2048 odd"), "");
+    EXPECT_TRUE(given[0] == 2048u && !given[1]);
+    EXPECT_EQ(refusal("-n FR 1024"), "no frame");
+    EXPECT_EQ(refusal("-n DE 4294967297"), "no delay");
+    EXPECT_EQ(refusal("-n DE x"), "no delay");
+    EXPECT_EQ(refusal("-n SE 1"), "Invalid option 'SE'!");
 }
 
 std::string words(int count) {

@@ -11,6 +11,7 @@
 
 #include "core/runtime/command.h"
 #include "core/runtime/terminal.h"
+#include "core/runtime/writing.h"
 #include "tests/support/machine.h"
 
 namespace {
@@ -24,7 +25,6 @@ void run_test(bool obeys) {
 // The signal comes while a test runs and the terminal gives single keys.
 void interrupted_command(int terminal, bool test_obeys) {
     dup2(terminal, STDIN_FILENO);
-    command.bLoopBackTest = true;
     g_DiagState = kTestRunning;
     std::thread(run_test, test_obeys).detach();
     {
@@ -50,6 +50,24 @@ TEST(Signals, EndTheTestAndRestoreTheTerminal) {
     EXPECT_TRUE(mode.c_lflag & ICANON && mode.c_lflag & ECHO);
     close(terminal);
     close(keyboard);
+}
+
+void interrupted_writes() {
+    AtWork in_use;
+    install_signal_handlers();
+    for (const char* adapter : {"first", "second"}) {
+        WritingAdapter writing;
+        std::raise(SIGTERM);
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));  // ample time for the watcher to end us
+        WritingAdapter its_vpd;
+        std::fprintf(stderr, "%s written", adapter);
+    }
+}
+
+TEST(Signals, WaitForTheAdapterThatIsBeingWritten) {
+    Machine machine;
+    EXPECT_EXIT(
+        interrupted_writes(), [](int) { return true; }, "^first written$");
 }
 
 TEST(Signals, StayIgnoredWhereTheHostProgramIgnoresThem) {

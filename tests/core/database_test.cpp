@@ -263,7 +263,7 @@ TEST_F(Database, ListsStoredTargetsOfADriverThatBindsByPortId) {
         std::copy(ids[i], ids[i] + 4, entry.PortId);
         entry.TargetId = entry.PortName[7] = static_cast<u8>(i + 5);
     }
-    ASSERT_EQ(SDSetHbaFeature(port.DeviceHandle, kBindByPortId, 1, 0), SDM_OK);
+    ASSERT_EQ(SDSetHbaFeature(port.DeviceHandle, kFeatureBindByPortId, 1, 0), SDM_OK);
     ASSERT_EQ(ISDFoSetTargetData(port.DeviceHandle, 0, &adapter, stored.get(), 1), SDM_OK);
 
     build();

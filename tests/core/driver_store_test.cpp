@@ -212,17 +212,17 @@ TEST_F(DriverStore, OptionsFilesKeepWhatIsNotOurs) {
     auto bind_by_id = [] {
         u32 handle = 0;
         SDOpenDevice(0, &handle);
-        EXPECT_EQ(SDSetHbaFeature(handle, kBindByPortId, 1, 0), SDM_OK);
+        EXPECT_EQ(SDSetHbaFeature(handle, kFeatureBindByPortId, 1, 0), SDM_OK);
     };
     auto bind_by_name = [] {
         u32 handle = 0;
         SDOpenDevice(0, &handle);
-        EXPECT_EQ(SDSetHbaFeature(handle, kBindByPortName, 1, 0), SDM_OK);
+        EXPECT_EQ(SDSetHbaFeature(handle, kFeatureBindByPortName, 1, 0), SDM_OK);
     };
     auto list_by_id = [] {
         u32 handle = 0;
         SDOpenDevice(0, &handle);
-        FEATURE_SET_LIST list{1, {{kBindByPortId, 1, 0, 0}}};
+        FEATURE_SET_LIST list{1, {{kFeatureBindByPortId, 1, 0, 0}}};
         EXPECT_EQ(SDSetHbaFeatureList(handle, &list), SDM_OK);
     };
     auto older_store = [this] {

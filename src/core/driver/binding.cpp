@@ -9,7 +9,7 @@ u32 isBindByPortName(const SDMDevice* port, u32& by_port_name) {
         return SDM_INVALID_PARAMETER;
     }
     FEATURE_GET_ENTRY feature{};
-    u32 status = SDGetHbaFeature(port->DeviceHandle, kBindByPortName, &feature);
+    u32 status = SDGetHbaFeature(port->DeviceHandle, kFeatureBindByPortName, &feature);
     if (status == SDM_OK)
         by_port_name = feature.Current;
     else

@@ -22,8 +22,8 @@ constexpr Feature sup_features[] = {
     {{1, 88, kPersistentOnly, 2, 0, 1, 0, 0, 2, 0, "Persistent Only", {}}, kConfigRequired, 1},
     {{1, 88, kPersistentPlusNew, 2, 0, 1, 1, 1, 2, 0, "Persistent+New", {}}, kConfigRequired, 0},
     {{1, 88, kNewOnly, 2, 0, 2, 2, 2, 2, 0, "New Only", {}}, kConfigRequired, 2},
-    {{1, 88, kBindByPortName, 1, 0, 1, 1, 1, 2, 0, "Bind by WWPN", {}}, kBind, 0},
-    {{1, 88, kBindByPortId, 1, 0, 1, 0, 0, 2, 0, "Bind by PID", {}}, kBind, 1},
+    {{1, 88, kFeatureBindByPortName, 1, 0, 1, 1, 1, 2, 0, "Bind by WWPN", {}}, kBind, 0},
+    {{1, 88, kFeatureBindByPortId, 1, 0, 1, 0, 0, 2, 0, "Bind by PID", {}}, kBind, 1},
 };
 constexpr u32 kFeatures = std::size(sup_features);
 
@@ -93,7 +93,7 @@ u32 choose(u32 number, u32 current, u32 operation, IntFeatures& options) {
     if (operation != 0 || current != 1) return SDM_OK;
     IntFeatureEntry& option = options[row->option];
     // By port name is how a driver binds without the option; it wins over a port id in the same list.
-    option.remove |= number == kBindByPortName;
+    option.remove |= number == kFeatureBindByPortName;
     option.value = option.remove ? 0 : row->value;
     return SDM_OK;
 }

@@ -56,6 +56,11 @@ std::optional<std::string> GetFileExtension(std::string_view path) {
     return dot == name.npos ? std::nullopt : std::optional<std::string>(name.substr(dot + 1));
 }
 
+std::string with_extension(std::string_view path, std::string_view extension) {
+    if (auto own = GetFileExtension(path)) path.remove_suffix(own->size() + 1);
+    return std::string(path) + "." + std::string(extension);
+}
+
 bool read_typed_name(const std::string& text, std::span<u8> name) {
     bool dashed = text.size() + 1 == name.size() * 3;
     if (!dashed && text.size() != name.size() * 2) {

@@ -24,3 +24,5 @@ bool read_typed_name(const std::string& text, std::span<u8> name);
 
 // What follows the last dot of a file's own name; nothing without a dot.
 std::optional<std::string> GetFileExtension(std::string_view path);
+// The path with this extension in place of its own: "dir.1/nvram.bin" and "dat" give "dir.1/nvram.dat".
+std::string with_extension(std::string_view path, std::string_view extension);

@@ -14,7 +14,7 @@ int say(int status, const char* pattern, const SDMDevice& port) {
 }
 
 int no_beacon(const SDMDevice& port) {
-    return say(243, "Beaconing is unsupported with current HBA (Instance %u WWPN %s)!", port);
+    return say(kBeaconUnsupported, "Beaconing is unsupported with current HBA (Instance %u WWPN %s)!", port);
 }
 
 }  // namespace
@@ -26,7 +26,7 @@ int SetAdapterBeacon(SDMDevice& port) {
     bool turn_on = state == SDM_BEACON_OFF;
     u32 status = SDUpdateBeaconControl(port.DeviceHandle, turn_on ? SDM_BEACON_ON : SDM_BEACON_OFF);
     if (status != SDM_OK)
-        return say(242,
+        return say(kBeaconFailed,
                    turn_on ? "Failed to turn on HBA beaconning (Instance %u - WWPN %s)!"
                            : "Failed to turn off HBA beaconning (Instance %u - WWPN %s)!",
                    port);

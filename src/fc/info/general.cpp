@@ -1,5 +1,6 @@
 #include "fc/info/general.h"
 
+#include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
@@ -35,7 +36,7 @@ int DisplayCorvaneDevices() {
     if (command.xml()) return 0;
     if (GetMyDeviceList().empty()) {
         dkmoPrint("No compatible HBA(s) found in current system !");
-        return 8;
+        return kHbaNotFound;
     }
     int adapters = 0;
     const SDMDevice* previous = nullptr;

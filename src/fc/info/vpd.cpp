@@ -101,7 +101,7 @@ Reading read_sound_vpd(const SDMDevice& port) {
         reading.problem = base::format("Unable to read VPD of this HBA (Instance %u). Error=(x%x) (%s)!",
                                        port.DeviceNumber, status, SDGetErrorString(status));
     } else if (!is_sound(reading.image)) {
-        reading.status = 161;
+        reading.status = kVpdCorrupted;
         reading.problem =
             base::format("VPD data of this HBA appears to be corrupted (Instance %u)!", port.DeviceNumber);
     }
@@ -124,8 +124,9 @@ int XML_EmitAllHBAsVPDData() {
 int GetHBAVPDData(SDMDevice& port) {
     if (command.xml()) return XML_EmitHbaVPDInfo(port, true, true);
     if (!chip_traits(port).vpd_size)
-        return report(165, base::format("This feature is not supported on this HBA (Instance %u - %s)!",
-                                        port.DeviceNumber, model_text(port).c_str()));
+        return report(kVpdUnsupported,
+                      base::format("This feature is not supported on this HBA (Instance %u - %s)!",
+                                   port.DeviceNumber, model_text(port).c_str()));
     Reading reading = read_sound_vpd(port);
     if (reading.status) return report(reading.status, reading.problem);
     PrintHBAHeader(port);

@@ -1,5 +1,6 @@
 #include "port/info/beacon.h"
 
+#include "base/cli_status.h"
 #include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/runtime/log.h"
@@ -22,7 +23,7 @@ u32 GetAdapterBeaconStatus(const SDMDevice& port, u32& state) {
 u32 UpdateAdapterBeacon(const SDMDevice& port, u32 wanted) {
     u32 state = kBeaconUnknown;
     GetAdapterBeaconStatus(port, state);
-    if (state != SDM_BEACON_ON && state != SDM_BEACON_OFF) return 243;
+    if (state != SDM_BEACON_ON && state != SDM_BEACON_OFF) return kBeaconUnsupported;
     if (state == wanted || (wanted != SDM_BEACON_ON && wanted != SDM_BEACON_OFF)) return 0;
     return SDUpdateBeaconControl(port.DeviceHandle, wanted) == SDM_OK ? 0 : 242;
 }
@@ -34,7 +35,7 @@ u32 GetAdapterBeaconState(const SDMDevice& port) {
 
 int UpdateAdapterBeaconState(const SDMDevice& port, u32 state) {
     AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(&port);
-    if (!entry) return 242;
+    if (!entry) return kBeaconFailed;
     entry->BeaconStatus = state;
     return 0;
 }

@@ -26,7 +26,7 @@ std::string failure_text(const PortDisplay& display, const SDMDevice& port) {
 
 int display_selected(const PortDisplay& display, SDMDevice* port, const std::string& wanted) {
     return port ? display_port(display, *port)
-                : report(8, "Unable to locate the specified HBA (" + wanted + ")!");
+                : report(kHbaNotFound, "Unable to locate the specified HBA (" + wanted + ")!");
 }
 
 }  // namespace
@@ -48,9 +48,9 @@ int display_port(const PortDisplay& display, const base::Wwn& name) {
 }
 
 int display_all_ports(const PortDisplay& display) {
-    if (GetMyDeviceList().empty()) return report(8, "No compatible HBA(s) found in current system !");
+    if (GetMyDeviceList().empty()) return report_no_adapters();
     if (command.xml()) XML_EmitMainHeader();
-    int status = 8;
+    int status = kHbaNotFound;
     std::string failure;
     for (const auto& port : GetMyDeviceList()) {
         if (isFCOeHBA(port.get())) continue;

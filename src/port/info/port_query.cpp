@@ -1,5 +1,6 @@
 #include "port/info/port_query.h"
 
+#include "base/cli_status.h"
 #include "core/runtime/log.h"
 #include "port/info/port_text.h"
 
@@ -23,7 +24,7 @@ int GetAdapterFlashFirmwareVersion(const SDMDevice& port, std::string& version) 
     if (status != SDM_OK) {
         VTCXLogMessage(kDebug, "GetAdapterFlashFirmwareVersion: Error %x (%s)", status,
                        SDGetErrorString(status));
-        return 135;
+        return kOptionUnrecognized;
     }
     // The answer only shows that the adapter is there; the version is the one that the list was built with.
     const DEVICENODEPROPERTY& node = port.DeviceNodeProperty;

@@ -1,5 +1,6 @@
 #include "port/info/temperature.h"
 
+#include "base/cli_status.h"
 #include "core/board/board.h"
 #include "core/model/version_gates.h"
 #include "core/runtime/log.h"
@@ -15,23 +16,23 @@ int code_of(u32 status) {
         case SDM_OK:
             return 0;
         case SDM_BUFFER_TOO_SMALL:
-            return 600;
+            return kTemperatureBuffer;
         case SDM_MAILBOX_FAILED:
-            return 603;
+            return kTemperatureMailboxFailed;
         case SDM_NOT_SUPPORTED:
-            return 604;
+            return kTemperatureMailboxUnsupported;
         default:
-            return 601;
+            return kTemperatureReadFailed;
     }
 }
 }  // namespace
 
 int GetAdapterAsicBoardTemperature(const SDMDevice& port, ThermalTemperatureInfo& reading) {
-    if (chip_traits(port).temperature == Temperature::None) return 8;
+    if (chip_traits(port).temperature == Temperature::None) return kHbaNotFound;
     if (!has_reading(port)) {
         reading.code = 601;
-        reading.status = 7;
-        return 121;
+        reading.status = kHbaNotSupported;
+        return kHbaFeatureUnsupported;
     }
     struct {
         i16 degrees;

@@ -1,0 +1,50 @@
+// What a parser makes of a command line: one operation to run, or a refusal.
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "cli/gates.h"
+#include "cli/pages.h"
+#include "core/board/device.h"
+#include "report/report.h"
+
+// What an operation is not for. Drivers are looked at before any port.
+enum Refuses : unsigned {
+    kNothing = 0,
+    kVirtualPorts = 1,
+    // Drivers that keep no settings for this system, on whatever port of the host.
+    kInBoxDriver = 2,
+    kIoctlDriver = 4,
+    kVmwareDriver = 8,
+    kForeignDrivers = kInBoxDriver | kIoctlDriver | kVmwareDriver,
+};
+
+// The functions hold what the parser has collected for them.
+struct Operation {
+    std::function<int(SDMDevice& port)> port = {};  // for the port that the line names
+    std::function<int()> all = {};                  // for "all", on a host that has a port
+    std::function<int()> run = {};                  // in place of both: needs no port, or finds its own
+
+    unsigned refuses = kNothing;
+    bool (*serves)(const SDMDevice& port) = nullptr;  // other ports are told that the option is unsupported
+    int (*without_port)() = report_no_such_port;      // the answer when the line names none, or "all" in vain
+    Gate gate = {};                                   // its own, behind that of the command
+};
+
+// Without operation and refusal the answer is "Option is currently disabled!" with the status. The status of
+// a refusal stays inside: a refused line always ends with kInputMissing.
+struct Parsed {
+    int status = 0;
+    std::optional<std::string> refusal = {};
+    std::optional<Operation> operation = {};
+    std::optional<Page> page = {};  // shown behind the refusal in place of the command's own
+
+    Parsed with_page(Page other) && {
+        page = other;
+        return std::move(*this);
+    }
+};
+
+inline Parsed choose(Operation operation) { return {.operation = std::move(operation)}; }
+inline Parsed refuse(int status, std::string message) { return {status, std::move(message)}; }

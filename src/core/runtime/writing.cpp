@@ -1,0 +1,27 @@
+#include "core/runtime/writing.h"
+
+#include <unistd.h>
+
+#include <atomic>
+#include <mutex>
+
+namespace {
+std::mutex being_written;  // held by the outermost scope
+thread_local int scopes = 0;
+std::atomic<bool> ending = false;
+}  // namespace
+
+WritingAdapter::WritingAdapter() {
+    if (scopes++ > 0) return;
+    being_written.lock();
+    if (!ending) return;
+    being_written.unlock();
+    for (;;) pause();
+}
+
+WritingAdapter::~WritingAdapter() {
+    if (--scopes == 0) being_written.unlock();
+}
+
+void begin_no_more_writes() { ending = true; }
+void wait_for_writes() { std::lock_guard done(being_written); }

@@ -1,0 +1,44 @@
+#include "port/walk/all_ports.h"
+
+#include "base/cli_status.h"
+#include "core/model/ports.h"
+#include "core/runtime/writing.h"
+
+Outcome::Outcome(int status)
+    : Outcome(status == kSuccess || status == kSuccessRebootRequired ? kDone : kFailed, status) {}
+
+void Tally::add(const Outcome& outcome) {
+    last_status = outcome.status;
+    switch (outcome.kind) {
+        case Outcome::kDone:
+            done++;
+            reboot |= outcome.status == kSuccessRebootRequired;
+            break;
+        case Outcome::kFailed:
+            failed++;
+            last_failure = outcome.status;
+            break;
+        case Outcome::kPassedOver:
+            passed_over++;
+            break;
+        case Outcome::kForOtherHardware:
+            for_other_hardware++;
+            last_misfit = outcome.status;
+            break;
+    }
+}
+
+int Tally::result(int some_failed) const {
+    if (!has_failed()) return done > 0 ? kSuccess : last_status;
+    if (some_failed) return some_failed;
+    return failed > 0 ? last_failure : last_misfit;
+}
+
+Tally change_all_ports(const std::function<Outcome(SDMDevice&)>& change) {
+    Tally tally;
+    for (const auto& port : GetMyDeviceList()) {
+        WritingAdapter writing;
+        tally.add(change(*port));
+    }
+    return tally;
+}

@@ -1,0 +1,70 @@
+#include "tests/transcripts/runner/host.h"
+
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <map>
+
+#include "base/file.h"
+#include "base/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+auto& directives() {
+    static std::map<std::string, std::string (*)(Host&, const Words&)> all;
+    return all;
+}
+
+std::string replaced(std::string text, const std::string& from, const std::string& to) {
+    for (std::size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size())
+        text.replace(at, from.size(), to);
+    return text;
+}
+
+}  // namespace
+
+Directive::Directive(const char* name, std::string (*carry_out)(Host&, const Words&)) {
+    directives()[name] = carry_out;
+}
+
+Host::Host(const fs::path& shipped) {
+    fs::create_directories(dir);
+    fs::copy(shipped, share, fs::copy_options::recursive);
+    fs::permissions(share / "secrets_cna_provider.properties", fs::perms::owner_read);
+    setenv("CVSIM_DIR", machine.directory.c_str(), 1);
+}
+
+std::string Host::run(const std::vector<std::string>& commands, const std::string& input) {
+    std::vector<std::string> arguments = {"transcripts", "--run", share};
+    for (const std::string& line : commands) arguments.push_back(replaced(line, "{dir}", dir));
+    std::vector<char*> argv;
+    for (std::string& argument : arguments) argv.push_back(argument.data());
+    argv.push_back(nullptr);
+    const fs::path output = folder / "output", typed = folder / "input";
+    std::ofstream(typed) << replaced(input, "{dir}", dir);
+    pid_t child = fork();
+    if (child == 0) {
+        int file = open(output.c_str(), O_RDWR | O_CREAT | O_TRUNC, 0600);
+        dup2(file, STDOUT_FILENO);
+        dup2(file, STDERR_FILENO);
+        dup2(open(typed.c_str(), O_RDONLY), STDIN_FILENO);
+        if (chdir(dir.c_str()) == 0) execv("/proc/self/exe", argv.data());
+        _exit(127);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    std::string text = replaced(base::file::read_text(output).value_or(""), dir, "{dir}");
+    if (status != 0) text += base::format("! the process ended with 0x%x\n", status);
+    return replaced(text, share, "{share}");
+}
+
+std::string Host::change(const Words& words) {
+    auto directive = directives().find(words.at(0));
+    if (directive == directives().end()) throw std::runtime_error("unknown directive: " + words.at(0));
+    return directive->second(*this, {words.begin() + 1, words.end()});
+}
