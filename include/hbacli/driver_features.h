@@ -9,11 +9,11 @@
 #include <stdint.h>
 
 enum DriverFeature {
-    kPersistentOnly = 1,
-    kPersistentPlusNew = 2,
+    kFeaturePersistentOnly = 1,
+    kFeaturePersistentPlusNew = 2,
     kFeatureBindByPortName = 4,
     kFeatureBindByPortId = 8,
-    kNewOnly = 16,
+    kFeatureNewOnly = 16,
 };
 
 typedef struct FEATURE_GET_ENTRY {

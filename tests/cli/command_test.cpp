@@ -9,10 +9,9 @@
 #include "base/text.h"
 #include "cli/dispatch.h"
 #include "core/runtime/gates.h"
+#include "core/runtime/per_command.h"
 #include "hbacli/commands.h"
 #include "hbacli/runtime.h"
-#include "core/runtime/per_command.h"
-#include "hbacli.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 

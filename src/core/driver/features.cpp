@@ -19,9 +19,9 @@ struct Feature {
 };
 constexpr Feature sup_features[] = {
     //       number           group  range default, now
-    {{1, 88, kPersistentOnly, 2, 0, 1, 0, 0, 2, 0, "Persistent Only", {}}, kConfigRequired, 1},
-    {{1, 88, kPersistentPlusNew, 2, 0, 1, 1, 1, 2, 0, "Persistent+New", {}}, kConfigRequired, 0},
-    {{1, 88, kNewOnly, 2, 0, 2, 2, 2, 2, 0, "New Only", {}}, kConfigRequired, 2},
+    {{1, 88, kFeaturePersistentOnly, 2, 0, 1, 0, 0, 2, 0, "Persistent Only", {}}, kConfigRequired, 1},
+    {{1, 88, kFeaturePersistentPlusNew, 2, 0, 1, 1, 1, 2, 0, "Persistent+New", {}}, kConfigRequired, 0},
+    {{1, 88, kFeatureNewOnly, 2, 0, 2, 2, 2, 2, 0, "New Only", {}}, kConfigRequired, 2},
     {{1, 88, kFeatureBindByPortName, 1, 0, 1, 1, 1, 2, 0, "Bind by WWPN", {}}, kBind, 0},
     {{1, 88, kFeatureBindByPortId, 1, 0, 1, 0, 0, 2, 0, "Bind by PID", {}}, kBind, 1},
 };
@@ -79,7 +79,7 @@ FEATURE_GET_ENTRY current_entry(const Feature& row, const IntFeatures& options) 
     const IntFeatureEntry& option = options[row.option];
     if (!option.value) return entry;
     entry.Attribute |= 0x10;
-    if (row.entry.Feature == kPersistentOnly)
+    if (row.entry.Feature == kFeaturePersistentOnly)
         entry.Current = static_cast<u32>(*option.value);
     else if (row.option == kConfigRequired || option.value == 0 || option.value == 1)
         entry.Current = option.value == row.value;

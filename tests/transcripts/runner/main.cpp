@@ -105,6 +105,7 @@ std::string merged(const std::string& output, const std::string& expected) {
                 ++at;
             }
         }
+        if (real[i].starts_with("Build Date:  ")) real[i] = "Build Date:  {*}";
         bool fitting = at < told.size() && fits(real[i], told[at]);
         result += (fitting ? told[at] : real[i]) + "\n";
         ++at;
