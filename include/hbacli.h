@@ -16,6 +16,7 @@
 #include "hbacli/host.h"
 #include "hbacli/log.h"
 #include "hbacli/numbers.h"
+#include "hbacli/nvram.h"
 #include "hbacli/ports.h"
 #include "hbacli/preferences.h"
 #include "hbacli/runtime.h"

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "base/checksum.h"
+#include "base/cli_status.h"
 
 namespace base {
 
@@ -33,7 +34,8 @@ bool IsBlankVpd(Bytes image) {
 }
 
 int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_view text) {
-    if (!std::ranges::count(image, kVpdIdentifier) || !std::ranges::count(image, kVpdEnd)) return 160;
+    if (!std::ranges::count(image, kVpdIdentifier) || !std::ranges::count(image, kVpdEnd))
+        return kVpdReadFailed;
     std::vector<VpdItem> found;
     std::optional<u64> checksum;
     VpdWalk walk(image);
@@ -43,9 +45,9 @@ int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_vie
         else if (item->name == "RV" && !item->data.empty() && !checksum)
             checksum = item->offset;
     }
-    if (walk.broken()) return 161;
-    if (found.empty()) return 164;
-    if (!checksum) return 161;
+    if (walk.broken()) return kVpdCorrupted;
+    if (found.empty()) return kVpdKeywordNotFound;
+    if (!checksum) return kVpdCorrupted;
 
     for (const VpdItem& item : found) {
         std::string padded(text);
@@ -53,7 +55,7 @@ int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_vie
         store_text(image, item.offset, padded);
     }
     store_u8(image, *checksum, static_cast<u8>(-sum8(image.first(*checksum))));
-    return 0;
+    return kSuccess;
 }
 
 }  // namespace base

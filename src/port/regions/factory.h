@@ -2,15 +2,7 @@
 #pragma once
 #include <string>
 
-// The chips that it is meant for, by its switch -r7v, -orv, -j9, -brk or -tmb.
-enum FactoryFamily : int {
-    kNoFactoryFamily = 0,
-    kFactoryR7V = 2,
-    kFactoryOrvell = 3,
-    kFactoryJ9 = 5,  // no chip belongs to it
-    kFactoryBreska = 6,
-    kFactoryTamber = 7,
-};
+#include "core/board/factory_family.h"
 
 struct FactoryRequest {
     std::string file;

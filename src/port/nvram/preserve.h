@@ -1,0 +1,20 @@
+// What a new NVRAM image takes over from the port that it is written to, so that no file and no default image
+// changes who the adapter is.
+#pragma once
+#include "port/nvram/image.h"
+
+enum class Preserve {
+    HostSettings,  // names, addresses, and how the host boots: for an image from a user's file
+    Identity,      // names and addresses
+    NewSerial,     // likewise, but the new image brings the serial number, which is part of the port name
+    NewSerialOfMultiPort,
+};
+
+// From the images that the port's record holds: names from the initial one, the rest from the current one.
+void PreserveNvramData(const SDMDevice& port, NvramImage& image, Preserve what);
+
+// Names and addresses from an image that was read from a flash region.
+void XMFGPreserveNvramData(const SDMDevice& port, NvramImage& image, NvramImage old);
+
+// Bytes of a port name.
+constexpr std::size_t kMultiPortByte = 1, kSerialBytes = 5;  // the latter to the end

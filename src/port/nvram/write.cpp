@@ -1,0 +1,41 @@
+#include "port/nvram/write.h"
+
+#include "base/cli_status.h"
+#include "core/runtime/command.h"
+#include "core/runtime/log.h"
+#include "core/runtime/writing.h"
+#include "port/nvram/san_boot.h"
+
+u32 write_nvram(SDMDevice& port, NvramImage& image, bool never_reset) {
+    constexpr i32 kWholeImage = 3;
+    // A reset on a guess could take the host's system disk away.
+    const SanBoot boot = never_reset ? SanBoot{true} : ask_san_boot(port);
+    if (!boot.certain) return SDM_UNKNOWN;
+    set_reboot_required(boot.configured);
+
+    const WritingAdapter writing;
+    ComputeNVRAMDataChecksum(image.bytes());
+    return SDUpdateNVRam(port.DeviceHandle, boot.configured, kWholeImage, image.bytes().data(),
+                         static_cast<u32>(image.bytes().size()));
+}
+
+int updateNVRam(SDMDevice& port, NvramImage image, Preserve what, bool never_reset) {
+    // What the record holds may be old, or zeros from a read that failed when the port was listed.
+    for (NvramSet which : {NvramSet::Initial, NvramSet::Current}) {
+        if (u32 status = read_nvram(port, which)) {
+            VTCXLogMessage(kDebug, "updateNVRam: SDGetNVRam failed (0x%x - %s)!", status,
+                           SDGetErrorString(status));
+            return kNvramPreserveFailed;
+        }
+    }
+    PreserveNvramData(port, image, what);
+    if (u32 status = write_nvram(port, image, never_reset)) {
+        VTCXLogMessage(kDebug, "updateNVRam: SDUpdateNVRam failed (0x%x - %s)!", status,
+                       SDGetErrorString(status));
+        return kNvramUpdateFailed;
+    }
+    return read_nvram(port, NvramSet::Current, !IsNoRebootRequired()) == SDM_OK ? kSuccess : kNvramReadFailed;
+}
+
+bool IsNoRebootRequired() { return command.bNoRebootReq; }
+void set_reboot_required(bool required) { command.bNoRebootReq = !required; }

@@ -1,0 +1,39 @@
+// Reading and writing one region of an adapter's flash. Nothing here speaks to the user.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "base/bytes.h"
+#include "base/flash_regions.h"
+#include "core/board/device.h"
+
+// The regions that an adapter has, in its own order.
+struct FlashLayout {
+    struct Region {
+        u32 code, size;
+    };
+    std::vector<Region> regions;
+
+    std::optional<u32> size_of(u32 code) const;  // of the first with this code
+};
+u32 read_flash_layout(const SDMDevice& port, FlashLayout& layout);  // the library's status
+
+// The first `size` bytes of a region, without a look at the layout. The library's status.
+u32 read_flash_region(const SDMDevice& port, u32 region, u32 size, std::vector<u8>& data);
+
+// The whole region. 0; kFlashRegionReadFailed also when the adapter has none; kFlashRegionInvalid for an
+// empty layout, kFlashLayoutReadFailed. These two hold the core lock, which the caller must not have.
+int GetOptionROMRegionData(const SDMDevice& port, std::vector<u8>& data, u32 region);
+int GetOptionROMRegionSize(const SDMDevice& port, u32 region, u32& size);  // reads it too, as a test
+
+// Without the lock. A region that the adapter lacks gives 0 and leaves `data` alone; a failed read gives
+// kFlashRegionInvalid.
+int getHBAOptionROMInfos(const SDMDevice& port, std::vector<u8>& data, u32 region);
+
+// Write from the start of a region, and wait up to five minutes for an adapter that is being reset. The
+// library's status. They differ in what becomes of SDM_WRITTEN_NOT_RESET: Ex2 takes it for success, Ex3
+// passes it on and asks for no reset from then on. Ex is for the older call, which waits for the MPI
+// processor alone.
+u32 AppUpdateOptionRomEx(const SDMDevice& port, base::Bytes data, u32 region, bool disableReset);
+u32 AppUpdateOptionRomEx2(const SDMDevice& port, base::Bytes data, u32 region, bool disableReset);
+u32 AppUpdateOptionRomEx3(const SDMDevice& port, base::Bytes data, u32 region, bool& disableReset);

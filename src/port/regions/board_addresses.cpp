@@ -1,0 +1,63 @@
+#include "port/regions/board_addresses.h"
+
+#include "base/cli_status.h"
+#include "base/text.h"
+#include "core/board/chip_nvram.h"
+#include "core/model/adapters.h"
+#include "core/runtime/log.h"
+#include "port/regions/access.h"
+#include "report/report.h"
+
+namespace {
+
+constexpr u32 kEntries = 16, kEntrySize = 8;
+constexpr u32 kFirstEnodeEntry = 2;  // even entries belong to the first port, odd ones to the second
+
+std::string with_colons(const base::Mac& mac) { return base::hex_pairs(mac.bytes, ":"); }
+
+int read_enode_address(const SDMDevice& port, bool has_layout, const BoardConfigLayout& layout,
+                       base::Mac& mac) {
+    if (!has_layout) return report_unsupported_feature(port);
+    if (!isAdapterSupported(&port)) return report_unsupported_option(port);
+    u32 size = 0;
+    if (int status = GetOptionROMRegionSize(port, kRegionBoardConfig, size); status || size == 0)
+        return status;
+
+    std::vector<u8> image;
+    int status = getHBAOptionROMInfos(port, image, kRegionBoardConfig);
+    if (status == kSuccess && image.size() < layout.size) status = kFlashRegionReadFailed;
+    if (status != kSuccess)
+        return report(
+            status,
+            base::format("Unable to retrieve specified flash region area of this HBA (Instance %u - %s)!",
+                         port.DeviceNumber, model_text(port).c_str()));
+
+    const u32 side = static_cast<u32>(GetPortIndex(&port) - 1) % 2;
+    for (u32 entry = side; entry < kEntries; entry += 2)
+        VTCXLogMessage(kDebug, "Boad Config Mac Address %-2u: %s", entry,
+                       with_colons(layout.address(image, entry)).c_str());
+    mac = layout.address(image, kFirstEnodeEntry + side);
+    const std::string line = "PrintENodeMacAddress: Nvram ENode Mac Address: " + with_colons(mac);
+    VTCXLogMessage(kDebug, "%s", line.c_str());
+    CoreLogMessage(kDebug, "%s", line.c_str());
+    return kSuccess;
+}
+
+}  // namespace
+
+base::Mac BoardConfigLayout::address(base::Bytes image, u32 entry) const {
+    base::Mac mac{};
+    for (u64 i = 0; i < mac.bytes.size(); ++i)
+        mac.bytes.rbegin()[i] = base::load_u8(image, mac_table + u64{entry} * kEntrySize + i);
+    return mac;
+}
+
+int GetR7VENodeMacAddrFromBrdCfg(const SDMDevice& port, base::Mac& mac) {
+    return read_enode_address(port, nvram_traits(port).family == kFactoryR7V, kR7VBoardConfig, mac);
+}
+
+int GetOrvellENodeMacAddrFromBrdCfg(const SDMDevice& port, base::Mac& mac) {
+    const FactoryFamily family = nvram_traits(port).family;
+    return read_enode_address(port, family == kFactoryOrvell || family == kFactoryBreska, kOrvellBoardConfig,
+                              mac);
+}
