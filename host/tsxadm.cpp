@@ -6,14 +6,20 @@
 
 namespace fs = std::filesystem;
 
-int main(int argc, char** argv) {
+// A program of the build folder has its installation directory beside `bin`; an installed one lies inside it.
+static void name_installation() {
     std::error_code error;
-    // A program of the build folder uses the installation directory that was made beside it.
-    fs::path made = fs::read_symlink("/proc/self/exe", error).parent_path().parent_path() / "share";
-    if (fs::is_directory(made, error))
-        SetAppPath(made.c_str());
-    else
-        SetVTCXPath();
+    const fs::path top = fs::read_symlink("/proc/self/exe", error).parent_path().parent_path();
+    for (const fs::path& directory : {top / "share", top}) {
+        if (top.empty() || !fs::exists(directory / "adapters_cna_provider.properties", error)) continue;
+        SetAppPath(directory.c_str());
+        return;
+    }
+    SetVTCXPath();
+}
+
+int main(int argc, char** argv) {
+    name_installation();
     int status = RunFCCommandLine(argc, argv);
     cleanup();
     return status;

@@ -1,7 +1,15 @@
 /* The management engine, libhbacli: all that it exports, a header for each subject.
  *
  * A host program calls SetAppPath() once, then for each command RunFCCommandLine() and cleanup(): for that,
- * hbacli/commands.h is enough. */
+ * hbacli/commands.h is enough.
+ *
+ * What may surprise:
+ * - A command takes over SIGINT, SIGHUP and SIGTERM, which then end the process with 255 once no adapter is
+ *   being written. It ignores SIGPIPE and sets the locale from the environment.
+ * - It ends the process, with 1, when that is not root's.
+ * - "-o FILE" appends to the file, and "-a" switches the LED over instead of on.
+ * - A command that menu.properties has closed does nothing and mostly returns 0.
+ * - Statuses go above 255. As an exit code only their lowest byte arrives, which is 0 for success alone. */
 #ifndef HBACLI_H
 #define HBACLI_H
 

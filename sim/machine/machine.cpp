@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstring>
 #include <filesystem>
 #include <memory>
 
@@ -22,15 +23,29 @@ std::unique_ptr<Machine> g_machine;  // opened by the first call
 
 std::string chosen_directory() {
     if (!g_directory.empty()) return g_directory;
-    if (const char* chosen = std::getenv("CVSIM_DIR")) return chosen;
+    if (const char* chosen = std::getenv("CVSIM_DIR")) {
+        if (!*chosen)
+            give_up("CVSIM_DIR is empty: unset it, or name a folder with a copy of sim/machine.txt");
+        return chosen;
+    }
     Dl_info here{};
     dladdr(reinterpret_cast<const void*>(&sim_use), &here);
     return std::filesystem::path(here.dli_fname).parent_path() / "machine";
 }
 
+// Looks before anything is made: a mistyped name must not become a folder.
+std::string usable(const std::string& folder) {
+    if (::access((folder + kDescription).c_str(), R_OK) != 0)
+        give_up("no description in " + folder + " (machine.txt: " + std::strerror(errno) + ")");
+    if (::access(folder.c_str(), W_OK) != 0)
+        give_up("cannot write " + folder + " (" + std::strerror(errno) +
+                "): name a folder of your own, with a copy of sim/machine.txt, in CVSIM_DIR");
+    return std::filesystem::absolute(folder);
+}
+
 int open_or_give_up(const std::string& path, int flags) {
     int file = ::open(path.c_str(), flags | O_CREAT | O_CLOEXEC, 0644);
-    if (file < 0) give_up("cannot open " + path);
+    if (file < 0) give_up("cannot open " + path + ": " + std::strerror(errno));
     return file;
 }
 
@@ -58,9 +73,8 @@ void write_file(const std::string& path, base::Bytes data) {
 
 std::recursive_mutex Machine::threads;
 
-Machine::Machine(const std::string& folder) : directory(std::filesystem::absolute(folder)) {
-    std::filesystem::create_directories(directory + "/state");
-    lock_ = open_or_give_up(directory + "/state/lock", O_RDWR);
+Machine::Machine(const std::string& folder) : directory(usable(folder)) {
+    lock_ = open_or_give_up(place("state/lock"), O_RDWR);
     log_ = open_or_give_up(directory + "/calls.log", O_WRONLY | O_APPEND);
 
     lock();
@@ -104,7 +118,9 @@ void Machine::unlock() const { set_lock(F_UNLCK); }
 
 std::string Machine::place(const std::string& relative) const {
     std::filesystem::path path = std::filesystem::path(directory) / relative;
-    std::filesystem::create_directories(path.parent_path());
+    std::error_code failed;
+    std::filesystem::create_directories(path.parent_path(), failed);
+    if (failed) give_up("cannot make " + path.parent_path().string() + ": " + failed.message());
     return path;
 }
 

@@ -23,6 +23,10 @@ struct Request {
     bool frequent = false;  // logged only when the host record says so (logregs)
 };
 
+// Does work that puts values of the description into fields and file names, and gives up when they do not
+// fit.
+void with_description(std::string_view what, const std::function<void()>& work);
+
 // Open handles of one library, by the names of their ports.
 struct Handles {
     std::map<u32, std::string> ports;

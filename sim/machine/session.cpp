@@ -2,12 +2,30 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "base/file.h"
 #include "base/text.h"
 #include "sim/machine/machine.h"
 
 namespace sim {
+
+namespace {
+constexpr off_t kLongestLog = 16 << 20;
+}
+
+void with_description(std::string_view what, const std::function<void()>& work) {
+    const char* kTooLong = ": a value in the description is too long";
+    try {
+        work();
+    } catch (const base::OutOfView&) {
+        give_up(std::string(what) + kTooLong);
+    } catch (const std::filesystem::filesystem_error& problem) {
+        give_up(std::string(what) + (problem.code() == std::errc::filename_too_long
+                                         ? kTooLong
+                                         : ": " + problem.code().message()));
+    }
+}
 
 Session::Session() : machine_((Machine::threads.lock(), Machine::in_use())) {
     if (machine_.sessions_++ > 0) return;  // part of a call that has the machine already
@@ -63,7 +81,7 @@ std::optional<Session::Fault> Session::fault(const Request& request) {
 u32 Session::serve(const Request& request, const std::function<u32()>& act) {
     std::optional<Fault> fault = this->fault(request);
     u32 result = 0;
-    if (!fault || !fault->answer || fault->after) result = act();
+    if (!fault || !fault->answer || fault->after) with_description(request.call, [&] { result = act(); });
     if (fault && fault->answer) result = *fault->answer;
 
     if (!request.frequent || machine_.description.only("host").number("logregs") != 0) log(request, result);
@@ -84,6 +102,11 @@ void Session::log(const Request& request, u32 result) const {
         word(request.item).c_str(), number(request.size).c_str(), number(request.option).c_str(), result,
         remark_.empty() ? "" : " ", remark_.c_str());
     if (::write(machine_.log_, line.data(), line.size()) < 0) give_up("cannot write the call log");
+    if (::lseek(machine_.log_, 0, SEEK_CUR) < kLongestLog) return;
+    // Copied and emptied, not renamed: other processes have the file open.
+    const std::string log = machine_.directory + "/calls.log";
+    if (!base::file::copy(log, log + ".old") || ::ftruncate(machine_.log_, 0) != 0)
+        give_up("cannot shorten the call log");
 }
 
 }  // namespace sim

@@ -10,6 +10,7 @@
 #include "base/file.h"
 #include "base/host.h"
 #include "base/outside/sdm.h"
+#include "sim/machine/machine.h"
 
 namespace host = base::host;
 
@@ -26,6 +27,44 @@ TEST(Simulation, RefusesADescriptionThatItDoesNotUnderstand) {
         EXPECT_EXIT(sim::Description::parse(c.text), testing::ExitedWithCode(70), c.complaint) << c.text;
     EXPECT_EXIT(sim::Description::parse("[fcport fc0]\nstate = up\n").all("fcport")[0]->number("state"),
                 testing::ExitedWithCode(70), "\"up\" is no number");
+}
+
+TEST(Simulation, AFolderThatIsNoMachineIsNamedAndLeftAlone) {
+    Machine m;
+    const std::string mistyped = m.directory + "/other";
+    auto use = [](const std::string& folder) {
+        sim_use("");
+        setenv("CVSIM_DIR", folder.c_str(), 1);
+        sim::Session session;
+    };
+    EXPECT_EXIT(use(""), testing::ExitedWithCode(70), "CVSIM_DIR is empty");
+    EXPECT_EXIT(use("/dev/null/x"), testing::ExitedWithCode(70), "no description in /dev/null/x");
+    EXPECT_EXIT(use(mistyped), testing::ExitedWithCode(70), "no description in .*/other");
+    EXPECT_FALSE(std::filesystem::exists(mistyped));
+
+    std::filesystem::permissions(m.directory, std::filesystem::perms(0755));
+    constexpr uid_t kNobody = 65534;
+    EXPECT_EXIT((void)(setuid(kNobody) || (use(m.directory), 0)), testing::ExitedWithCode(70),
+                "cannot write .*folder of your own");
+}
+
+TEST(Simulation, AValueThatIsTooLongIsNoCrash) {
+    for (auto [record, key] : {std::pair("host", "release"), {"fc4", "module"}}) {
+        Machine m;
+        m.set(record, key, std::string(3000, 'x'));
+        EXPECT_EXIT(host::path("/etc"), testing::ExitedWithCode(70), "too long") << key;
+    }
+}
+
+TEST(Simulation, TheCallLogBeginsAnewWhenItIsLong) {
+    Machine m;
+    auto call = [] { sim::Session().serve({"call"}, [] { return 0u; }); };
+    call();
+    std::filesystem::resize_file(m.directory + "/calls.log", 16 << 20);
+    call();
+    call();
+    EXPECT_EQ(m.calls().size(), 1u);
+    EXPECT_TRUE(std::filesystem::exists(m.directory + "/calls.log.old"));
 }
 
 TEST(Simulation, FaultsAreCountedOverAllProcesses) {

@@ -68,7 +68,7 @@ std::optional<std::string> system_path(std::string_view asked) {
     const std::string root = session->directory + "/root";
     if (!session->marks->has_files) {
         session->marks->has_files = 1;
-        make_stock_files(root, session->description);
+        with_description("system files", [&] { make_stock_files(root, session->description); });
     }
     if (path.starts_with(kDumps)) make_dumps(session, root);
     u32 fault = session.serve({"path", {}, path}, [] { return 0u; });
