@@ -1,7 +1,6 @@
 // The entry points of the host program. No exception leaves them.
 #include <clocale>
 #include <cstdio>
-#include <new>
 
 #include "cli/dispatch.h"
 #include "cli/help.h"
@@ -9,6 +8,7 @@
 #include "cli/signals.h"
 #include "core/model/database.h"
 #include "core/model/model.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
@@ -70,20 +70,6 @@ int run(const std::vector<std::string>& words) {
     }
     CmdInit();
     return parsed.operation ? ProcessArg(*parsed.operation) : kInputMissing;  // none: -fc without a command
-}
-
-template <typename Body>
-int at_work(Body body) {
-    AtWork in_use;
-    try {
-        return body();
-    } catch (const std::bad_alloc&) {
-        std::fputs("Unable to allocate memory!\n", stderr);
-        return kOutOfMemory;
-    } catch (const std::exception& problem) {
-        std::fprintf(stderr, "%s\n", problem.what());
-        return 1;
-    }
 }
 
 }  // namespace

@@ -8,11 +8,11 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
-#include <mutex>
 #include <thread>
 
 #include "base/host.h"
 #include "core/model/model.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "core/runtime/terminal.h"
@@ -24,15 +24,13 @@ constexpr int kEndingSignals[] = {SIGINT, SIGHUP, SIGTERM};
 
 sem_t caught;
 std::atomic<int> caught_signal = 0;
-std::atomic<bool> ending = false;
 std::atomic<pid_t> watched_process = 0;  // a fork of the host program has the handler, but no watcher
-std::mutex device_model_in_use;
 
 void termination_handler(int signal) {
     int error = errno;
     if (watched_process == getpid()) {
         caught_signal = signal;
-        ending = true;
+        keep_workers_from_returning();
         begin_no_more_writes();
         sem_post(&caught);
     } else {
@@ -68,7 +66,7 @@ void stop_running_test() {
 void end_in_order() {
     stop_running_test();
     wait_for_writes();
-    if (device_model_in_use.try_lock()) release_device_model();
+    if (take_over_idle_engine()) release_device_model();
     end_process();
 }
 
@@ -96,11 +94,4 @@ void install_signal_handlers() {
     for (int signal : kEndingSignals)
         if (std::signal(signal, termination_handler) == SIG_IGN) std::signal(signal, SIG_IGN);
     std::signal(SIGPIPE, SIG_IGN);
-}
-
-AtWork::AtWork() { device_model_in_use.lock(); }
-
-AtWork::~AtWork() {
-    while (ending) pause();
-    device_model_in_use.unlock();
 }

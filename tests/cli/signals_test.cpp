@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <thread>
 
+#include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/terminal.h"
 #include "core/runtime/writing.h"
