@@ -11,7 +11,6 @@
 #include <filesystem>
 
 #include "bench/fc_library.h"
-#include "hbacli/alarms.h"
 #include "hbacli/commands.h"
 
 namespace {

@@ -1,7 +1,6 @@
 // The host program of the management engine: runs the command that its arguments give.
 #include <filesystem>
 
-#include "hbacli/alarms.h"
 #include "hbacli/commands.h"
 
 namespace fs = std::filesystem;

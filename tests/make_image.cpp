@@ -1,4 +1,4 @@
-// Writes the multiboot image file of a chip family, for tries by hand and for fuzzing:
+// Writes the multiboot image file of a chip family, for tries by hand:
 //     make_image kallor|r7v|orvell|breska FILE [small]
 // Components are as large as the flash regions that they go to; small ones hold only what is looked at.
 #include <cstdio>

@@ -20,25 +20,41 @@ need_compiler() {
     need /usr/bin/cmake cmake /usr/bin/ninja ninja-build /usr/bin/g++ g++ /usr/include/zlib.h zlib1g-dev \
         /usr/include/nettle/blowfish.h nettle-dev /usr/bin/ccache ccache
 }
-need_clang() {  # for fuzzing
-    need /usr/bin/clang++ clang /usr/share/doc/libclang-rt-14-dev libclang-rt-14-dev
+need_fuzzer() { need /usr/share/doc/libclang-rt-14-dev libclang-rt-14-dev; }
+
+# Passes ninja's lines on, and shows on a terminal how far it is.
+with_progress() {
+    [ -t 2 ] || { echo "Building ..." >&2; exec cat; }
+    local line
+    printf 'Building ...' >&2
+    while IFS= read -r line; do
+        printf '%s\n' "$line"
+        [[ ! $line =~ ^\[([0-9]+)/([0-9]+)\] ]] || printf '\rBuilding ... %d of %d\e[K' "${BASH_REMATCH[@]:1}" >&2
+    done
+    printf '\r\e[K' >&2
 }
 
-# build FOLDER TARGET [cmake option...]: compiles when a source is newer than the last good build.
+# build FOLDER TARGETS [cmake option...]
 build() {
-    local folder=$top/build/$1 target=$2
-    local stamp=$folder/up-to-date
+    local folder=$top/build/$1 targets=$2
     shift 2
-    [ -e "$stamp" ] && [ -z "$(cd "$top" && find CMakeLists.txt src include sim host share tools tests bench \
-        -newer "$stamp" -print -quit)" ] && return
     mkdir -p "$folder"
     exec 8>"$folder/lock"
     flock 8  # two commands at once: the second waits for the first one's build
     need_compiler
-    touch "$stamp.new"
-    echo "Building ..." >&2
-    { cmake -S "$top" -B "$folder" -G Ninja "$@" && ninja -C "$folder" $target; } >"$folder/build.log" 2>&1 ||
-        { grep -E 'error|warning|FAILED' "$folder/build.log" | head -n 40 >&2; echo "see $folder/build.log" >&2; exit 1; }
-    mv "$stamp.new" "$stamp"
+    { cmake -S "$top" -B "$folder" -G Ninja "$@" && NINJA_STATUS='[%f/%t] ' ninja -C "$folder" $targets; } 2>&1 |
+        with_progress >"$folder/build.log" ||
+        { grep -E ' [Ee]rror[: ]|warning:|FAILED|undefined' "$folder/build.log" | cut -c1-300 | head -n 40 >&2; echo "see $folder/build.log" >&2; exit 1; }
     exec 8>&-
+}
+
+# What ./tsxadm runs; asks the build tools only when a source is newer than the last good build.
+build_for_use() {
+    local stamp=$top/build/release/up-to-date
+    [ -e "$stamp" ] && [ -z "$(cd "$top" && find CMakeLists.txt src include sim host share tools -newer "$stamp" -print -quit)" ] &&
+        return
+    mkdir -p "$top/build/release"
+    touch "$stamp.$$"
+    (build release "tsxadm share") || { rm "$stamp.$$"; exit 1; }
+    mv "$stamp.$$" "$stamp"
 }

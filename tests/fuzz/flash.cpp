@@ -4,7 +4,6 @@
 // Besides memory errors it looks for broken promises: a file that is refused has changed nothing in flash,
 // and one that was written can be read back.
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 #include <map>
 #include <vector>
@@ -13,6 +12,8 @@
 #include "flash/lib/host.h"
 #include "flash/lib/regions.h"
 #include "tests/fuzz/damage.h"
+#include "tests/fuzz/fuzz.h"
+#include "tests/support/image_builder.h"
 
 namespace {
 
@@ -72,12 +73,6 @@ CVFU_STATUS get_layout(void* port, CVFU_FLASH_LAYOUT_TABLE** table, u32* size) {
 }
 void log_line(int, const char*) {}
 
-void require(bool kept, const char* promise) {
-    if (kept) return;
-    std::fprintf(stderr, "broken promise: %s\n", promise);
-    std::abort();
-}
-
 // True when the file was written.
 bool update(Flash& flash, const Function& function, base::Bytes input) {
     constexpr int kAnyBoard = 0xFFFF;
@@ -129,6 +124,16 @@ bool read_texts(const Function& function, base::Bytes input) {
 }
 
 }  // namespace
+
+std::vector<std::vector<u8>> fuzz_seeds() {
+    std::vector<std::vector<u8>> files;
+    for (Family family : {Family::Kallor, Family::R7V, Family::Orvell, Family::Breska}) {
+        support::ImageSpec image = support::image_for(family);
+        support::shrink(image);
+        files.push_back(support::build(image));
+    }
+    return files;
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
     base::Bytes input(data, size);
