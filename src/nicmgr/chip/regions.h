@@ -1,0 +1,26 @@
+// The regions of an adapter's flash, over whichever road leads there. The names say R7V; they serve all families.
+#pragma once
+#include <vector>
+
+#include "base/flash_layout.h"
+#include "base/flash_regions.h"
+#include "nicmgr/driver/family.h"
+
+namespace nic {
+
+// The layout table, header first. R7 has none.
+extern const ByFamily<std::vector<u8>&> cv_r7v_get_flt;
+
+// From the start of a region. A read may be longer than its region; a write may not, and leaves every other byte
+// of the flash as it was. One that fails may leave the region's sectors partly erased. R7 is written only as a
+// whole, from a ROM image.
+extern const ByFamily<u32, base::MutableBytes> cv_r7v_read_flash_region;
+extern const ByFamily<u32, base::Bytes> cv_r7v_write_flash_region;
+
+CV_STATUS cv_get_flash_region_size(Interface ifname, u32 region, u32& size);
+CV_STATUS read_whole_region(Interface ifname, u32 region, std::vector<u8>& content);
+
+// Where the three regions of an R7 board lie.
+constexpr u32 kR7BoardConfig = 0x4000, kR7BoardData = 0x3E8000, kR7Vpd = 0x3E8C00;
+
+}  // namespace nic

@@ -1,0 +1,88 @@
+// The serial flash of R7 and R7V chips, driven word by word through the chip's ROM controller. The driver and the
+// chip's own processors use the same controller: whoever works with it holds the ROM semaphore.
+#pragma once
+#include <mutex>
+
+#include "base/bytes.h"
+#include "nicmgr/driver/registers.h"
+
+namespace nic {
+
+constexpr u32 RomLockOwnerId = 0x434F5256;  // tells the others who holds the semaphore
+constexpr u32 kErasedWord = 0xFFFFFFFF;
+constexpr u64 kAddressableFlash = 1 << 24;  // an instruction has three address bytes
+
+class SerialFlash {
+  public:
+    explicit SerialFlash(Interface ifname) : registers(ifname) {}
+
+    // What to do about a semaphore that somebody has taken: a holder that died never gives it back.
+    enum class Holder {
+        Respected,
+        Dismissed,      // after the wait
+        DismissedAtOnce,
+        DismissedIfOurs,  // after the wait, if the owner register names this library
+    };
+
+    // The ROM semaphore around a scope.
+    class Lock {
+      public:
+        explicit Lock(SerialFlash& flash, Holder holder = Holder::Respected);
+        ~Lock();
+        explicit operator bool() const { return held_; }
+
+      private:
+        std::lock_guard<std::mutex> one_thread_;
+        SerialFlash& flash_;
+        bool held_;
+    };
+
+    // Single instructions, for whoever holds the lock. False: a request failed, the controller did not finish,
+    // or the flash took no write enable. Nothing is sent after a failed request, so an instruction never runs
+    // with the address or data of an earlier one.
+    bool do_rom_fast_read(u32 address, u32& word);
+    bool do_rom_direct_read(u32 address, u32& word);
+    bool do_rom_fast_write(u32 address, u32 word);
+    bool do_rom_se(u32 address);  // erases a sector
+    bool do_rom_be();             // erases all
+
+    // These take the lock.
+    bool rom_se(u32 address);
+    CV_STATUS read_flash_to_mem(u32 address, base::MutableBytes data, Holder holder = Holder::Respected);
+    CV_STATUS get_tkm_flash_block(u32 address, base::MutableBytes data) {
+        return read_flash_to_mem(address, data, Holder::Dismissed);
+    }
+    CV_STATUS cv_r7_get_tkm_flash_block(u32 address, base::MutableBytes data, Holder holder = Holder::Respected);
+    CV_STATUS write_flash_from_mem(u32 address, base::Bytes data);  // into erased flash
+
+    // Write protection.
+    CV_STATUS check_flash_lock();  // makes the status register writable
+    bool flash_unlock();
+    bool flash_lock();
+
+    bool cv_pcie_sem_lock();
+    void cv_pcie_sem_unlock();
+    bool halt_pegs();  // the chip's protocol engines
+    bool resume_pegs();
+
+    Registers registers;
+
+  private:
+    enum class Poll { Seen, TimedOut, Failed };
+    Poll poll(u32 address, u32 bits, u32 reads);
+    bool set(u32 address, u32 value) { return registers.tkm_crb_writelit(address, value) == CV_OK; }
+    bool get(u32 address, u32& value);
+
+    bool rom_lock(Holder holder);
+    void give_back(u32 semaphore);
+    bool wait_rom_busy();
+    bool wait_rom_done();
+    bool run(FlashOpcode opcode);
+    bool do_rom_rdsr(u32& status);
+    bool rom_wip_poll();
+    bool rom_wren();
+    bool rom_wrdi();
+    bool rom_wrsr(u32 status);
+};
+
+}  // namespace nic
