@@ -34,7 +34,8 @@ const Kind kKinds[] = {
      "sdm_version = V6.04 Build26; fo_flags = 0x40"},
     {"card",
      "family; model; serial; description; subvendor; subdevice; revision; domain; bus; slot;"
-     "firmware; bios; efi; fcode; multiboot; mpi; xtb; nicfirmware; noreset_status; caps; activate"},
+     "firmware; bios; efi; fcode; multiboot; mpi; xtb; nicfirmware; noreset_status; caps; activate;"
+     "romlock; romowner; pcielock; romstatus = 0x08; romwp; lanes = 8"},
     {"fcport",
      "card; port; function; device; chiprev; wwnn; wwpn; portid; interface = 1; model; manufacturer;"
      "osname; hostno; driver; firmware; optrom; bi_fw; bi_efi; bi_fcode; bi_mpi; bi_xtb; mpi; xtb;"
@@ -56,7 +57,8 @@ const Kind kKinds[] = {
      "numbers; symbol; config; network; merge; links"},
     {"nic",
      "card; ifname; driver; function; port; device; mac; permanent_mac; driver_version; firmware;"
-     "link; speed; duplex; mtu; ip; mask; wol; version; mgmtcap; dcbx; dump; stats"},
+     "link; speed; duplex; mtu; ip; mask; wol; version; mgmtcap; dcbx; dump; stats; selftest;"
+     "beacon = off"},
     {"iscsi",
      "card; node; instance; port; function; device; boardtext; boardid; mac; ip; mask; gateway; name;"
      "entries; hostno; osname; state; link; dhcp; acb = 1; isns; isns_server; uptime; dump; counters; dcbx"},

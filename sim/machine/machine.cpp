@@ -145,11 +145,13 @@ void Machine::load_if_changed() {
     chips.clear();  // what they hold when new may have changed
     scale = std::max<u64>(description.only("host").number("scale"), 1);
     read_ = now;
+    ++edition;
 }
 
 void Machine::save() {
     write_file(directory + kDescription, base::bytes_of(description.to_text()));
     read_ = stamp();
+    ++edition;
 }
 
 }  // namespace sim
@@ -158,4 +160,5 @@ void sim_use(const char* directory) {
     std::scoped_lock guard(sim::Machine::threads);
     sim::g_directory = directory;
     sim::g_machine.reset();
+    ++sim::Machine::edition;
 }

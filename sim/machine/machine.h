@@ -5,6 +5,7 @@
 #include <atomic>
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -42,6 +43,8 @@ struct Marks {
     u32 has_files;  // root/ has been filled
 };
 
+class NicChip;
+
 class Machine {
   public:
     explicit Machine(const std::string& directory);
@@ -64,9 +67,12 @@ class Machine {
 
     std::map<std::pair<std::string, u32>, Chip> chips;  // by card and number, as they are asked for
     Handles fc, hba;
-    std::map<std::string, std::vector<u8>> echo_buffers;  // of targets
-    std::map<std::string, u32> flash_sessions;            // by card
+    std::map<std::string, std::vector<u8>> echo_buffers;        // of targets
+    std::map<std::string, u32> flash_sessions;                  // by card
+    std::map<std::string, std::shared_ptr<NicChip>> nic_chips;  // by card: registers, until a reset
 
+    // Rises when the description changes: for those who keep something of it and do not ask for the machine.
+    static inline std::atomic<u64> edition = 1;
     static std::recursive_mutex threads;  // the lock of the folder does not hold threads of one process apart
 
   private:
@@ -106,6 +112,8 @@ class Session {
     void remark(std::string text) { remark_ = std::move(text); }  // at the end of the log line
     // How many of the bytes asked for a fault lets through.
     std::size_t let_through(std::size_t size) const { return std::min<std::size_t>(size, limit_); }
+    // Whether the last call was answered by a fault's `errno`, not by a status.
+    bool failed_with_errno() const { return with_errno_; }
 
   private:
     struct Fault {
@@ -117,6 +125,7 @@ class Session {
 
     Machine& machine_;
     bool changed_ = false;
+    bool with_errno_ = false;
     std::string remark_;
     u64 limit_ = ~u64{0};
 };

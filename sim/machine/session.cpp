@@ -47,6 +47,7 @@ std::optional<Session::Fault> Session::fault(const Request& request) {
                 base::parse_number(wanted, 16) == base::parse_number(request.item, 16));
     };
     std::optional<Fault> found;
+    with_errno_ = false;
     for (const Record* record : machine_.faults) {
         if (record->text("call") != request.call || !same_item(*record)) continue;
         if (std::string_view on = record->text("on"); !on.empty() && on != request.on) continue;
@@ -70,6 +71,7 @@ std::optional<Session::Fault> Session::fault(const Request& request) {
         found = Fault{{}, record->number("after") != 0};
         for (std::string_view key : {"status", "errno"})
             if (!record->text(key).empty()) found->answer = static_cast<u32>(record->number(key));
+        with_errno_ = !record->text("errno").empty();
         if (!record->text("short").empty())
             limit_ = record->number("short");
         else if (!found->answer)

@@ -123,9 +123,12 @@ PortChip chip_of(Session& session, const Record& function) {
 
 void write_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes data) {
     chip.chip.write(offset, data);
+    flash_was_written(session, chip, offset, data.size());
+}
+
+void flash_was_written(Session& session, const PortChip& chip, u64 offset, u64 size) {
     settle(chip.chip.facts, chip.chip.bytes());
-    for (const VersionChange& change :
-         versions_after_write(chip.chip.facts, chip.chip.bytes(), offset, data.size()))
+    for (const VersionChange& change : versions_after_write(chip.chip.facts, chip.chip.bytes(), offset, size))
         for (const Port* port : ports_of(session, chip)) {
             port->physical->set(change.key, change.value);
             session.changed();
@@ -171,6 +174,7 @@ static void start_network_firmware(Session& session, const PortChip& chip) {
 
 void reset_chip(Session& session, const PortChip& chip) {
     start_network_firmware(session, chip);
+    if (session->nic_chips.erase(chip.card.name())) ++Machine::edition;
     for (const Port* port : ports_of(session, chip)) {
         PortPlaces places = chip_of(session, *port->physical).places;
         std::vector<u8> settings = chip.chip.read(places.nvram);

@@ -16,6 +16,7 @@ PortChip chip_of(Session& session, const Record& function);  // an fcport, nic o
 
 // Data written to the flash over any road: the ports show the versions that it brought.
 void write_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes data);
+void flash_was_written(Session& session, const PortChip& chip, u64 offset, u64 size);  // in place
 
 // After a reset the ports run what the flash holds and have taken over their settings.
 void reset_chip(Session& session, const PortChip& chip);

@@ -21,6 +21,8 @@ class Chip {
 
     const PortPlaces& places(u8 port);  // where in the file a port's own data lie
 
+    const std::string& file() const { return file_; }
+
     const ChipFacts facts;
 
   private:

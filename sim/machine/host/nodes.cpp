@@ -3,11 +3,13 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <map>
 #include <mutex>
 
 #include "sim/machine/host/files.h"
+#include "sim/machine/nic/driver.h"
 
 namespace sim {
 
@@ -24,7 +26,7 @@ bool is_network_node(const std::string& path) { return path.starts_with("/vmfs/d
 
 constexpr NodeDriver kDrivers[] = {
     {is_iscsi_node, nullptr, nullptr},
-    {is_network_node, nullptr, nullptr},
+    {is_network_node, open_network_node, control_network_node},
 };
 
 const NodeDriver* driver_of(const std::string& path) {
@@ -39,6 +41,7 @@ struct OpenNode {
 };
 std::mutex g_guard;
 std::map<int, OpenNode> g_open;  // by descriptor
+std::atomic<u64> g_closed = 0;
 }  // namespace
 
 bool open_node(const std::string& asked, SystemResult& result) {
@@ -57,18 +60,29 @@ bool open_node(const std::string& asked, SystemResult& result) {
 }
 
 bool control_node(int descriptor, unsigned long request, void* argument, SystemResult& result) {
-    std::unique_lock guard(g_guard);
-    auto found = g_open.find(descriptor);
-    if (found == g_open.end()) return false;
-    OpenNode node = found->second;
-    guard.unlock();
-    result = node.driver->control(node.path, request, argument);
+    // Register requests come by the million: a thread remembers the node that it asked last.
+    thread_local struct {
+        int descriptor = -1;
+        u64 closed = 0;
+        const OpenNode* node = nullptr;
+    } last;
+    if (!last.node || last.descriptor != descriptor || last.closed != g_closed) {
+        std::unique_lock guard(g_guard);
+        auto found = g_open.find(descriptor);
+        if (found == g_open.end()) {
+            guard.unlock();
+            return control_socket(descriptor, request, argument, result);
+        }
+        last = {descriptor, g_closed, &found->second};
+    }
+    result = last.node->driver->control(last.node->path, request, argument);
     return true;
 }
 
 bool close_node(int descriptor, SystemResult& result) {
     std::scoped_lock guard(g_guard);
     if (g_open.erase(descriptor) == 0) return false;
+    ++g_closed;
     result = {::close(descriptor), errno};
     return true;
 }

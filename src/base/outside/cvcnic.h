@@ -3,7 +3,7 @@
 #pragma once
 #include "base/types.h"
 #include "nicmgr/npar_records.h"
-#include "nicmgr/virtualization.h"
+#include "nicmgr/sriov_records.h"
 
 constexpr char kNicNodes[] = "/vmfs/devices/char/vmkdriver";  // on every kind of host
 
@@ -47,7 +47,13 @@ enum NicCommand : u32 {
 };
 enum PciConfigOffset : u32 { kPciIds = 0, kPciRevision = 8, kPciSubsystemIds = 44 };
 enum LoopbackMode : u32 { kInternalLoopback = 2, kExternalLoopback = 4 };
-enum NicTest : u32 { kRegisterTest = 0, kHardwareTest = 1, kInterruptTest = 3, kLedTest = 4, kBeaconTest = 5 };
+enum NicTest : u32 {
+    kRegisterTest = 0,
+    kHardwareTest = 1,
+    kInterruptTest = 3,
+    kLedTest = 4,
+    kBeaconTest = 5
+};
 struct NicTestArgument {
     u32 state;
     enum : u32 { kSet = 0, kGet = 1, kBlink = 3 } action;
@@ -119,8 +125,9 @@ struct SriovAccess {
     cna_sriov_ioctl_ver_t version = kSriovVersion;
     u32 vf = 0, vport = 0, check = 0, reserved = 0;
 };
-static_assert(sizeof(SriovRequest) == 16 && sizeof(SriovFunction) == 44 && sizeof(SriovVirtualFunction) == 280 &&
-              sizeof(SriovVirtualPorts) == 88 && sizeof(SriovBandwidth) == 32 && sizeof(SriovAccess) == 32);
+static_assert(sizeof(SriovRequest) == 16 && sizeof(SriovFunction) == 44 &&
+              sizeof(SriovVirtualFunction) == 280 && sizeof(SriovVirtualPorts) == 88 &&
+              sizeof(SriovBandwidth) == 32 && sizeof(SriovAccess) == 32);
 
 // Registers of R7 and R7V.
 enum ChipRegister : u32 {

@@ -7,10 +7,6 @@
 
 namespace nic {
 
-namespace {
-constexpr u32 port_bit(u32 port) { return 1u << port % 32; }
-}  // namespace
-
 CV_STATUS read_board(Interface ifname, BoardField field, std::vector<u8>& region) {
     region.assign(field.read, 0);
     return cv_r7v_read_flash_region(ifname, field.region, region);
@@ -23,7 +19,9 @@ CV_STATUS read_board_word(Interface ifname, BoardField field, u32& value) {
     return CV_OK;
 }
 
-std::string version_text(u32 word) { return base::format("%u.%u.%u", word & 0xFF, word >> 8 & 0xFF, word >> 16); }
+std::string version_text(u32 word) {
+    return base::format("%u.%u.%u", word & 0xFF, word >> 8 & 0xFF, word >> 16);
+}
 
 CV_STATUS read_board_version(Interface ifname, BoardField field, std::string& text) {
     u32 word = 0;
@@ -84,7 +82,8 @@ CV_STATUS find_vpd_field(base::Bytes vpd, std::string_view keyword, std::string&
     const auto found = base::find(vpd, keyword);
     if (!found) return CV_NOT_FOUND;
     const base::Bytes rest = vpd.subspan(*found + keyword.size());  // length and text
-    text = rest.empty() ? "" : base::text_at(rest, 1, std::min({std::size_t{rest[0]}, kLongest, rest.size() - 1}));
+    text = rest.empty() ? ""
+                        : base::text_at(rest, 1, std::min({std::size_t{rest[0]}, kLongest, rest.size() - 1}));
     return CV_OK;
 }
 
@@ -116,8 +115,8 @@ CV_STATUS read_register(Interface ifname, u32 address, u32& value) {
 }
 
 CV_STATUS cv_r7v_get_camram_macaddr(Interface ifname, MacList& macs) {
-    return read_cam_ram([&](u32 address, u32& value) { return read_register(ifname, address, value); }, kCamRam, 8,
-                        macs);
+    return read_cam_ram([&](u32 address, u32& value) { return read_register(ifname, address, value); },
+                        kCamRam, 8, macs);
 }
 
 CV_STATUS test_vendor_register(Interface ifname, u16 vendor, u32& result) {

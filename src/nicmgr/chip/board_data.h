@@ -19,10 +19,12 @@ CV_STATUS read_board(Interface ifname, BoardField field, std::vector<u8>& region
 CV_STATUS read_board_word(Interface ifname, BoardField field, u32& value);
 CV_STATUS read_board_version(Interface ifname, BoardField field, std::string& text);
 CV_STATUS read_board_name(Interface ifname, BoardField field, std::string& text);  // eight characters
+constexpr u32 port_bit(u32 port) { return 1u << port % 32; }
 // A word with a bit for each port: that of the interface's port. `no_port`: when the driver does not tell it.
 CV_STATUS read_port_bit(Interface ifname, BoardField field, bool& on, CV_STATUS no_port);
 void store_port_bit(base::MutableBytes region, u32 offset, u32 port, bool on);
-// `count` words for a caller that has room for `length` bytes; with too few, `length` receives what is needed.
+// `count` words for a caller that has room for `length` bytes; with too few, `length` receives what is
+// needed.
 CV_STATUS read_board_masks(Interface ifname, BoardField first, u32 count, u32& length, u32* masks);
 // Twelve digits from a table with an entry for each PCI function; empty for a function beyond it.
 CV_STATUS read_function_mac(Interface ifname, BoardField table, u32 entries, std::string& text);

@@ -19,7 +19,8 @@ void show_differences(base::Bytes written, base::Bytes read) {
     for (u32 index = 0; index < written.size() / 4; ++index) {
         const auto wanted = static_cast<i32>(base::load_le32(written, index * 4));
         const auto found = static_cast<i32>(base::load_le32(read, index * 4));
-        if (wanted != found) std::printf("index %d write %d read %d\n", static_cast<int>(index), wanted, found);
+        if (wanted != found)
+            std::printf("index %d write %d read %d\n", static_cast<int>(index), wanted, found);
     }
 }
 

@@ -1,5 +1,5 @@
-// The front of the NIC layer: all that can be asked of the adapter behind an interface. Each row is called like a
-// function, with the interface's name and then the arguments that its type lists:
+// The front of the NIC layer: all that can be asked of the adapter behind an interface. Each row is called
+// like a function, with the interface's name and then the arguments that its type lists:
 //
 //     std::string serial;
 //     if (CV_STATUS status = cv_get_serial_id("eth6", serial)) ...
@@ -108,6 +108,7 @@ constexpr auto cv_change_quiescent_mode = not_supported, cv_sriov_create_vfs = n
                cv_set_fw_mini_dump_capture_mask = not_supported, cv_get_NetCfgId = not_supported,
                cv_read_nic_param = not_supported, cv_write_nic_param = not_supported,
                cv_showall_nic_param = not_supported, cv_get_bus_speed = not_supported,
-               cv_get_partnumber = not_supported, start_loging = not_supported, cv_module_cleanup = not_supported;
+               cv_get_partnumber = not_supported, start_loging = not_supported,
+               cv_module_cleanup = not_supported;
 
 }  // namespace nic

@@ -49,8 +49,12 @@ CV_STATUS cv_get_pci_function_config(Interface ifname, cvcnic_pci_cfg_t* data) {
     return send(ifname, kNparPciFunctions, kNparRead, data);
 }
 
-CV_STATUS cv_get_npar_config(Interface ifname, cvcnic_npar_cfg_t* data) { return read(ifname, kNparPartitions, data); }
-CV_STATUS cv_get_eswitch_config(Interface ifname, cvcnic_esw_cfg_t* data) { return read(ifname, kNparEswitch, data); }
+CV_STATUS cv_get_npar_config(Interface ifname, cvcnic_npar_cfg_t* data) {
+    return read(ifname, kNparPartitions, data);
+}
+CV_STATUS cv_get_eswitch_config(Interface ifname, cvcnic_esw_cfg_t* data) {
+    return read(ifname, kNparEswitch, data);
+}
 CV_STATUS cv_get_port_mirror_config(Interface ifname, cvcnic_npar_pm_t* data) {
     return read(ifname, kNparMirroring, data);
 }
@@ -98,7 +102,8 @@ CV_STATUS cv_set_eswitch_config(Interface ifname, cvcnic_esw_cfg_t* data) {
     if (!data) return CV_NULL_ARGUMENT;
 
     for (u32 i = 0; i < CNA_NPAR_FUNCTIONS && data->port_num < CNA_NPAR_ESWITCHES; ++i)
-        if (functions.func_cfg[i].func_type == kNicFunction && functions.func_cfg[i].port_num == data->port_num)
+        if (functions.func_cfg[i].func_type == kNicFunction &&
+            functions.func_cfg[i].port_num == data->port_num)
             data->port_map |= function_bit(i);
     if (CV_STATUS status = cv_set_eswitch_config_esx(ifname, data)) return status;
 

@@ -37,7 +37,8 @@ CV_STATUS cv_r7v_write_active_npar_region(Interface ifname, u32 length, void* bl
 CV_STATUS write_npar_blocks(Interface ifname, base::MutableBytes blocks) {
     // Half a block would leave its checksum wrong.
     if (blocks.size() < kNparBlocksSize && blocks.size() % kNparBlockSize != 0) return CV_BAD_ARGUMENT;
-    const u32 count = static_cast<u32>(std::min<std::size_t>(blocks.size(), kNparBlocksSize) / kNparBlockSize);
+    const u32 count =
+        static_cast<u32>(std::min<std::size_t>(blocks.size(), kNparBlocksSize) / kNparBlockSize);
     for (u32 function = 0; function < count; ++function) {
         const auto block = base::load_record<cv_npar_rom_settings_s>(block_of(blocks, function));
         if (block.max_bw != kBandwidthNotSet && !check_bw(block.min_bw, block.max_bw)) return CV_BAD_ARGUMENT;

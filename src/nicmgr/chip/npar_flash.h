@@ -6,7 +6,8 @@
 
 namespace nic {
 
-constexpr u32 kNparBlockSize = sizeof(cv_npar_rom_settings_s), kNparBlocksSize = CNA_NPAR_FUNCTIONS * kNparBlockSize;
+constexpr u32 kNparBlockSize = sizeof(cv_npar_rom_settings_s),
+              kNparBlocksSize = CNA_NPAR_FUNCTIONS * kNparBlockSize;
 
 bool check_bw(u32 min_bw, u32 max_bw);  // per cent
 void UpdateFunctionChecksum(base::MutableBytes block);

@@ -23,7 +23,9 @@ struct Table {
     Table(void* buffer, u32* max_count, u32* size, u32 rows = kRows)
         : status(negotiate(rows, kFirstRow + rows * sizeof(Row), max_count, size, buffer)),
           head(static_cast<Head*>(buffer)) {}
-    Row& operator[](u32 row) const { return reinterpret_cast<Row*>(reinterpret_cast<u8*>(head) + kFirstRow)[row]; }
+    Row& operator[](u32 row) const {
+        return reinterpret_cast<Row*>(reinterpret_cast<u8*>(head) + kFirstRow)[row];
+    }
 
     static constexpr std::size_t kFirstRow = sizeof(Head) - sizeof(Row);
     const CV_STATUS status;
@@ -94,7 +96,8 @@ CV_STATUS cv_get_pci_function_config_v2(Interface ifname, u32* max_count, u32* s
     if (table.status) return table.status;
     cvcnic_pci_cfg_t fixed = {};
     if (CV_STATUS status = cv_get_pci_function_config(ifname, &fixed)) return status;
-    *table.head = {static_cast<u16>(*size), 0, fixed.op_type, fixed.npar_cap, kRows, fixed.pcfg_datap, fixed.rsvdp, {}};
+    *table.head = {
+        static_cast<u16>(*size), 0, fixed.op_type, fixed.npar_cap, kRows, fixed.pcfg_datap, fixed.rsvdp, {}};
     for (u32 i = 0; i < kRows; ++i) table[i] = fixed.func_cfg[i];
     return CV_OK;
 }

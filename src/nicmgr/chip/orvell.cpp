@@ -55,17 +55,23 @@ CV_STATUS cv_orvell_get_fw_flash_version(Interface ifname, std::string& text) {
     return read_board_version(ifname, firmware_version_in(kRegionNicFirmware), text);
 }
 
-CV_STATUS cv_orvell_get_mem_clock(Interface ifname, u32& speed) { return read_board_word(ifname, sn_speed, speed); }
+CV_STATUS cv_orvell_get_mem_clock(Interface ifname, u32& speed) {
+    return read_board_word(ifname, sn_speed, speed);
+}
 
 CV_STATUS cv_orvell_check_pxe_status(Interface ifname, bool& on) {
     return read_port_bit(ifname, pxe_enable, on, CV_NO_PORT_NUMBER);
 }
-CV_STATUS cv_orvell_change_pxe_status(Interface ifname, bool on) { return change_port_bit(ifname, pxe_enable, on); }
+CV_STATUS cv_orvell_change_pxe_status(Interface ifname, bool on) {
+    return change_port_bit(ifname, pxe_enable, on);
+}
 
 CV_STATUS cv_orvell_check_wol_status(Interface ifname, bool& on) {
     return read_port_bit(ifname, wol_mask, on, CV_NO_PORT_NUMBER);
 }
-CV_STATUS cv_orvell_change_wol_status(Interface ifname, bool on) { return change_port_bit(ifname, wol_mask, on); }
+CV_STATUS cv_orvell_change_wol_status(Interface ifname, bool on) {
+    return change_port_bit(ifname, wol_mask, on);
+}
 
 CV_STATUS orvell_function_capabilities(Interface ifname, u32& length, u32* masks) {
     return read_board_masks(ifname, cap_mask_fn_00, kFunctions, length, masks);

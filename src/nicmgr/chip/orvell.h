@@ -1,4 +1,5 @@
-// The back end of Orvell and Breska: one board configuration with a checksum, and a driver that does the rest.
+// The back end of Orvell and Breska: one board configuration with a checksum, and a driver that does the
+// rest.
 #pragma once
 #include "nicmgr/chip/board_data.h"
 

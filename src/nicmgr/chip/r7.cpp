@@ -13,8 +13,9 @@ constexpr struct {
     u16 subsystem_vendor, subsystem;
     std::string_view model;
 } kModels[] = {
-    {NicChipVendorId, 0x0701, "VKE7110"}, {NicChipVendorId, 0x0702, "VKE7120"}, {KeshVendorId, 0x0B40, "KN7101"},
-    {KeshVendorId, 0x0B41, "KN7102"},     {KeshVendorId, 0x0B42, "KN7103"},     {KeshVendorId, 0x0B43, "KN7104"},
+    {NicChipVendorId, 0x0701, "VKE7110"}, {NicChipVendorId, 0x0702, "VKE7120"},
+    {KeshVendorId, 0x0B40, "KN7101"},     {KeshVendorId, 0x0B41, "KN7102"},
+    {KeshVendorId, 0x0B42, "KN7103"},     {KeshVendorId, 0x0B43, "KN7104"},
 };
 }  // namespace
 
@@ -26,7 +27,8 @@ CV_STATUS cv_r7_get_serial_id(Interface ifname, std::string& serial) {
         return CV_OK;
     }
     u32 high = 0, low = 0;
-    if (read_register(ifname, kSerialHigh, high) || read_register(ifname, kSerialLow, low)) return CV_DEVICE_FAILED;
+    if (read_register(ifname, kSerialHigh, high) || read_register(ifname, kSerialLow, low))
+        return CV_DEVICE_FAILED;
     serial = base::format("0x%016llx", static_cast<unsigned long long>(high) << 32 | low);
     return CV_OK;
 }
@@ -44,7 +46,8 @@ CV_STATUS cv_r7_adapter_model(Interface ifname, std::string& model) {
 
 CV_STATUS cv_r7_get_fw_flash_version(Interface ifname, std::string& text) {
     u32 word = 0;
-    if (CV_STATUS status = read_board_word(ifname, in_block(board_block::kFirmwareVersion), word)) return status;
+    if (CV_STATUS status = read_board_word(ifname, in_block(board_block::kFirmwareVersion), word))
+        return status;
     text = version_text(word == kErasedWord ? 0 : word);
     return CV_OK;
 }

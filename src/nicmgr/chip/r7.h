@@ -8,7 +8,8 @@ namespace nic {
 namespace board_block {
 constexpr u32 kBootLoaderSize = 0x404, kFirmwareVersion = 0x408, kFirmwareSize = 0x40C, kBuildNumber = 0x410;
 constexpr u32 kMacs = 0x418, kMacsSize = 1024;
-constexpr u32 kSubsystemIds = 0x818, kSerial = 0x81C, kSerialSize = 32, kBootVersion = 0x83C, kPxeEnables = 0x840;
+constexpr u32 kSubsystemIds = 0x818, kSerial = 0x81C, kSerialSize = 32, kBootVersion = 0x83C,
+              kPxeEnables = 0x840;
 constexpr u32 kVnicWords = 0x854, kVnicWordsSize = 8;
 constexpr u32 kSize = 2196;
 }  // namespace board_block

@@ -29,7 +29,9 @@ CV_STATUS change_port_bit(Interface ifname, BoardField field, bool on) {
 }
 }  // namespace
 
-CV_STATUS cv_r7v_get_serial_id(Interface ifname, std::string& serial) { return GetVPDField(ifname, "SN", serial); }
+CV_STATUS cv_r7v_get_serial_id(Interface ifname, std::string& serial) {
+    return GetVPDField(ifname, "SN", serial);
+}
 
 CV_STATUS cv_r7v_get_adapter_model(Interface ifname, std::string& model) {
     return read_board_name(ifname, BOARD_INFO(brdname0), model);
@@ -48,7 +50,8 @@ CV_STATUS cv_r7v_get_fw_flash_version(Interface ifname, std::string& text) {
     u32 revision = 0;
     if (CV_STATUS status = cv_get_chip_revision_bin(ifname, revision)) return status;
     return read_board_version(
-        ifname, firmware_version_in(revision <= kLastOldRevision ? kRegionOldNicFirmware : kRegionNicFirmware), text);
+        ifname,
+        firmware_version_in(revision <= kLastOldRevision ? kRegionOldNicFirmware : kRegionNicFirmware), text);
 }
 
 CV_STATUS cv_r7v_get_brdtype_from_flash(Interface ifname, u32& type) {
@@ -87,7 +90,8 @@ CV_STATUS cv_r7v_get_bus_width(Interface ifname, u32& lanes) {
     constexpr u32 kLastOldRevision = 0x40;
     u32 revision = 0, link = 0;
     if (read_register(ifname, kPcieRevision, revision) ||
-        read_register(ifname, (revision & 0xFF) <= kLastOldRevision ? kOldPcieLinkStatus : kPcieLinkStatus, link))
+        read_register(ifname, (revision & 0xFF) <= kLastOldRevision ? kOldPcieLinkStatus : kPcieLinkStatus,
+                      link))
         return CV_DEVICE_FAILED;
     const u32 width = link >> 20 & 0xF;
     lanes = width == 4 || width == 8 ? width : 0;
@@ -102,11 +106,16 @@ CV_STATUS cv_r7v_check_pxe_status(Interface ifname, bool& on) {
     return read_port_bit(ifname, kPxePorts, on, CV_DEVICE_FAILED);
 }
 
-CV_STATUS cv_r7v_change_pxe_status(Interface ifname, bool on) { return change_port_bit(ifname, kPxePorts, on); }
+CV_STATUS cv_r7v_change_pxe_status(Interface ifname, bool on) {
+    return change_port_bit(ifname, kPxePorts, on);
+}
 
 CV_STATUS cv_r7v_check_wol_mask(Interface ifname, bool& allowed) {
-    const CV_STATUS status = read_port_bit(ifname, BOARD_INFO(wol_mask), allowed, CV_DEVICE_FAILED);
-    return status == CV_OK || status == CV_DEVICE_FAILED ? status : CV_BAD_LAYOUT;
+    u32 ports = 0, port = 0;
+    if (read_board_word(ifname, BOARD_INFO(wol_mask), ports) != CV_OK) return CV_BAD_LAYOUT;
+    if (CV_STATUS status = cv_get_port_number(ifname, port)) return status;
+    allowed = ports & port_bit(port);
+    return CV_OK;
 }
 
 CV_STATUS cv_r7v_check_wol_status(Interface ifname, bool& on) {
@@ -117,7 +126,9 @@ CV_STATUS cv_r7v_check_wol_status(Interface ifname, bool& on) {
     return CV_OK;
 }
 
-CV_STATUS cv_r7v_change_wol_status(Interface ifname, bool on) { return change_port_bit(ifname, kWakingPorts, on); }
+CV_STATUS cv_r7v_change_wol_status(Interface ifname, bool on) {
+    return change_port_bit(ifname, kWakingPorts, on);
+}
 
 CV_STATUS cv_r7v_check_parity_control_field(Interface ifname, u32& mode, u32& count) {
     u32 word = 0;

@@ -19,7 +19,8 @@ CV_STATUS cv_r7v_cr_test(Interface ifname, u32& result);
 
 CV_STATUS cv_r7v_check_pxe_status(Interface ifname, bool& on);
 CV_STATUS cv_r7v_change_pxe_status(Interface ifname, bool on);
-CV_STATUS cv_r7v_check_wol_mask(Interface ifname, bool& allowed);  // whether the board lets the port wake the host
+CV_STATUS cv_r7v_check_wol_mask(Interface ifname,
+                                bool& allowed);  // whether the board lets the port wake the host
 CV_STATUS cv_r7v_check_wol_status(Interface ifname, bool& on);
 CV_STATUS cv_r7v_change_wol_status(Interface ifname, bool on);
 // The check tells what the firmware runs with; a change goes into the flash, for its next start.

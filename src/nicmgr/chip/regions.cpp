@@ -59,7 +59,9 @@ class OverDriver : public Road {
         }
         return CV_OK;
     }
-    CV_STATUS erase(u32 address) override { return send(kEraseFlashSector, address / kFlashSector, nullptr, 0); }
+    CV_STATUS erase(u32 address) override {
+        return send(kEraseFlashSector, address / kFlashSector, nullptr, 0);
+    }
     CV_STATUS program(u32 address, base::Bytes data) override {
         for (u32 at = 0; at < data.size(); at += kFlashSector)
             if (CV_STATUS status = send(kWriteFlash, address + at, const_cast<u8*>(&data[at]),
@@ -70,7 +72,8 @@ class OverDriver : public Road {
 
   private:
     CV_STATUS send(NicCommand command, u32 place, u8* bytes, std::size_t size) const {
-        cvcnic_ioctl_data_t data = {.cmd = command, .off = place, .size = static_cast<u32>(size), .ptr = bytes};
+        cvcnic_ioctl_data_t data = {
+            .cmd = command, .off = place, .size = static_cast<u32>(size), .ptr = bytes};
         return device_.command(data) == CV_OK ? CV_OK : CV_DEVICE_FAILED;
     }
     const Device device_;

@@ -1,4 +1,5 @@
-// The regions of an adapter's flash, over whichever road leads there. The names say R7V; they serve all families.
+// The regions of an adapter's flash, over whichever road leads there. The names say R7V; they serve all
+// families.
 #pragma once
 #include <vector>
 
@@ -11,9 +12,9 @@ namespace nic {
 // The layout table, header first. R7 has none.
 extern const ByFamily<std::vector<u8>&> cv_r7v_get_flt;
 
-// From the start of a region. A read may be longer than its region; a write may not, and leaves every other byte
-// of the flash as it was. One that fails may leave the region's sectors partly erased. R7 is written only as a
-// whole, from a ROM image.
+// From the start of a region. A read may be longer than its region; a write may not, and leaves every other
+// byte of the flash as it was. One that fails may leave the region's sectors partly erased. R7 is written
+// only as a whole, from a ROM image.
 extern const ByFamily<u32, base::MutableBytes> cv_r7v_read_flash_region;
 extern const ByFamily<u32, base::Bytes> cv_r7v_write_flash_region;
 

@@ -10,8 +10,8 @@ constexpr u32 kLockPolls = 200'001, kControllerPolls = 2'000'000;
 constexpr u32 kAddressBytes = 3, kWord = 4, kAnyBit = 0xFFFFFFFF;
 constexpr u32 kEngines = 4, kEngineDistance = 0x100000;
 
-// A sector takes longer than the wait for the semaphore. Without this, one port's test would dismiss the thread
-// that tests the other port of the chip.
+// A sector takes longer than the wait for the semaphore. Without this, one port's test would dismiss the
+// thread that tests the other port of the chip.
 std::mutex g_rom_user;
 }  // namespace
 
@@ -40,8 +40,8 @@ bool SerialFlash::rom_lock(Holder holder) {
     if (holder == Holder::DismissedAtOnce) give_back(kRomUnlock);
     Poll grant = poll(kRomLock, kAnyBit, kLockPolls);
     if (grant == Poll::TimedOut &&
-        (holder == Holder::Dismissed ||
-         (holder == Holder::DismissedIfOurs && registers.tkm_crb_read_val(kRomLockOwner) == RomLockOwnerId))) {
+        (holder == Holder::Dismissed || (holder == Holder::DismissedIfOurs &&
+                                         registers.tkm_crb_read_val(kRomLockOwner) == RomLockOwnerId))) {
         give_back(kRomUnlock);
         grant = poll(kRomLock, kAnyBit, kLockPolls);
     }
@@ -59,7 +59,9 @@ void SerialFlash::give_back(u32 semaphore) {
 // A fast instruction is over before the first look, so never seeing it busy is no failure.
 bool SerialFlash::wait_rom_busy() { return poll(kRomStatus, kRomBusy, kControllerPolls + 1) != Poll::Failed; }
 bool SerialFlash::wait_rom_done() { return poll(kRomStatus, kRomDone, kControllerPolls) == Poll::Seen; }
-bool SerialFlash::run(FlashOpcode opcode) { return set(kRomOpcode, opcode) && wait_rom_busy() && wait_rom_done(); }
+bool SerialFlash::run(FlashOpcode opcode) {
+    return set(kRomOpcode, opcode) && wait_rom_busy() && wait_rom_done();
+}
 
 bool SerialFlash::do_rom_rdsr(u32& status) { return run(kReadFlashStatus) && get(kRomReadData, status); }
 
@@ -81,8 +83,8 @@ bool SerialFlash::rom_wren() {
 bool SerialFlash::rom_wrdi() { return set(kRomOpcode, kDisableWrite) && wait_rom_done(); }
 
 bool SerialFlash::rom_wrsr(u32 status) {
-    return rom_wren() && set(kRomWriteData, status) && set(kRomOpcode, kWriteFlashStatus) && wait_rom_done() &&
-           rom_wip_poll();
+    return rom_wren() && set(kRomWriteData, status) && set(kRomOpcode, kWriteFlashStatus) &&
+           wait_rom_done() && rom_wip_poll();
 }
 
 bool SerialFlash::do_rom_fast_read(u32 address, u32& word) {
@@ -91,7 +93,8 @@ bool SerialFlash::do_rom_fast_read(u32 address, u32& word) {
 }
 
 bool SerialFlash::do_rom_direct_read(u32 address, u32& word) {
-    return set(kRomWindowBase, address & ~(kFlashSector - 1)) && get(kRomWindow + address % kFlashSector, word);
+    return set(kRomWindowBase, address & ~(kFlashSector - 1)) &&
+           get(kRomWindow + address % kFlashSector, word);
 }
 
 bool SerialFlash::do_rom_fast_write(u32 address, u32 word) {
@@ -105,7 +108,8 @@ bool SerialFlash::do_rom_se(u32 address) {
 }
 
 bool SerialFlash::do_rom_be() {
-    return rom_wren() && set(kRomAddress, 0) && set(kRomOpcode, kEraseAll) && wait_rom_done() && rom_wip_poll();
+    return rom_wren() && set(kRomAddress, 0) && set(kRomOpcode, kEraseAll) && wait_rom_done() &&
+           rom_wip_poll();
 }
 
 bool SerialFlash::rom_se(u32 address) {

@@ -1,5 +1,5 @@
-// The serial flash of R7 and R7V chips, driven word by word through the chip's ROM controller. The driver and the
-// chip's own processors use the same controller: whoever works with it holds the ROM semaphore.
+// The serial flash of R7 and R7V chips, driven word by word through the chip's ROM controller. The driver and
+// the chip's own processors use the same controller: whoever works with it holds the ROM semaphore.
 #pragma once
 #include <mutex>
 
@@ -19,7 +19,7 @@ class SerialFlash {
     // What to do about a semaphore that somebody has taken: a holder that died never gives it back.
     enum class Holder {
         Respected,
-        Dismissed,      // after the wait
+        Dismissed,  // after the wait
         DismissedAtOnce,
         DismissedIfOurs,  // after the wait, if the owner register names this library
     };
@@ -37,9 +37,9 @@ class SerialFlash {
         bool held_;
     };
 
-    // Single instructions, for whoever holds the lock. False: a request failed, the controller did not finish,
-    // or the flash took no write enable. Nothing is sent after a failed request, so an instruction never runs
-    // with the address or data of an earlier one.
+    // Single instructions, for whoever holds the lock. False: a request failed, the controller did not
+    // finish, or the flash took no write enable. Nothing is sent after a failed request, so an instruction
+    // never runs with the address or data of an earlier one.
     bool do_rom_fast_read(u32 address, u32& word);
     bool do_rom_direct_read(u32 address, u32& word);
     bool do_rom_fast_write(u32 address, u32 word);
@@ -52,7 +52,8 @@ class SerialFlash {
     CV_STATUS get_tkm_flash_block(u32 address, base::MutableBytes data) {
         return read_flash_to_mem(address, data, Holder::Dismissed);
     }
-    CV_STATUS cv_r7_get_tkm_flash_block(u32 address, base::MutableBytes data, Holder holder = Holder::Respected);
+    CV_STATUS cv_r7_get_tkm_flash_block(u32 address, base::MutableBytes data,
+                                        Holder holder = Holder::Respected);
     CV_STATUS write_flash_from_mem(u32 address, base::Bytes data);  // into erased flash
 
     // Write protection.

@@ -24,7 +24,8 @@ struct DumpCommands {
     NicCommand capture, size, chunk;
 };
 
-CV_STATUS save_dump(Interface ifname, DumpCommands commands, const std::string& path, u64& size, bool capture) {
+CV_STATUS save_dump(Interface ifname, DumpCommands commands, const std::string& path, u64& size,
+                    bool capture) {
     const Device device = Device::node(ifname);
     if (capture) {
         cvcnic_ioctl_data_t start = {.cmd = commands.capture};
@@ -48,7 +49,8 @@ CV_STATUS save_dump(Interface ifname, DumpCommands commands, const std::string& 
     return file ? CV_OK : CV_DEVICE_FAILED;
 }
 
-// The driver ends a test that found something with EIO. Without a result, though, that is no test that passed.
+// The driver ends a test that found something with EIO. Without a result, though, that is no test that
+// passed.
 CV_STATUS run_test(Interface ifname, cvcnic_ioctl_data_t data, u32& result, bool tell_failure = false) {
     const Device device = Device::node(ifname);
     if (!device) return CV_DEVICE_FAILED;

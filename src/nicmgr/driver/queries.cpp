@@ -31,7 +31,8 @@ CV_STATUS hardware_address(Interface ifname, std::string_view separator, std::st
     if (!device) return CV_DEVICE_FAILED;
     ifreq record = {};
     if (!device.request(SIOCGIFHWADDR, record)) return CV_NO_HARDWARE_ADDRESS;
-    text = base::hex_pairs(base::bytes_of_record(record.ifr_hwaddr.sa_data).first(sizeof(base::Mac)), separator);
+    text =
+        base::hex_pairs(base::bytes_of_record(record.ifr_hwaddr.sa_data).first(sizeof(base::Mac)), separator);
     return CV_OK;
 }
 }  // namespace
@@ -120,7 +121,9 @@ CV_STATUS cv_get_connector_type(Interface ifname, u32& type) {
     return link_setting(ifname, &ethtool_cmd::port, type);
 }
 
-CV_STATUS cv_get_current_mac(Interface ifname, std::string& text) { return hardware_address(ifname, ":", text); }
+CV_STATUS cv_get_current_mac(Interface ifname, std::string& text) {
+    return hardware_address(ifname, ":", text);
+}
 CV_STATUS cv_r7_internal_get_mac(Interface ifname, std::string& text) {
     return hardware_address(ifname, "", text);
 }

@@ -3,13 +3,13 @@
 #include <optional>
 #include <vector>
 
+#include "nicmgr/counter_records.h"
 #include "nicmgr/driver/device.h"
-#include "nicmgr/statistics.h"
 
 namespace nic {
 
-// The driver's name and version, the running firmware and the place on the bus. Nothing with errno set when the
-// request fails.
+// The driver's name and version, the running firmware and the place on the bus. Nothing with errno set when
+// the request fails.
 std::optional<ethtool_drvinfo> driver_info(const Device& device);
 
 // The parts of the driver's "domain:bus:device.function", as it wrote them.

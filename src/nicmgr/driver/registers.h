@@ -9,8 +9,8 @@ namespace nic {
 // A handle is a copy of the interface's name, and every operation takes either.
 using CV_ADAPTER_HANDLE = std::string;
 
-// A thread has one interface open at a time: the last one that it opened. On R7 and R7V it holds the node open
-// for register requests.
+// A thread has one interface open at a time: the last one that it opened. On R7 and R7V it holds the node
+// open for register requests.
 CV_STATUS cv_open_handle(Interface ifname, CV_ADAPTER_HANDLE& handle);
 CV_STATUS cv_close_handle(CV_ADAPTER_HANDLE& handle);
 
@@ -32,8 +32,8 @@ class OpenInterface {
     CV_STATUS status_;
 };
 
-// The registers of an R7 or R7V chip, for one operation. Requests go over the thread's open interface if it is
-// this one, else, and after a request has failed there, over a node of their own.
+// The registers of an R7 or R7V chip, for one operation. Requests go over the thread's open interface if it
+// is this one, else, and after a request has failed there, over a node of their own.
 class Registers {
   public:
     explicit Registers(Interface ifname);

@@ -2,7 +2,7 @@
 // asked, and their refusal is the status.
 #pragma once
 #include "nicmgr/driver/status.h"
-#include "nicmgr/virtualization.h"
+#include "nicmgr/sriov_records.h"
 
 namespace nic {
 

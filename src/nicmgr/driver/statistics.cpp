@@ -54,8 +54,9 @@ CV_STATUS named_counters(const Device& device, std::vector<Counter>& counters) {
 
     counters.clear();
     for (u32 i = 0; i < count; ++i)
-        counters.push_back({base::text_at(names, sizeof(ethtool_gstrings) + i * ETH_GSTRING_LEN, ETH_GSTRING_LEN),
-                            base::load_le64(values, sizeof(ethtool_stats) + i * sizeof(u64))});
+        counters.push_back(
+            {base::text_at(names, sizeof(ethtool_gstrings) + i * ETH_GSTRING_LEN, ETH_GSTRING_LEN),
+             base::load_le64(values, sizeof(ethtool_stats) + i * sizeof(u64))});
     return CV_OK;
 }
 

@@ -1,13 +1,11 @@
-/* The records of libnicmgr that travel unchanged between a host program and the network driver or the
- * adapter's flash: partitions (NPAR), embedded switches, virtual functions (SR-IOV), counters. nicmgr.h
- * includes this file. */
-#ifndef NICMGR_RECORDS_H
-#define NICMGR_RECORDS_H
+/* The records of partitions (NPAR) and embedded switches. They travel unchanged between a host program and
+ * the network driver or the adapter's flash. */
+#pragma once
 #include <assert.h>
 #include <stddef.h>
 #include <stdint.h>
 
-/* Partitions. An adapter has up to eight PCI functions and a switch for each of its two ports. In a map of
+/* An adapter has up to eight PCI functions and a switch for each of its two ports. In a map of
  * functions, function i owns bits 4i to 4i + 3. Bandwidths are per cent. The library sets `op_type`. */
 enum { CNA_NPAR_FUNCTIONS = 8, CNA_NPAR_ESWITCHES = 2 };
 
@@ -220,102 +218,3 @@ typedef struct cv_board_info_t {
 static_assert(sizeof(CNA_NPAR_BOARD_INFO_T) == 4092 && offsetof(CNA_NPAR_BOARD_INFO_T, wol_mask) == 388 &&
                   offsetof(CNA_NPAR_BOARD_INFO_T, mac_address_0_lo) == 2048,
               "layout in flash");
-
-/* Virtual functions. */
-typedef struct cv_sriov_ioctl_ver {
-    uint32_t major, minor, rev, rsvd1;
-} cna_sriov_ioctl_ver_t;
-
-typedef struct cna_mac {
-    uint8_t addr[6], reserved[2];
-} cna_mac_t;
-
-typedef struct cna_bw {
-    uint32_t min_bw, max_bw;
-} cna_bw_t;
-
-typedef struct cna_sriov_capability {
-    uint8_t sriov_support, vf_rss_support, vlan_support, reserved[5];
-    uint32_t num_max_vfs, num_max_mac_addresses, num_max_queue_pairs, num_max_vports;
-} cna_sriov_capability_t;
-
-typedef struct cv_sriov_pf_info {
-    cna_sriov_ioctl_ver_t version;
-    cna_sriov_capability_t swCapability, hwCapability;
-    uint32_t num_active_vfs, num_assigned_vfs;
-    uint32_t num_max_ff_vports, num_ff_active_vports, num_ff_pf_active_vports, num_ff_vf_active_vports;
-    uint32_t reserved0, reserved1, reserved2, reserved3;
-} CNA_SRIOV_PF_INFO;
-
-typedef struct cv_sriov_vf_info {
-    cna_sriov_ioctl_ver_t version;
-    cna_mac_t current_mac, permanent_mac;
-    cna_bw_t bandwidth;
-    uint8_t vm_name[256], vf_drv_version[256];
-    uint8_t anti_mac_spoof, rss_enabled, reserved[6];
-    uint32_t vf_id, num_vf_active_vports, vlan_id, num_rss_rings, num_mac_filters, reserved1;
-    uint32_t vports_ids[128], reserved2, reserved3;
-} CNA_SRIOV_VF_INFO;
-
-typedef struct cv_vport_info {
-    cna_sriov_ioctl_ver_t version;
-    uint32_t vport_id, enabled;
-    cna_bw_t bw;
-    uint32_t num_mac_filter, num_vlan_filter;
-    cna_mac_t mac_addr;
-    uint32_t pvid, mtu, num_tx_queues, num_rx_queues; /* the driver tells no more than these */
-    uint8_t vport_state, rsvd[7];
-    uint32_t attached_func_id, num_queue_pairs, rsvd1, rsvd2;
-    uint64_t rsvd3;
-} cna_vport_info_t;
-
-typedef struct cv_sriov_get_vport_info_t {
-    cna_sriov_ioctl_ver_t version;
-    int32_t vf_id;
-    uint32_t num_vports;
-    cna_vport_info_t vport_info[1];
-} CNA_SRIOV_GET_VPORT_INFO;
-static_assert(sizeof(CNA_SRIOV_PF_INFO) == 104 && sizeof(CNA_SRIOV_VF_INFO) == 1104 &&
-                  sizeof(CNA_SRIOV_GET_VPORT_INFO) == 120,
-              "fixed layout");
-
-/* The counters of a port. */
-#define CNA_RESERVED_COUNTERS \
-    reserved1, reserved2, reserved3, reserved4, reserved5, reserved6, reserved7, reserved8, reserved9
-
-struct _cna_cvNicCounters_t {
-    uint64_t lroSessions, lsoTxOk, skbAllocFailure, csummed, ipCsumError, RE1FBQError, invalidMacAddress;
-    uint64_t SwitchPktCnt, IpCsumError, pktsDroppedUnknown, reserved, CNA_RESERVED_COUNTERS;
-};
-struct _cna_cvNicTxStats_t {
-    uint64_t txFramesUcast, txFramesMcast, txFramesBcast, txBytesUcast, txBytesMcast, txBytesBcast, txOk;
-    uint64_t txErrorCnt, AvgTxBF, txCalled, txBytes, txDmaMapError, xmitOn, xmitOff, ctxTxBytes, ctxTxPkts;
-    uint64_t txErrors, txDroppedPkts, txSwitchPktCnt, txNumBuffers, reserved, CNA_RESERVED_COUNTERS;
-};
-struct _cna_cvNicRxStats_t {
-    uint64_t rxFramesUcast, rxFramesMcast, rxFramesBcast, rxBytesUcast, rxBytesMcast, rxBytesBcast, rxOk;
-    uint64_t rxErrorCnt, AvgRxBF, rxErrorResource, rxLroFrames, rxLroBytes, AvgLroBF, rxBytes, rxDmaMapError;
-    uint64_t nullRxBuf, rxCrcErrors, rxShortLengthError, rxLongLengthError, rxMACErrors, ctxRxBytes,
-        ctxRxPkts;
-    uint64_t lroPktCnt, rxPktsWoCtx, rxPktsDroppedWoSts, rxOsizedPkts, rxPktsDroppedWoRds;
-    uint64_t rxUnexpectedMcastPkts, rxRdsRingPrimAttemoted, rxRdsRingPrimSuccess, numLroFlowsAdded;
-    uint64_t numLroFlowsRemoved, numLroFlowsActive, reserved, CNA_RESERVED_COUNTERS;
-};
-struct cna_cvNicMacStats_t {
-    uint64_t macTxFrames, macTxBytes, macTxMcastPkts, macTxBcastPkts, macTxPauseCnt, macTxCtrlPkt;
-    uint64_t macTxLt64bPkts, macTxLt127bPkts, macTxLt255bPkts, macTxLt511bPkts, macTxLt1023bPkts;
-    uint64_t macTxLt1518bPkts, macTxGt1518bPkts;
-    uint64_t macRxFrames, macRxBytes, macRxMcastPkts, macRxBcastPkts, macRxPauseCnt, macRxCtrlPkt;
-    uint64_t macRxLt64bPkts, macRxLt127bPkts, macRxLt255bPkts, macRxLt511bPkts, macRxLt1023bPkts;
-    uint64_t macRxLt1518bPkts, macRxGt1518bPkts, macRxLengthError, macRxLengthSmall, macRxLengthLarge;
-    uint64_t macRxJabber, macRxDropped, macFCSError, macAlignError, reserved0, CNA_RESERVED_COUNTERS;
-};
-typedef struct _cna_cv_statistics {
-    struct _cna_cvNicCounters_t ctrs;
-    struct _cna_cvNicTxStats_t txs;
-    struct _cna_cvNicRxStats_t rxs;
-    struct cna_cvNicMacStats_t macs;
-} CNA_CV_NIC_STATISTICS;
-static_assert(sizeof(CNA_CV_NIC_STATISTICS) == 1088, "fixed layout");
-
-#endif
