@@ -7,7 +7,7 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-/* Installation directory, from which the configuration files are read. Returns 0. */
+/* Installation directory, from which the configuration files are read. Returns 0; 115 without memory. */
 int SetAppPath(const char* directory);
 
 /* The same with the default directory. Returns the number of command switches in its menu.properties, or -1.

@@ -71,15 +71,50 @@ std::optional<Container> read_as(const std::string& path, u64 most) {
     }
 }
 
-// A new file beside `path`, which gets its name. Others may write to the same folder: what they left there is
-// neither followed nor touched.
-Descriptor create_beside(std::string& path, mode_t mode) {
-    const std::string name = path + ".";
+// Lets `make` give a file a free name beside `target`; nothing when it cannot. Others may write to the same
+// folder: what they left there is neither followed nor touched.
+std::optional<std::string> name_beside(const std::string& target, auto make) {
     for (int i = 0;; ++i) {
-        path = name + std::to_string(i);
-        int number = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
-        if (number >= 0 || errno != EEXIST) return Descriptor(number);
+        std::string name = target + "." + std::to_string(i);
+        if (make(name.c_str())) return name;
+        if (errno != EEXIST) return std::nullopt;
     }
+}
+
+// A file that will take the place of another.
+struct Successor {
+    Bytes data;
+    mode_t mode;
+    const struct stat* old;  // whose mode and owner it gets, if there is one
+
+    bool write(int file) const {
+        if (!write_all(file, data)) return false;
+        if (old && ::fchown(file, old->st_uid, old->st_gid) != 0 && errno != EPERM) return false;
+        return (!old || ::fchmod(file, old->st_mode & 07777) == 0) && ::fsync(file) == 0;
+    }
+};
+
+// It gets its name only when it is whole, so that a writer who is killed leaves nothing behind.
+std::optional<std::string> write_unnamed(const std::string& target, const Successor& successor) {
+    const std::string folder = target.substr(0, target.rfind('/') + 1) + ".";
+    Descriptor file(::open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, successor.mode));
+    if (!file || !successor.write(file.get())) return std::nullopt;
+    const std::string own = "/proc/self/fd/" + std::to_string(file.get());
+    return name_beside(target, [&](const char* name) {
+        return ::linkat(AT_FDCWD, own.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
+    });
+}
+
+// For file systems that have no unnamed files.
+std::optional<std::string> write_named(const std::string& target, const Successor& successor) {
+    int number = -1;
+    auto name = name_beside(target, [&](const char* free) {
+        return (number = ::open(free, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, successor.mode)) >= 0;
+    });
+    Descriptor file(number);
+    if (!name || (successor.write(file.get()) && file.close())) return name;
+    ::unlink(name->c_str());
+    return std::nullopt;
 }
 
 std::string behind_links(const std::string& path) {
@@ -112,15 +147,13 @@ bool replace(const std::string& path, Bytes data, u32 mode) {
         return file && write_all(file.get(), data) && file.close();
     }
     const std::string target = behind_links(path);  // a link stays, its file is replaced
-    std::string beside = target;
-    Descriptor file = create_beside(beside, exists ? 0600 : mode);
-    if (!file) return false;
-    bool done = write_all(file.get(), data) &&
-                (!exists || ::fchown(file.get(), old.st_uid, old.st_gid) == 0 || errno == EPERM) &&
-                (!exists || ::fchmod(file.get(), old.st_mode & 07777) == 0) && ::fsync(file.get()) == 0 &&
-                file.close() && ::rename(beside.c_str(), target.c_str()) == 0;
-    if (!done) ::unlink(beside.c_str());
-    return done;
+    const Successor successor = {data, exists ? 0600 : mode, exists ? &old : nullptr};
+    auto beside = write_unnamed(target, successor);
+    if (!beside) beside = write_named(target, successor);
+    if (!beside) return false;
+    if (::rename(beside->c_str(), target.c_str()) == 0) return true;
+    ::unlink(beside->c_str());
+    return false;
 }
 
 bool copy(const std::string& from, const std::string& to) {

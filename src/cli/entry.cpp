@@ -1,4 +1,7 @@
 // The entry points of the host program. No exception leaves them.
+#include <poll.h>
+#include <unistd.h>
+
 #include <clocale>
 #include <cstdio>
 
@@ -40,10 +43,36 @@ void InitializeParameters() {
 void CmdInit() {
     VTCXLogMessage(kDebug, "CmdInit: Starting initialization...");
     install_signal_handlers();
-    if (get_terminfo() != 0) VTCXLogMessage(kWarning, "CmdInit: Unable to get terminal attribute!");
+    int terminal = get_terminfo();
+    VTCXLogMessage(kDebug, "CmdInit: get_terminfo() returns %d", terminal);
+    if (terminal != 0) VTCXLogMessage(kWarning, "CmdInit: Unable to get terminal attribute!");
     OSSInitialize();
     build_device_model();
     VTCXLogMessage(kDebug, "CmdInit completed.");
+}
+
+void start_menu_mode() {
+    const bool silent = command.bSilent;  // as the host has set it
+    InitializeParameters();
+    command.bSilent = silent;
+    command.bMenu = true;
+    VTCXLogMessage(kDebug, "Starting initialization...");
+    install_signal_handlers();
+    int terminal = get_terminfo();
+    VTCXLogMessage(kDebug, "initialize: get_terminfo() returns %d", terminal);
+    if (terminal != 0) VTCXLogMessage(kWarning, "Unable to get terminal attribute!");
+    OSSInitialize();
+    CoreInitialize();
+    VTCXLogMessage(kDebug, "CoreInitialize completed.");
+    build_device_model();
+    VTCXLogMessage(kDebug, "g_Initialized=%d", g_Initialized.load());
+}
+
+// A reader who has closed his pipe has all that he wanted.
+bool is_console_written() {
+    if (std::fflush(stdout) == 0 && !std::ferror(stdout)) return true;
+    pollfd reader = {.fd = STDOUT_FILENO, .events = 0, .revents = 0};
+    return ::poll(&reader, 1, 0) == 1 && reader.revents & (POLLERR | POLLHUP);
 }
 
 int run(const std::vector<std::string>& words) {
@@ -76,20 +105,22 @@ int run(const std::vector<std::string>& words) {
 
 int RunFCCommandLine(int argc, char** argv) {
     std::setlocale(LC_ALL, "");
+    std::clearerr(stdout);
     int status = at_work([&] { return run({argv + std::min(argc, 1), argv + argc}); });
     if (int unwritten = VTCXUnInitializeLogFile()) {  // the disk is full
         std::fprintf(stderr, "Unable to write file '%s'!\n", GetLogFileName().c_str());
         if (status == 0) status = unwritten;
+    }
+    if (!is_console_written()) {
+        std::fputs("Unable to write to standard output!\n", stderr);
+        if (status == 0) status = kFileWriteFailed;
     }
     return exit_status(status);
 }
 
 void initialize(int, char**) {
     at_work([] {
-        InitializeParameters();
-        command.bMenu = true;
-        CoreInitialize();
-        CmdInit();
+        start_menu_mode();
         return 0;
     });
 }

@@ -1,6 +1,8 @@
 #include "cli/parse.h"
 
-#include "base/file.h"
+#include <cstdio>
+#include <memory>
+
 #include "base/host.h"
 #include "base/text.h"
 #include "cli/commands.h"
@@ -54,6 +56,7 @@ Parsed ask_for_help() {
 
 Parsed choose_xml(bool second_schema) {
     if (command.bHelp) return refuse(kOptionDisabled, kNoHelpInXml);
+    VTCXLogMessage(kDebug, "FirstPassParseArg: Output in XML format");
     command.bXmlOutPut = true;
     command.bXmlOutPut2 |= second_schema;
     return {};
@@ -83,6 +86,7 @@ Parsed open_output(const std::string& target) {
 
 // Takes the switches out and keeps all other words as the command. Of several mistakes the last one is shown.
 Parsed FirstPassParseArg(const Words& words, bool from_file) {
+    VTCXLogMessage(kDebug, "FirstPassParseArg: Enter...");
     Parsed outcome;
     for (std::size_t i = 0; i < words.size(); i++) {
         const std::string& word = words[i];
@@ -108,18 +112,29 @@ Parsed FirstPassParseArg(const Words& words, bool from_file) {
         } else if (is_switch(word, "-pr")) {
             i += base::same_word(next, "fc");
         } else if (command.argumentList.size() == kMostWords) {
-            return refuse(kOptionUnrecognized, kTooManyWords);
+            outcome = refuse(kOptionUnrecognized, kTooManyWords);
+            break;
         } else {
             command.argumentList.push_back(word);
         }
         if (read.refusal) outcome = read;
     }
+    VTCXLogMessage(kDebug, "FirstPassParseArg: Exit %d", outcome.status);
     return outcome;
+}
+
+// One byte more than may be there: a device may have no end.
+std::optional<std::string> start_of(const std::string& path) {
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);
+    if (!file) return std::nullopt;
+    std::string text(kLargestFile + 1, '\0');
+    text.resize(std::fread(text.data(), 1, text.size(), file.get()));
+    return std::ferror(file.get()) ? std::nullopt : std::optional(text);
 }
 
 // Words between blanks and line ends. There are no quotes and no comments, and a tab belongs to its word.
 Parsed read_command_file(Words& words) {
-    auto text = base::file::read_text(command.FileName);
+    auto text = start_of(command.FileName);
     if (!text) return refuse(kFileOpenFailed, "Unable to open file '" + command.FileName + "'!");
     for (std::string_view word : base::tokens(std::string_view(*text).substr(0, kLargestFile), " \n\r\xFF")) {
         if (word.size() > kLongestWordInFile)

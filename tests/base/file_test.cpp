@@ -1,6 +1,7 @@
 #include "base/file.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include <filesystem>
@@ -55,6 +56,19 @@ TEST_F(Files, AreReplacedBesideWhatOthersLeftThere) {
     ASSERT_TRUE(base::file::replace(path, base::bytes_of("new")));
     EXPECT_EQ(base::file::read_text(path), "new");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2);
+}
+
+TEST_F(Files, LeaveNothingBehindWhenTheirWriterIsKilled) {
+    ASSERT_TRUE(base::file::replace(path, base::bytes_of("old")));
+    Child writer([&](Child&) {
+        const rlimit two_bytes = {2, 2};
+        ::setrlimit(RLIMIT_FSIZE, &two_bytes);
+        std::signal(SIGXFSZ, [](int) { std::raise(SIGKILL); });
+        return base::file::replace(path, base::bytes_of("newer"));
+    });
+    ASSERT_EQ(writer.result(), -1);
+    EXPECT_EQ(base::file::read_text(path), "old");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1);
 }
 
 TEST_F(Files, AreOursOnlyWithTheLinkThatLeadsThere) {

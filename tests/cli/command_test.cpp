@@ -2,14 +2,19 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/mman.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstring>
 
 #include "base/text.h"
 #include "cli/dispatch.h"
+#include "core/model/model.h"
+#include "core/model/ports.h"
 #include "core/runtime/gates.h"
 #include "core/runtime/per_command.h"
+#include "core/runtime/settings.h"
+#include "fc/fabric/virtual_port_marks.h"
 #include "hbacli/commands.h"
 #include "hbacli/runtime.h"
 #include "tests/support/installation.h"
@@ -135,6 +140,71 @@ TEST_F(Commands, FindNothingOfTheOneBefore) {
         run(line);
         EXPECT_EQ(*collected, std::vector{7});
     }
+}
+
+TEST_F(Commands, FailWhenTheirOutputIsLostButNotWhenItsReaderHasGone) {
+    auto into = [](int descriptor) {
+        ::dup2(descriptor, STDOUT_FILENO);
+        char program[] = "tsxadm", word[] = "-g";
+        char* arguments[] = {program, word};
+        std::_Exit(RunFCCommandLine(2, arguments));
+    };
+    std::fflush(stdout);
+    EXPECT_EXIT(into(::open("/dev/full", O_WRONLY)), testing::ExitedWithCode(72), "Unable to write");
+    int ends[2];
+    ASSERT_EQ(::pipe(ends), 0);
+    ::close(ends[0]);
+    EXPECT_EXIT(into(ends[1]), testing::ExitedWithCode(0), "^$");
+}
+
+TEST_F(Commands, KeepTheCoreLogOutOfTheirDocuments) {
+    const Installation installed(machine.directory);
+    installed.write("dravo_cna_provider.properties", "node.app.core.messages.disable=0\n");
+    ParserConfig[1] = {"ENABLE_HBA_INFORMATION", 1};
+    machine.fault("SDGetHbaDeviceChipProperty", "fc4", 0x2000006F, 2, 0);  // once the model stands
+    testing::internal::CaptureStderr();
+    const std::string document = run("-i --pci -x");
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("Debug: XML_EmitHbaPCIFunction"),
+              std::string::npos);
+    EXPECT_TRUE(document.starts_with("<?xml") && document.find("Debug:") == std::string::npos) << document;
+    EXPECT_NE(document.find("<Status> 1 </Status>"), std::string::npos);
+    EXPECT_EQ(status, 0x2000006F) << "the port's failure is the command's";
+    cleanup();
+}
+
+TEST_F(Commands, ReadNoMoreOfAFileThanMayBeThere) {
+    const std::string endless = machine.directory + "/endless";
+    ASSERT_EQ(::mkfifo(endless.c_str(), 0600), 0);
+    int writer = ::open(endless.c_str(), O_RDWR);
+    const std::string blanks(8192, ' ');
+    ASSERT_EQ(::write(writer, blanks.data(), blanks.size()), 8192);
+    EXPECT_TRUE(run("-f " + endless).starts_with("Maximum file size exceeded!"));
+    ::close(writer);
+}
+
+TEST_F(Commands, AndMenusBeginWithoutAForcedRefresh) {
+    CoreForceSingleRefresh();
+    run("-g");
+    EXPECT_EQ(g_ForceSingleRefresh, 0);
+
+    SetDisplayMode(1);
+    initialize(0, nullptr);
+    EXPECT_EQ(GetDisplayMode(), 1) << "the host's choice";
+    EXPECT_EQ(g_Initialized, 1);
+    CoreForceSingleRefresh();
+    VTCXReinitializeDevices();
+    EXPECT_EQ(g_ForceSingleRefresh, 0);
+    cleanup();
+}
+
+TEST_F(Commands, FindAnAdapterEntrysPortByBothNames) {
+    run("-g");
+    const SDMDevice& port = *GetMyDeviceList()[0];
+    AdapterEntry entry = *FindAdapterInAdapterListBySDMDevice(&port);
+    EXPECT_EQ(FindDeviceInDeviceListByAdapterEntry(&entry), &port);
+    ++entry.WWNN.bytes[7];
+    EXPECT_EQ(FindDeviceInDeviceListByAdapterEntry(&entry), nullptr);
+    cleanup();
 }
 
 TEST_F(Commands, AskNoAdapterWithoutNeed) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <list>
 
 #include "base/file.h"
 #include "base/text.h"
@@ -10,8 +11,10 @@
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/paths.h"
+#include "core/runtime/prefs.h"
 #include "hbacli/ports.h"
 #include "hbacli/preferences.h"
+#include "tests/support/child.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 
@@ -46,6 +49,23 @@ TEST_F(Aliases, AreReadFromTheInstallationWhereTheHostHasNone) {
     ASSERT_EQ(SetAdapterAlias(port(0), "left cable", Alias::Port), 0);
     std::filesystem::remove(VTCXGetGlobalAliasFileName());
     EXPECT_EQ(GetAdapterAlias(port(0), Alias::Port), "left cable");
+    ASSERT_EQ(SetAdapterAlias(port(1), "right cable", Alias::Port), 0);
+    EXPECT_EQ(GetAdapterAlias(port(0), Alias::Port), "left cable") << "a change starts from the copy";
+}
+
+TEST_F(Aliases, OfManyProcessesAreAllKept) {
+    constexpr int kWriters = 8, kEach = 5;
+    std::list<Child> writers;
+    for (int writer = 0; writer < kWriters; ++writer)
+        writers.emplace_back([writer](Child&) {
+            int failed = 0;
+            for (int i = 0; i < kEach; ++i)
+                failed |= set_host_property(base::format("key.%d.%d", writer, i), "name");
+            return failed;
+        });
+    for (Child& writer : writers) EXPECT_EQ(writer.result(), 0);
+    for (const std::string& file : {VTCXGetGlobalAliasFileName(), VTCXGetAliasFileName()})
+        EXPECT_EQ(std::ranges::count(base::file::read_text(file).value(), '\n'), kWriters * kEach) << file;
 }
 
 TEST_F(Aliases, KeysLeadBackToTheirPort) {

@@ -7,8 +7,13 @@
 #include <gtest/gtest.h>
 
 #include <cfloat>
+#include <csignal>
 #include <cstring>
 #include <string>
+
+#include "hbacli/log.h"
+#include "hbacli/preferences.h"
+#include "tests/support/machine.h"
 
 TEST(Exported, TextsAreCleaned) {
     struct {
@@ -135,4 +140,25 @@ TEST(Exported, LineEndsAreConvertedBothWays) {
     EXPECT_EQ(converted(ConvertDosFileToUnixFile, "a\r\nb\rc", 1), "a\nbc");
     EXPECT_EQ(converted(ConvertUnixFileToDosFile, "a\r\nb\n", 0), "a\r\nb\r\n");
     EXPECT_EQ(converted(ConvertUnixFileToDosFile, "a\r\nb\n", 1), "a\r\r\nb\r\n");
+}
+
+TEST(Exported, AKeyWithoutAValueIsFound) {
+    std::FILE* file = std::tmpfile();
+    std::fputs("full=1\nempty=\n", file);
+    char value[512] = "";
+    EXPECT_EQ(VTCXPrefGetProperty(file, "empty", value), 0);
+    EXPECT_STREQ(value, "");
+    EXPECT_EQ(VTCXPrefGetProperty(file, "missing", value), -1);
+    EXPECT_STREQ(PrefGetProperty(file, "full"), "1");
+    EXPECT_EQ(PrefGetProperty(file, "empty"), nullptr);
+    std::fclose(file);
+}
+
+TEST(Exported, ASignalCutsASleepShort) {
+    Machine machine;
+    EXPECT_EQ(cvmsleep(1), 0);
+    std::signal(SIGALRM, [](int) {});
+    ::ualarm(10'000, 10'000);
+    EXPECT_EQ(cvmsleep(10'000'000), -1);
+    ::ualarm(0, 0);
 }

@@ -9,7 +9,9 @@
 #include <functional>
 #include <thread>
 
+#include "core/runtime/per_command.h"
 #include "core/runtime/terminal.h"
+#include "hbacli/runtime.h"
 
 namespace {
 // Standard input of the test: a pipe that ends behind the text, or a terminal at which it is typed.
@@ -38,6 +40,9 @@ class Input {
             while (mode().c_lflag & ICANON) std::this_thread::yield();
             EXPECT_EQ(write(keyboard_, keys.data(), keys.size()), static_cast<ssize_t>(keys.size()));
         });
+    }
+    void type_ahead(std::string_view lines) {
+        EXPECT_EQ(write(keyboard_, lines.data(), lines.size()), static_cast<ssize_t>(lines.size()));
     }
     bool has_keyboard() const { return keyboard_ >= 0; }
     termios mode() const {
@@ -192,4 +197,19 @@ TEST(Terminal, WithoutOneNothingWaitsForEver) {
     EXPECT_FALSE(kbhit());
     EXPECT_EQ(GetPassword(10), std::nullopt);
     EXPECT_TRUE(input_ended());
+    reset_command_state();
+    EXPECT_FALSE(input_ended()) << "the next command may have another input";
+}
+
+TEST(Prompt, ThePauseOfAPageKeepsWhatWasTypedAhead) {
+    Input input;
+    if (!input.has_keyboard()) GTEST_SKIP() << "this machine has no /dev/pts";
+    input.type_ahead("\n7\n\n8\n");
+    DKMO_GetEnterKeystroke();
+    ASSERT_TRUE(kbhit());
+    int choice = 0;
+    DKMO_GetMenuUserInput(choice);
+    EXPECT_EQ(choice, 7);
+    GetEnterKeystroke();
+    EXPECT_FALSE(kbhit());
 }

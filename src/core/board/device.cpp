@@ -20,8 +20,9 @@ SDMDevice* FindDeviceInDeviceList(const SDMDevice& port) {
 
 SDMDevice* FindSDMAPIAdapterByWWPN(const base::Wwn& port_name) {
     SDMDevice* port = GetDeviceList().find(port_name);
-    if (port)
-        VTCXLogMessage(kDebug, "Found HBA WWPN 0x%02x%02x%02x%02x%02x%02x%02x%02x\n",
+    if (!port) return nullptr;
+    for (const char* word : {"Found", "Matching"})
+        VTCXLogMessage(kDebug, "%s HBA WWPN 0x%02x%02x%02x%02x%02x%02x%02x%02x\n", word,
                        NAME_BYTES(port_name.bytes));
     return port;
 }

@@ -2,6 +2,8 @@
 
 #include <nettle/blowfish.h>
 
+#include <unistd.h>
+
 #include <algorithm>
 
 #include "base/file.h"
@@ -13,14 +15,21 @@ constexpr std::size_t kLongestLine = 1023;
 
 std::optional<std::string> read_boards(const std::string& path) {
     std::optional<std::string> text = base::file::read_text(path);
-    if (!text) VTCXLogMessage(kDebug, "Cannot open the adapter properties file %s !", path.c_str());
+    if (text) return text;
+    if (::access(path.c_str(), R_OK) == 0)
+        VTCXLogMessage(kError, "Failed to read the %s file!", path.c_str());
+    else
+        VTCXLogMessage(kDebug, "Cannot open the adapter properties file %s !", path.c_str());
     return text;
 }
 
 std::optional<SupportedBoard> PopulateSubSystemData(std::string_view line) {
     // Two commas in a row count as one: an empty field lets the next ones move up.
     std::vector<std::string_view> fields = base::tokens(line, ",\r\n");
-    if (fields.size() < 5) return std::nullopt;
+    if (fields.size() < 5) {
+        VTCXLogMessage(kDebug, "Failed to build adapter subsystem entry!");
+        return std::nullopt;
+    }
     fields.resize(std::max<std::size_t>(fields.size(), 7), "FALSE");
     auto field = [&](std::size_t i, std::size_t most) { return std::string(fields[i].substr(0, most)); };
     return SupportedBoard{field(0, 19), field(1, 19), field(2, 9), field(3, 127),
@@ -66,6 +75,14 @@ std::optional<AdapterSubSystemIDList> BuildSubSystemListFromEncryptedFile(const 
         }
     }
     return boards;
+}
+
+void PrintSubSystemIDList(const AdapterSubSystemIDList& boards) {
+    int number = 0;
+    for (const SupportedBoard& board : boards)
+        VTCXLogMessage(kDebug, "\nEntry %d: %s %s %s %s %s %s", number++, board.AdapterID.c_str(),
+                       board.VendorID.c_str(), board.KXP.c_str(), board.Desc.c_str(), board.Supported.c_str(),
+                       board.ExtraFlag1.c_str());
 }
 
 const SupportedBoard* FindSubSystemInSubSystemList(const AdapterSubSystemIDList& boards, u16 subsystem,

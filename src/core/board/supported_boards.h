@@ -23,6 +23,8 @@ std::optional<AdapterSubSystemIDList> BuildSubSystemListFromFile(const std::stri
 std::optional<AdapterSubSystemIDList> BuildSubSystemListFromEncryptedFile(const std::string& path,
                                                                           std::string_view key);
 
+void PrintSubSystemIDList(const AdapterSubSystemIDList& boards);  // to the developers' log
+
 // The first line with these ids; null when there is none.
 const SupportedBoard* FindSubSystemInSubSystemList(const AdapterSubSystemIDList& boards, u16 subsystem,
                                                    u16 vendor);

@@ -1,4 +1,5 @@
 // The host and its adapters for host programs.
+#include "base/guard.h"
 #include "base/host.h"
 #include "base/outside/sdm.h"
 #include "base/text.h"
@@ -29,7 +30,11 @@ int CoreIsOnlineFlashUpdateSupportedSDMAPI() {
     // A letter, major and minor. Both must be high enough: 7.02 is not.
     int major = 0, minor = 0;
     std::sscanf(version + 1, "%d.%d", &major, &minor);
-    if (major >= 6 && minor >= 4) return 1;
+    if (major >= 6 && minor >= 4) {
+        VTCXLogMessage(kDebug,
+                       "SecuredFlashUpdateEndProcess: SDOnlineActivateFlashUpdate SDMAPI supported!\n");
+        return 1;
+    }
     VTCXLogMessage(
         kDebug,
         "SecuredFlashUpdateEndProcess: SDOnlineActivateFlashUpdate SDMAPI not supported! versionMajor "
@@ -39,17 +44,19 @@ int CoreIsOnlineFlashUpdateSupportedSDMAPI() {
 }
 
 int SetHBAHardwarePortNumber(SDMDevice* port) {
-    u32 count = 0;
-    for (SDMDevice* other : ports_of_board(port)) {
-        if (isVirtualPortHBA(other))
-            other->HardwarePortNumber = GetVirtualPortID(*other);
-        else
-            count += other->DeviceNodeProperty.InterfaceType == 1;
-        if (other->node() != port->node() || other->port() != port->port()) continue;
-        other->HardwarePortNumber = count;
-        break;
-    }
-    return static_cast<int>(count);
+    return base::guarded(0, [&] {
+        u32 count = 0;
+        for (SDMDevice* other : ports_of_board(port)) {
+            if (isVirtualPortHBA(other))
+                other->HardwarePortNumber = GetVirtualPortID(*other);
+            else
+                count += other->DeviceNodeProperty.InterfaceType == 1;
+            if (other->node() != port->node() || other->port() != port->port()) continue;
+            other->HardwarePortNumber = count;
+            break;
+        }
+        return static_cast<int>(count);
+    });
 }
 
 int isStorPortDriverSpecificHBA() { return -1; }
@@ -69,23 +76,25 @@ int OSSRebootHost() { return -1; }
 
 // Only the first adapter's driver is asked; mode 1 ends the statistics.
 int CoreFOSetParameters(int mode) {
-    if (GetDeviceList().empty()) return -1;
-    const SDMDevice& device = *GetDeviceList()[0];
-    if (!(device.DeviceStateFlags & (kTargetFailover | kLunFailover))) return -1;
-    FOPARAMS parameters{};
-    if (u32 status = ISDFoGetSysParams(device.DeviceHandle, &parameters, 0)) {
-        VTCXLogMessage(kInfo, "ISDFoGetSysParams: Unable to query system paramters (0x%x) (%s)", status,
-                       SDGetErrorString(status));
-        return -1;
-    }
-    u32 wanted = mode == 1 ? 0 : 2;
-    if (parameters.Flags == wanted) return 0;
-    parameters.Flags = wanted;
-    u32 status = ISDFoSetSysParams(device.DeviceHandle, &parameters, 0);
-    if (status)
-        VTCXLogMessage(kError, "ISDFoSetSysParams: Unable to update system paramters (0x%x) (%s)", status,
-                       SDGetErrorString(status));
-    return status ? -1 : 0;
+    return base::guarded(-1, [&] {
+        if (GetDeviceList().empty()) return -1;
+        const SDMDevice& device = *GetDeviceList()[0];
+        if (!(device.DeviceStateFlags & (kTargetFailover | kLunFailover))) return -1;
+        FOPARAMS parameters{};
+        if (u32 status = ISDFoGetSysParams(device.DeviceHandle, &parameters, 0)) {
+            VTCXLogMessage(kInfo, "ISDFoGetSysParams: Unable to query system paramters (0x%x) (%s)", status,
+                           SDGetErrorString(status));
+            return -1;
+        }
+        u32 wanted = mode == 1 ? 0 : 2;
+        if (parameters.Flags == wanted) return 0;
+        parameters.Flags = wanted;
+        u32 status = ISDFoSetSysParams(device.DeviceHandle, &parameters, 0);
+        if (status)
+            CoreLogMessage(kError, "ISDFoSetSysParams: Unable to update system paramters (0x%x) (%s)", status,
+                           SDGetErrorString(status));
+        return status ? -1 : 0;
+    });
 }
 int CoreFOStartStatistics() { return CoreFOSetParameters(0); }
 int CoreFOStopStatistics() { return CoreFOSetParameters(1); }

@@ -5,6 +5,8 @@
 
 #include "base/bytes.h"
 #include "base/checksum.h"
+#include "base/cli_status.h"
+#include "base/guard.h"
 #include "base/names.h"
 #include "base/text.h"
 #include "core/board/device.h"
@@ -18,10 +20,12 @@ using base::hex_digit, base::is_space;
 bool is_hex(char c) { return hex_digit(c) >= 0; }
 
 int write_pairs(const u8* bytes, std::size_t count, char* out, int size) {
-    if (!bytes || !out || size <= 0) return -1;
-    std::string text = base::lower(base::hex_pairs({bytes, count}, ""));
-    std::snprintf(out, static_cast<std::size_t>(size), "%s", text.c_str());
-    return static_cast<int>(std::strlen(out));
+    return base::guarded(-1, [&] {
+        if (!bytes || !out || size <= 0) return -1;
+        std::string text = base::lower(base::hex_pairs({bytes, count}, ""));
+        std::snprintf(out, static_cast<std::size_t>(size), "%s", text.c_str());
+        return static_cast<int>(std::strlen(out));
+    });
 }
 
 // The digits from the start on; a number that is too large keeps its low bits.
@@ -32,8 +36,12 @@ u64 leading_hex(const char* text) {
 }
 }  // namespace
 
-int WWNatoi(const char* text, u8* name8) { return text && read_typed_name(text, {name8, 8}) ? 0 : 130; }
-int PortIDatoi(const char* text, u8* id3) { return text && read_typed_name(text, {id3, 3}) ? 0 : 131; }
+int WWNatoi(const char* text, u8* name8) {
+    return base::guarded(kOutOfMemory, [&] { return text && read_typed_name(text, {name8, 8}) ? 0 : 130; });
+}
+int PortIDatoi(const char* text, u8* id3) {
+    return base::guarded(kOutOfMemory, [&] { return text && read_typed_name(text, {id3, 3}) ? 0 : 131; });
+}
 int GetStringWWN(const u8* name8, char* out, int size) { return write_pairs(name8, 8, out, size); }
 int GetStringPortID(const u8* id3, char* out, int size) { return write_pairs(id3, 3, out, size); }
 
@@ -52,24 +60,29 @@ int bin2dec(const char* text) {
         return -1;
     }
     u32 value = 0;
-    for (; *text; text++) value = value << 1 | (*text == '1');
+    for (std::size_t rest = std::strlen(text); rest > 0; --rest, ++text) {
+        value = value << 1 | (*text == '1');
+        VTCXLogMessage(kDebug, "%d*%d + ", *text == '1', rest <= 32 ? 1 << (rest - 1) : 0);
+    }
     return static_cast<int>(value);
 }
 
 int ValidateHexInput(const char* text, char* out, int most) {
-    if (!text || !out || most < 0 || std::strlen(text) > static_cast<std::size_t>(most)) return 135;
-    if (most == 0) return 115;
-    std::string digits;
-    for (const char* c = text; *c; c++) {
-        if (is_hex(*c))
-            digits += *c;
-        else if ((*c | 0x20) == 'x' && c != text && c[-1] == '0')
-            digits.pop_back();
-        else
-            return 135;
-    }
-    std::strncpy(out, digits.c_str(), static_cast<std::size_t>(most));  // full, it has no NUL
-    return 0;
+    return base::guarded(kOutOfMemory, [&] {
+        if (!text || !out || most < 0 || std::strlen(text) > static_cast<std::size_t>(most)) return 135;
+        if (most == 0) return 115;
+        std::string digits;
+        for (const char* c = text; *c; c++) {
+            if (is_hex(*c))
+                digits += *c;
+            else if ((*c | 0x20) == 'x' && c != text && c[-1] == '0')
+                digits.pop_back();
+            else
+                return 135;
+        }
+        std::strncpy(out, digits.c_str(), static_cast<std::size_t>(most));  // full, it has no NUL
+        return 0;
+    });
 }
 
 int CheckHexNumber(const char* text) {
@@ -100,7 +113,7 @@ int FillDataPattern(const char* text, u8* out8) {
 
 int BuildHexStr(const char* text, u8* out, int length) {
     if (!text || length <= 0) return -1;
-    *out = static_cast<u8>(leading_hex(std::string(text).substr(0, length == 1 ? 1 : 2).c_str()));
+    *out = static_cast<u8>(leading_hex(std::string(text, strnlen(text, length == 1 ? 1 : 2)).c_str()));
     return 0;
 }
 
@@ -131,11 +144,16 @@ u64 HexToULong64(const char* text) {
 u32 HexToULong(const char* text) { return static_cast<u32>(HexToULong64(text)); }
 
 long TrimHexString(const char* text) {
-    if (!text) return -1;
-    std::string digits = text;
-    if (std::erase(digits, 'x') == 0) return std::atoi(text);
-    VTCXLogMessage(kDebug, "TrimHexString: hex");
-    return HexToLong(digits.c_str());
+    return base::guarded(-1, [&]() -> long {
+        if (!text) return -1;
+        std::string digits = text;
+        bool is_hexadecimal = std::erase(digits, 'x') != 0;
+        VTCXLogMessage(kDebug, "TrimHexString: pTemp=%s", digits.c_str());
+        VTCXLogMessage(kDebug, "TrimHexString: len=%zu maxLen=%zu", digits.size(), std::strlen(text));
+        if (!is_hexadecimal) return std::atoi(text);
+        VTCXLogMessage(kDebug, "TrimHexString: hex");
+        return HexToLong(digits.c_str());
+    });
 }
 
 char* DecToHex(int value, char* out) {
@@ -148,21 +166,25 @@ int int2hex(u32 value, char* out, int size) {
 }
 
 char* itoa(int value, char* out, int base) {
-    std::string digits;
-    for (int rest = value; base > 1 && rest >= 0 && (rest > 0 || digits.empty()); rest /= base) {
-        int next = rest % base;
-        digits.insert(digits.begin(),
-                      static_cast<char>(base == 16 && next > 9 ? 'a' + next - 10 : '0' + next));
-    }
-    std::memcpy(out, digits.c_str(), digits.size() + 1);
-    return out;
+    return base::guarded(nullptr, [&]() -> char* {
+        std::string digits;
+        for (int rest = value; base > 1 && rest >= 0 && (rest > 0 || digits.empty()); rest /= base) {
+            int next = rest % base;
+            digits.insert(digits.begin(),
+                          static_cast<char>(base == 16 && next > 9 ? 'a' + next - 10 : '0' + next));
+        }
+        std::memcpy(out, digits.c_str(), digits.size() + 1);
+        return out;
+    });
 }
 
 char* ConvertAsciiStrToHexStr(char* out, const char* text, int, int) {
-    if (!out || !text) return nullptr;
-    std::string digits = base::hex_pairs(base::bytes_of(text), "");
-    std::memcpy(out, digits.c_str(), digits.size() + 1);
-    return out + digits.size();
+    return base::guarded(nullptr, [&]() -> char* {
+        if (!out || !text) return nullptr;
+        std::string digits = base::hex_pairs(base::bytes_of(text), "");
+        std::memcpy(out, digits.c_str(), digits.size() + 1);
+        return out + digits.size();
+    });
 }
 
 float intBitsToFloat(u32 bits) {
@@ -172,12 +194,14 @@ float intBitsToFloat(u32 bits) {
 }
 
 int getVersion(char* text) {
-    if (!text) return 0;
-    u32 sum = 0;
-    for (std::string_view part : base::tokens(text, " .\t\n"))
-        sum += static_cast<u32>(std::atoi(std::string(part).c_str()));
-    if (sum == 0) std::strcpy(text, "N/A");
-    return static_cast<int>(sum);
+    return base::guarded(0, [&] {
+        if (!text) return 0;
+        u32 sum = 0;
+        for (std::string_view part : base::tokens(text, " .\t\n"))
+            sum += static_cast<u32>(std::atoi(std::string(part).c_str()));
+        if (sum == 0) std::strcpy(text, "N/A");
+        return static_cast<int>(sum);
+    });
 }
 
 int swapData(int value, int) { return __builtin_bswap16(static_cast<u16>(value)); }
@@ -207,46 +231,64 @@ u32 ReverseBits(u32 value, int highest) {
 }
 
 namespace {
+// How the log names the steps of a checksum.
+struct SumNames {
+    const char *start, *bytes, *result, *bytes_end = "";
+};
+
 template <typename Word>
-Word checksum(u8* buffer, int length, int index, int store, Word (*sum)(base::Bytes)) {
+Word checksum(u8* buffer, int length, int index, int store, Word (*sum)(base::Bytes), const SumNames& names) {
     if (!buffer || length < 0 || index < 0) return 0;
     base::MutableBytes data(buffer, static_cast<std::size_t>(length));
     auto field = base::part(data, static_cast<u64>(index), sizeof(Word));
     if (!field) return 0;
+    auto log_field = [&] {
+        for (int at = index; at < index + int{sizeof(Word)}; ++at)
+            VTCXLogMessage(kDebug, "%s: pBuff[%d]: 0x%x%s", names.bytes, at, buffer[at], names.bytes_end);
+    };
+    VTCXLogMessage(kDebug, "%s:  Check sum idx = %d", names.start, index);
+    log_field();
     std::fill(field->begin(), field->end(), u8{0});
+    log_field();
     Word value = static_cast<Word>(-sum(data));
+    VTCXLogMessage(kDebug, "%s: Checksum = 0x%x", names.result, value);
     if (store) std::memcpy(field->data(), &value, sizeof value);  // little-endian, as all hosts of the system
     return value;
 }
 }  // namespace
 
 u8 ComputeChecksum8(u8* buffer, int length, int index, int store) {
-    return checksum<u8>(buffer, length, index, store, base::sum8);
+    return checksum<u8>(buffer, length, index, store, base::sum8,
+                        {"ComputeChecksum8", "ComputeDataChecksum", "ComputeDataChecksum", "\n"});
 }
 u16 ComputeChecksum16(u8* buffer, int length, int index, int store) {
-    return checksum<u16>(buffer, length, index, store, base::sum16);
+    return checksum<u16>(buffer, length, index, store, base::sum16,
+                         {"ComputeChecksum16", "ComputeChecksum16", "ComputeChecksum16"});
 }
 u32 ComputeChecksum32(u8* buffer, int length, int index, int store) {
-    return checksum<u32>(buffer, length, index, store, base::sum32);
+    return checksum<u32>(buffer, length, index, store, base::sum32,
+                         {"ComputeChecksum32", "ComputeDataChecksum", "ComputeChecksum32"});
 }
 
 u32 CoreCalcLunSize(u64 last_block, u32 block_size) { return size_in_mib(last_block, block_size); }
 
 void HexDump(const u8* buffer, int length) {
-    dkmoDiagnosticsPrint(base::format("          %02x ", 0));
-    for (int i = 1; i < 15; i++) dkmoDiagnosticsPrint(base::format("%02X ", i));
-    dkmoPrint("0F ");
-    int offset = 0;
-    for (; offset < length; offset += 16) {
-        int count = std::min(length - offset, 16);
-        std::string row = base::format("%08x  ", offset), characters;
-        for (int i = 0; i < count; i++) {
-            u8 byte = buffer[offset + i];
-            row += base::format("%02X ", byte);
-            characters += byte >= 32 && byte <= 127 ? static_cast<char>(byte) : '.';
+    base::guarded([&] {
+        dkmoDiagnosticsPrint(base::format("          %02x ", 0));
+        for (int i = 1; i < 15; i++) dkmoDiagnosticsPrint(base::format("%02X ", i));
+        dkmoPrint("0F ");
+        int offset = 0;
+        for (; offset < length; offset += 16) {
+            int count = std::min(length - offset, 16);
+            std::string row = base::format("%08x  ", offset), characters;
+            for (int i = 0; i < count; i++) {
+                u8 byte = buffer[offset + i];
+                row += base::format("%02X ", byte);
+                characters += byte >= 32 && byte <= 127 ? static_cast<char>(byte) : '.';
+            }
+            dkmoDiagnosticsPrint(row + std::string(static_cast<std::size_t>(17 - count), ' ') + characters +
+                                 "\n");
         }
-        dkmoDiagnosticsPrint(row + std::string(static_cast<std::size_t>(17 - count), ' ') + characters +
-                             "\n");
-    }
-    dkmoDiagnosticsPrint(base::format("%06X  \n", offset));
+        dkmoDiagnosticsPrint(base::format("%06X  \n", offset));
+    });
 }

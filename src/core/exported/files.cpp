@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "base/file.h"
+#include "base/guard.h"
 #include "base/host.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
@@ -45,7 +46,7 @@ std::optional<std::vector<u8>> read_whole(const char* path) {
     else if (size > base::file::kLargest)
         VTCXLogMessage(kDebug, "CoreReadFileToBuffer: ERROR:read file %s length %u too long  !", path, size);
     else
-        VTCXLogMessage(kError, "Failed to read the %s file!", path);
+        CoreLogMessage(kError, "Failed to read the %s file!", path);
     return std::nullopt;
 }
 }  // namespace
@@ -57,6 +58,7 @@ int CoreReadFileToBuffer(u8** buffer, const char* path, u32* length) try {
     if (!*buffer) throw std::bad_alloc();
     std::copy(content->begin(), content->end(), *buffer);
     *length = static_cast<u32>(content->size());
+    VTCXLogMessage(kDebug, "CoreReadFileToBuffer: totalBytes %u bytes \n", *length);
     return 0;
 } catch (const std::bad_alloc&) {
     VTCXLogMessage(kDebug, "CoreReadFileToBuffer: Out of Memory.");
@@ -65,13 +67,18 @@ int CoreReadFileToBuffer(u8** buffer, const char* path, u32* length) try {
 
 int CoreCopyFile(const char* source, const char* destination) try {
     std::optional<std::vector<u8>> content = read_whole(source);
-    return content && base::file::replace(destination, *content) ? 0 : -1;
+    if (!content) return -1;
+    if (base::file::replace(destination, *content)) return 0;
+    VTCXLogMessage(kDebug, "CoreGetDumpFile: ERROR: Could not open file %s  !", destination);
+    return -1;
 } catch (const std::bad_alloc&) {
     return -1;
 }
 
 int saveBufferToFile(const void* buffer, u32 count, const char* path) {
-    return base::file::replace(path, {static_cast<const u8*>(buffer), count}) ? 0 : 1;
+    return base::guarded(1, [&] {
+        return base::file::replace(path, {static_cast<const u8*>(buffer), count}) ? 0 : 1;
+    });
 }
 
 int WriteBufferToFile(const char* path, const char* mode, const void* buffer, u32 count) {
@@ -145,9 +152,11 @@ int ConvertUnixFileToDosFile(std::FILE* in, std::FILE* out, int always) {
 }
 
 char* BuildFileName(char* out, const char* prefix, const char* extension, int size) {
-    if (!out || size <= 0) return nullptr;
-    std::string name = OSSGetHostName() + (prefix ? prefix : "") + base::host::time_text("_%m%d%Y_%H%M%S.") +
-                       (extension ? extension : "");
-    std::snprintf(out, static_cast<std::size_t>(size), "%s", name.c_str());
-    return out;
+    return base::guarded(nullptr, [&]() -> char* {
+        if (!out || size <= 0) return nullptr;
+        std::string name = OSSGetHostName() + (prefix ? prefix : "") +
+                           base::host::time_text("_%m%d%Y_%H%M%S.") + (extension ? extension : "");
+        std::snprintf(out, static_cast<std::size_t>(size), "%s", name.c_str());
+        return out;
+    });
 }

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <vector>
 
+#include "base/guard.h"
 #include "base/host.h"
 #include "base/text.h"
 #include "core/runtime/console.h"
@@ -32,8 +33,10 @@ std::string time_and_place(const char* file, int line) {
 }
 
 void log_from(int level, const char* file, int line, const char* pattern, va_list arguments) {
-    if (messagesfile.empty()) return;
-    OSSLogMessage2(level, time_and_place(file, line) + base::vformat(pattern, arguments));
+    base::guarded([&] {
+        if (messagesfile.empty()) return;
+        OSSLogMessage2(level, time_and_place(file, line) + base::vformat(pattern, arguments));
+    });
 }
 }  // namespace
 
@@ -52,8 +55,10 @@ LOG_FUNCTION(LogDebug, kDebug, true)
 #undef LOG_FUNCTION
 
 void InitializeLogMessageFile() {
-    messagesfile = base::host::path("/var/log/vexil.log");
-    oldmessagesfile = base::host::path("/var/log/vexil_prev.log");
+    base::guarded([&] {
+        messagesfile = base::host::path("/var/log/vexil.log");
+        oldmessagesfile = base::host::path("/var/log/vexil_prev.log");
+    });
 }
 
 void OpenCoreMessagesFile() {
@@ -68,23 +73,27 @@ int RenameLogFile(const char* current, const char* previous) {
 int LogMessage(int level, const char* pattern, ...) {
     va_list arguments;
     va_start(arguments, pattern);
-    std::string text = base::vformat(pattern, arguments);
+    base::guarded([&] { OSSLogMessage2(level, base::vformat(pattern, arguments)); });
     va_end(arguments);
-    return OSSLogMessage2(level, text);
+    return 1;
 }
 
 char* vexilGetTimeStamp(char* buffer, int size) {
-    if (!buffer || size <= 0) return nullptr;
-    std::string time = time_of_day();
-    buffer[0] = '\0';
-    if (static_cast<std::size_t>(size) > time.size()) std::strcpy(buffer, time.c_str());
-    return buffer;
+    return base::guarded(nullptr, [&]() -> char* {
+        if (!buffer || size <= 0) return nullptr;
+        std::string time = time_of_day();
+        buffer[0] = '\0';
+        if (static_cast<std::size_t>(size) > time.size()) std::strcpy(buffer, time.c_str());
+        return buffer;
+    });
 }
 
 char* vexilReFormat(const char* file, int line, const char* pattern) {
-    std::string whole;
-    for (char c : time_and_place(file, line)) whole.append(c == '%' ? 2 : 1, c);
-    return strdup((whole + pattern).c_str());
+    return base::guarded(nullptr, [&]() -> char* {
+        std::string whole;
+        for (char c : time_and_place(file, line)) whole.append(c == '%' ? 2 : 1, c);
+        return strdup((whole + pattern).c_str());
+    });
 }
 
 int IsFileSizeWithinLimit(const char* path, long limit) {
@@ -100,7 +109,7 @@ struct OpenFunction {
 std::vector<OpenFunction> profiler_stack;
 
 // Functions that were entered after this one and never left are dropped.
-void leave_function(const char* name, const std::string& result) {
+void leave_function(const char* name, const char* result) {
     for (bool complained = false; !profiler_stack.empty(); complained = true) {
         OpenFunction top = std::move(profiler_stack.back());
         profiler_stack.pop_back();
@@ -108,7 +117,7 @@ void leave_function(const char* name, const std::string& result) {
             RTime now;
             cvRTime(&now);
             LogMessage(kProfile, "PROFILER EXIT FUNCTION %s %d ms%s", name, cvMSDiffRTime(&now, &top.start),
-                       result.c_str());
+                       result);
             return;
         }
         if (!complained)
@@ -120,14 +129,18 @@ void leave_function(const char* name, const std::string& result) {
 }  // namespace
 
 void ProfilerEnterFunction(const char* name) {
-    LogMessage(kProfile, "PROFILER ENTER FUNCTION %s", name);
-    RTime now;
-    cvRTime(&now);
-    profiler_stack.push_back({name, now});
+    base::guarded([&] {
+        LogMessage(kProfile, "PROFILER ENTER FUNCTION %s", name);
+        RTime now;
+        cvRTime(&now);
+        profiler_stack.push_back({name, now});
+    });
 }
 void ProfilerExitFunction(const char* name) { leave_function(name, ""); }
 void ProfilerExitFunction2(const char* name, int status) {
-    leave_function(name, base::format("  status=%d", status));
+    char result[32];
+    std::snprintf(result, sizeof result, "  status=%d", status);
+    leave_function(name, result);
 }
 
 void cvRTime(RTime* now) {
@@ -151,7 +164,12 @@ int cvMSDiffRTime(const RTime* a, const RTime* b) {
 }
 
 int cvmsleep(unsigned milliseconds) {
-    base::host::wait(std::chrono::milliseconds(milliseconds));
+    const std::chrono::milliseconds length(milliseconds);
+    const u64 since = base::host::now_us();
+    const i64 real_us = base::host::real_length(length).count();
+    const timespec real = {real_us / 1'000'000, real_us % 1'000'000 * 1000};
+    if (::nanosleep(&real, nullptr) != 0) return -1;  // unlike all other waits, a signal cuts it short
+    base::host::passed(since, length);
     return 0;
 }
 int msleep(unsigned milliseconds) {
@@ -165,7 +183,9 @@ int OSSSleep(unsigned seconds) {
 }
 
 void PrintTimeStamp() {
-    std::time_t now = base::host::wall_clock();
-    char text[32];
-    dkmoPrint(ctime_r(&now, text));
+    base::guarded([&] {
+        std::time_t now = base::host::wall_clock();
+        char text[32];
+        dkmoPrint(ctime_r(&now, text));
+    });
 }

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "base/file.h"
+#include "base/guard.h"
 #include "base/text.h"
 #include "core/board/device.h"
 #include "core/runtime/log.h"
@@ -19,6 +20,13 @@ std::optional<std::string> content(std::FILE* file) {
     for (std::size_t size; (size = std::fread(buffer, 1, sizeof buffer, file)) > 0;)
         text.append(buffer, size);
     return std::ferror(file) ? std::nullopt : std::optional(text);
+}
+
+// With or without a value.
+bool has_key(std::string_view text, std::string_view key) {
+    return std::ranges::any_of(base::lines(text), [key](std::string_view line) {
+        return line.substr(0, line.find_first_of("=\n")) == key;
+    });
 }
 }  // namespace
 
@@ -41,40 +49,46 @@ int PrefClosePreferenceFile(std::FILE* file) { return !file || std::fclose(file)
 
 char* PrefGetProperty(std::FILE* file, const char* key) {
     static char value[512];
+    *value = '\0';
     if (!file)  // the store's
         CoreLogMessage(kError, "PrefGetProperty: Failed to open preference file (agent.properties).");
     return VTCXPrefGetProperty(file, key, value) == 0 && *value ? value : nullptr;
 }
 
 int VTCXPrefGetProperty(std::FILE* file, const char* key, char* out512) {
-    if (!file) {
-        VTCXLogMessage(kDebug, "VTCXPrefGetProperty: preferenceFile == NULL");
-        return 1;
-    }
-    std::optional<std::string> text = content(file);
-    if (!text) CoreLogMessage(kError, "PrefGetProperty: Failed to read preference file.");
-    auto value = text ? find_preference(*text, key) : std::nullopt;
-    if (!value) return -1;
-    if (out512) std::strcpy(out512, value->c_str());  // no line has more than 511 characters
-    return 0;
+    return base::guarded(-1, [&] {
+        if (!file) {
+            VTCXLogMessage(kDebug, "VTCXPrefGetProperty: preferenceFile == NULL");
+            return 1;
+        }
+        std::optional<std::string> text = content(file);
+        if (!text) CoreLogMessage(kError, "PrefGetProperty: Failed to read preference file.");
+        auto value = text ? find_preference(*text, key) : std::nullopt;
+        if (!value && !(text && has_key(*text, key))) return -1;
+        if (out512 && value) std::strcpy(out512, value->c_str());  // no line has more than 511 characters
+        return 0;
+    });
 }
 
 int PrefSetProperty(std::FILE* file, const char* key, const char* value) {
-    std::optional<std::string> text = file ? content(file) : std::nullopt;
-    if (!text) {
-        CoreLogMessage(kError, file ? "Failed to read preference file!"
-                                    : "Failed to open preference file (agent.properties)");
+    return base::guarded(-1, [&] {
+        std::optional<std::string> text = file ? content(file) : std::nullopt;
+        if (!text) {
+            CoreLogMessage(kError, file ? "Failed to read preference file!"
+                                        : "Failed to open preference file (agent.properties)");
+            return -1;
+        }
+        auto write = [file](const std::string& content) {
+            std::rewind(file);
+            return std::fwrite(content.data(), 1, content.size(), file) == content.size() &&
+                   std::fflush(file) == 0 &&
+                   ::ftruncate(fileno(file), static_cast<off_t>(content.size())) == 0;
+        };
+        if (write(set_preference(*text, key, value))) return 0;
+        write(*text);  // a full disk still has its room
+        CoreLogMessage(kError, "Failed to write to preference file!");
         return -1;
-    }
-    auto write = [file](const std::string& content) {
-        std::rewind(file);
-        return std::fwrite(content.data(), 1, content.size(), file) == content.size() &&
-               std::fflush(file) == 0 && ::ftruncate(fileno(file), static_cast<off_t>(content.size())) == 0;
-    };
-    if (write(set_preference(*text, key, value))) return 0;
-    write(*text);  // a full disk still has its room
-    CoreLogMessage(kError, "Failed to write to preference file!");
-    return -1;
+    });
 }
 
 int CheckFile(std::FILE* file, const char* name, int) {
@@ -86,15 +100,17 @@ int CheckFile(std::FILE* file, const char* name, int) {
 }
 
 int Get_Capability_Mask_Config_Option() {
-    return VTCXPreferenceGetKeyValue("node.cna.config.capmask.enable");
+    return base::guarded(0, [&] { return VTCXPreferenceGetKeyValue("node.cna.config.capmask.enable"); });
 }
 
 // The store.
 
 std::FILE* PrefOpenPreferenceFile(const char*) { return nullptr; }
 const char* CoreGetConfigFileName() {
-    static const std::string name = OSSGetConfigPath() + "agent.properties";
-    return name.c_str();
+    return base::guarded(nullptr, [&]() -> const char* {
+        static const std::string name = OSSGetConfigPath() + "agent.properties";
+        return name.c_str();
+    });
 }
 
 namespace {
@@ -102,14 +118,19 @@ constexpr int kNoStore = -1;
 
 // The dashed name in front of ".name" in an alias key, of the adapter or the port.
 int instance_named(const char* key, base::Wwn (SDMDevice::*name)() const) {
-    std::string text(key, strnlen(key, 128));
-    std::size_t end = text.find("name");
-    if (end == text.npos || end < 24) return -1;
-    std::string wanted = base::upper(text.substr(end - 24, 23));
-    VTCXLogMessage(kDebug, "String WWN extracted: %s\n", wanted.c_str());
-    for (const auto& device : GetDeviceList())
-        if (base::to_text((*device.*name)()) == wanted) return static_cast<int>(device->DeviceNumber);
-    return -1;
+    return base::guarded(-1, [&] {
+        std::string text(key, strnlen(key, 128));
+        std::size_t end = text.find("name");
+        if (end == text.npos || end < 24) return -1;
+        std::string wanted = base::upper(text.substr(end - 24, 23));
+        VTCXLogMessage(kDebug, "String WWN extracted: %s\n", wanted.c_str());
+        for (const auto& device : GetDeviceList()) {
+            const std::string own = base::to_text((*device.*name)());
+            VTCXLogMessage(kDebug, "String WWN converted: %s\n", own.c_str());
+            if (own == wanted) return static_cast<int>(device->DeviceNumber);
+        }
+        return -1;
+    });
 }
 }  // namespace
 
@@ -125,7 +146,7 @@ int VTCXPreferenceSetKeyValue(const char*, int) { return kNoStore; }
 int SetAppPathInPropertyFile(const char*) { return kNoStore; }
 
 int CoreGetStringValueFromPropertiesFile(const char*, char*) {
-    VTCXLogMessage(kError,
+    CoreLogMessage(kError,
                    "CoreGetStringValueFromPropertiesFile:Unable to open agent.properties file, returning...");
     return kNoStore;
 }
@@ -142,25 +163,28 @@ int GetAdapterNumberFromWWNNString(const char* key) { return instance_named(key,
 int GetAdapterNumberFromWWPNString(const char* key) { return instance_named(key, &SDMDevice::port); }
 
 int MergePropertiesFiles() {
-    std::string path = CoreGetConfigFileName(), original = path + ".orig";
-    auto added = base::file::read_text(path), merged = base::file::read_text(original);
-    if (!added || !merged) {
-        VTCXLogMessage(kError, "Error opening %s, returning!", (added ? original : path).c_str());
-        return -1;
-    }
-    const std::string before = *merged;
-    if (!merged->empty() && merged->back() != '\n') *merged += '\n';
-    for (std::string_view line : base::lines(*added, 511)) {
-        std::size_t end = line.find('=');
-        if (end == line.npos)
-            VTCXLogMessage(kWarning, "Could not extract property string from %s", std::string(line).c_str());
-        else if (before.find(line.substr(0, end)) == before.npos)
-            *merged += line;
-    }
-    if (!base::file::replace(path, base::bytes_of(*merged))) {
-        VTCXLogMessage(kError, "Error opening %s.temp, returning!", path.c_str());
-        return -1;
-    }
-    std::remove(original.c_str());
-    return 0;
+    return base::guarded(-1, [&] {
+        std::string path = CoreGetConfigFileName(), original = path + ".orig";
+        auto added = base::file::read_text(path), merged = base::file::read_text(original);
+        if (!added || !merged) {
+            VTCXLogMessage(kError, "Error opening %s, returning!", (added ? original : path).c_str());
+            return -1;
+        }
+        const std::string before = *merged;
+        if (!merged->empty() && merged->back() != '\n') *merged += '\n';
+        for (std::string_view line : base::lines(*added, 511)) {
+            std::size_t end = line.find('=');
+            if (end == line.npos)
+                VTCXLogMessage(kWarning, "Could not extract property string from %s",
+                               std::string(line).c_str());
+            else if (before.find(line.substr(0, end)) == before.npos)
+                *merged += line;
+        }
+        if (!base::file::replace(path, base::bytes_of(*merged))) {
+            VTCXLogMessage(kError, "Error opening %s.temp, returning!", path.c_str());
+            return -1;
+        }
+        std::remove(original.c_str());
+        return 0;
+    });
 }

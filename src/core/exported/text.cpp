@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "base/guard.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
@@ -41,11 +42,13 @@ int striscmp(const char* a, const char* b) {
 }
 
 char* strnistr(const char* text, const char* part, int case_sensitive) {
-    if (!text || !part) return nullptr;
-    if (case_sensitive) return const_cast<char*>(std::strstr(text, part));
-    std::size_t at = base::lower(std::string_view(text).substr(0, 255))
-                         .find(base::lower(std::string_view(part).substr(0, 255)));
-    return at == std::string::npos ? nullptr : const_cast<char*>(text + at);
+    return base::guarded(nullptr, [&]() -> char* {
+        if (!text || !part) return nullptr;
+        if (case_sensitive) return const_cast<char*>(std::strstr(text, part));
+        std::size_t at = base::lower(std::string_view(text).substr(0, 255))
+                             .find(base::lower(std::string_view(part).substr(0, 255)));
+        return at == std::string::npos ? nullptr : const_cast<char*>(text + at);
+    });
 }
 
 namespace {
@@ -55,9 +58,11 @@ char* store(char* text, const std::string& changed) {
 }
 
 int cleaned(const char* text, char* out, std::string (*clean)(std::string_view)) {
-    if (!text || !*text) return -1;
-    store(out, clean(text));
-    return 0;
+    return base::guarded(-1, [&] {
+        if (!text || !*text) return -1;
+        store(out, clean(text));
+        return 0;
+    });
 }
 
 char* new_text(std::string_view text) {
@@ -67,8 +72,16 @@ char* new_text(std::string_view text) {
 }
 }  // namespace
 
-char* strtolower(char* text) { return store(text, base::lower(text)); }
-char* strtoupper(char* text) { return store(text, base::upper(text)); }
+char* strtolower(char* text) {
+    for (char* c = text; *c; ++c)
+        if (*c >= 'A' && *c <= 'Z') *c += 'a' - 'A';
+    return text;
+}
+char* strtoupper(char* text) {
+    for (char* c = text; *c; ++c)
+        if (*c >= 'a' && *c <= 'z') *c -= 'a' - 'A';
+    return text;
+}
 char* strtolwr(char* text) { return strtolower(text); }
 
 int CleanStr(const char* text, char* out) { return cleaned(text, out, CleanStr); }
@@ -86,8 +99,8 @@ void RTrim(char* text) {
 }
 
 void LTrim(char* text) {
-    std::string all = text;
-    store(text, all.substr(std::min(all.find_first_not_of(" \t"), all.size())));
+    const char* rest = text + std::strspn(text, " \t");
+    std::memmove(text, rest, std::strlen(rest) + 1);
 }
 
 void Trim(char* text) {
@@ -161,28 +174,32 @@ int StrSafeCat(char* text, int size, const char* more) {
 }
 
 int CoreReplaceString(const char* source, const char* find, const char* replacement, char* out512) {
-    constexpr std::size_t kRoom = 512;
-    std::string text = source;
-    std::string_view wanted = find, instead = replacement;
-    bool fits = !text.empty() && !wanted.empty();
-    for (std::size_t at = 0; fits && (at = text.find(wanted, at)) != text.npos; at += instead.size()) {
-        text.replace(at, wanted.size(), instead);
-        fits = text.size() < kRoom;
-    }
-    if (!fits || text.size() >= kRoom) {
-        VTCXLogMessage(kDebug, "ReplaceString: search for string to strWanted %s\n", find);
-        VTCXLogMessage(kDebug, "ReplaceString: strWanted with string %s\n", replacement);
-        return -1;
-    }
-    store(out512, text);
-    VTCXLogMessage(kDebug, "ReplaceString: newStr = %s\n", out512);
-    return 0;
+    return base::guarded(-1, [&] {
+        constexpr std::size_t kRoom = 512;
+        std::string text = source;
+        std::string_view wanted = find, instead = replacement;
+        bool fits = !text.empty() && !wanted.empty();
+        for (std::size_t at = 0; fits && (at = text.find(wanted, at)) != text.npos; at += instead.size()) {
+            text.replace(at, wanted.size(), instead);
+            fits = text.size() < kRoom;
+        }
+        if (!fits || text.size() >= kRoom) {
+            VTCXLogMessage(kDebug, "ReplaceString: search for string to strWanted %s\n", find);
+            VTCXLogMessage(kDebug, "ReplaceString: strWanted with string %s\n", replacement);
+            return -1;
+        }
+        store(out512, text);
+        VTCXLogMessage(kDebug, "ReplaceString: newStr = %s\n", out512);
+        return 0;
+    });
 }
 
 char* GetFileExtension(const char* name, char* out) {
-    std::optional<std::string> extension = GetFileExtension(name);
-    store(out, extension.value_or(""));
-    return extension ? out : nullptr;
+    return base::guarded(nullptr, [&]() -> char* {
+        std::optional<std::string> extension = GetFileExtension(name);
+        store(out, extension.value_or(""));
+        return extension ? out : nullptr;
+    });
 }
 
 int CheckFileExtension(const char* extension, const char* wanted) {

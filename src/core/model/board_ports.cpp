@@ -44,6 +44,13 @@ UpdatePort shared_boot_chip(const SDMDevice& port) {
     }
 }
 
+UpdatePort logged(const SDMDevice& port, UpdatePort answer) {
+    VTCXLogMessage(kDebug, "CheckPortUpdateOption: HBA instance %d (%s) Port %d %s: updateStatus=%d",
+                   port.DeviceNumber, model_text(port).c_str(), GetPortIndex(&port),
+                   base::to_text(port.port()).c_str(), static_cast<int>(answer));
+    return answer;
+}
+
 }  // namespace
 
 bool same_board(const SDMDevice& a, const SDMDevice& b) {
@@ -102,11 +109,14 @@ UpdatePort CheckPortUpdateOption(const SDMDevice* port, bool allPorts) {
     if (own_flash && board.size() == 1) return UpdatePort::Yes;
     if (std::none_of(board.begin(), board.end(), [&](auto* other) { return same_names(*other, *port); }))
         return UpdatePort::NotSupported;
-    if (!own_flash) return shared_boot_chip(*port);
+    if (!own_flash) return logged(*port, shared_boot_chip(*port));
     int index = GetPortIndex(port);
     bool first_pair = index == 1 || index == 2;
-    if (index % 2 == 1 || allPorts) return first_pair ? UpdatePort::Yes : UpdatePort::SecondPair;
-    return first_pair ? UpdatePort::ThroughFirst : UpdatePort::ThroughThird;
+    UpdatePort itself = first_pair ? UpdatePort::Yes : UpdatePort::SecondPair;
+    if (index % 2 == 1) return itself;
+    return logged(*port, allPorts     ? itself
+                         : first_pair ? UpdatePort::ThroughFirst
+                                      : UpdatePort::ThroughThird);
 }
 
 int UpdateHBADeviceNodeProperty(const SDMDevice* port) {

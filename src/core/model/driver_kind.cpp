@@ -12,6 +12,12 @@ bool has_mark(const SDMDevice& port, const char* mark) {
     std::string version = base::field_text(port.DeviceNodeProperty.DriverVersion);
     return version.find(mark) != version.npos;
 }
+
+bool is_driver(const SDMDevice* port, const char* mark, const char* question) {
+    bool answer = port && has_mark(*port, mark);
+    VTCXLogMessage(kDebug, "%s: return %d", question, answer);
+    return answer;
+}
 }  // namespace
 
 int _IsESX5OrAbove() {
@@ -29,8 +35,8 @@ bool isCurrDriverType(const SDMDevice* port, const char* mark) {
     return has_mark(*port, mark) || (std::string(mark) == "vmw" && _IsESX5OrAbove() >= 2);
 }
 
-bool isCVXDriver(const SDMDevice* port) { return port && has_mark(*port, "cvc"); }
-bool isVKADriver(const SDMDevice* port) { return port && has_mark(*port, "cva"); }
+bool isCVXDriver(const SDMDevice* port) { return is_driver(port, "cvc", "isCVXDriver"); }
+bool isVKADriver(const SDMDevice* port) { return is_driver(port, "cva", "isVKADriver"); }
 
 bool DetectLinuxIOCTLModuleDriver() {
     for (const auto& port : GetMyDeviceList())

@@ -8,6 +8,10 @@
 
 int RetrieveLunDataForTargets(SDMDevice& port) {
     VTCXLogMessage(kDebug, "RetrieveLunDataForTargets: Enter");
+    const FOHBADATA key = failover_key(port);
+    for (auto [which, name] : {std::pair("Node", key.NodeName), {"Port", key.PortName}})
+        VTCXLogMessage(kDebug, "RetrieveLunDataForTargets: %s=(%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x)",
+                       which, NAME_BYTES(name));
     LiveLunTable table;
     u32 status = table.read(port.DeviceHandle, static_cast<int>(port.DeviceNumber));
     if (status != SDM_OK) {

@@ -34,6 +34,11 @@ scsi::Answer ask_for_luns(const scsi::Lun& lun, base::MutableBytes list) {
     return answer;
 }
 
+void log_size(const SDMLun& lun) {
+    u32 size = size_in_mib(lun.LunMaxLogicalBlockAddress, lun.LunBytesPerBlock);
+    VTCXLogMessage(kDebug, "The LUN size is (0x%x, %d) MBs", size, size);
+}
+
 // Reads a disk's size into its record; false when the LUN must be left out. A disk that is reserved, or
 // refuses to tell, is kept with an unknown size. `large` is set once the target has a disk beyond 32 bits of
 // block addresses.
@@ -64,6 +69,7 @@ bool read_capacity(const scsi::Lun& at, bool& large, SDMLun& lun) {
             lun.LunMaxLogicalBlockAddress =
                 large ? base::load_be64(large_data, 0) : base::load_be32(small_data, 0);
             lun.LunBytesPerBlock = large ? base::load_be32(large_data, 8) : base::load_be32(small_data, 4);
+            log_size(lun);
             return true;
         case SDM_RESERVATION_CONFLICT:
             VTCXLogMessage(kDebug, "SCSI RESERVATION with Lun (%d)", at.number);
@@ -182,7 +188,10 @@ int RetrieveLunsForTarget(const SDMDevice& port, SDMTarget& target, LunZero know
     target.lunNumberForInquiry = 0;
     target.LunsNamedForID = target.DiscTargetProperty.TargetID;
     std::size_t limit = port.DeviceDriverProperty.LunsPerTarget;
-    if (limit == 0) limit = kMostLuns;
+    if (limit == 0) {
+        limit = kMostLuns;
+        VTCXLogMessage(kDebug, "RetrieveLunsForTarget: LunsPerTarget is 0, using %zu", limit);
+    }
 
     scsi::Lun at{port.DeviceHandle, target.port(), 0};
     std::vector<u8> list(kEntry + limit * kEntry);

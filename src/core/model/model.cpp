@@ -7,10 +7,14 @@
 #include "core/model/host_info.h"
 #include "core/model/polling.h"
 #include "core/model/ports.h"
+#include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "core/runtime/settings.h"
+
+std::atomic<int> g_Initialized = 0;
+int g_bIsIA64Host = 0;
 
 namespace {
 
@@ -34,35 +38,47 @@ AtModelRelease::AtModelRelease(void (*empty)()) { results().push_back(empty); }
 
 void build_device_model() {
     g_ResourcesDeallocated = 0;
+    g_Initialized = 0;
     CoreInitializeDevices();
-    VTCXLogMessage(kDebug, "CoreOSSInitializeDevices completed.");
+    VTCXLogMessage(
+        kDebug, command.bMenu ? "CoreInitializeDevices completed." : "CoreOSSInitializeDevices completed.");
+    VTCXLogMessage(kDebug, "OSSPostInitializeDevices completed.");
     getHostSystemType();
+    VTCXLogMessage(kDebug, "getHostSystemType.");
     VTCXGetFabricScanningOption();
     BuildVTCXDevices();
     VTCXLogMessage(kDebug, "BuildVTCXDevices completed.");
     CoreInitializeTargets();
     VTCXLogMessage(kDebug, "CoreInitializeTargets completed.");
+    g_bIsIA64Host = isHostSystemType("ia64");
+    g_Initialized = 1;
 }
 
-void release_device_model() {
-    if (g_ResourcesDeallocated) return;
+bool release_device_model() {
+    VTCXLogMessage(kDebug, "cleanup: g_ResourcesDeallocated = %d", g_ResourcesDeallocated);
+    if (g_ResourcesDeallocated) return false;
     g_ResourcesDeallocated = 1;
     VTCXLogMessage(kDebug, "Shutting Down...");
     OSSStopCorePollingLoop();
     RemoveAllDevicesFromDeviceList();
+    VTCXLogMessage(kDebug, "CoreUnintialize done...");
     OSSUninitialize();
+    VTCXLogMessage(kDebug, "OSSUninitialize done...");
     for (auto empty : results()) empty();
     FreeMyDeviceList();
+    VTCXLogMessage(kDebug, "FreeMyDeviceList done...");
     VTCXUnInitializeLogFile();
+    VTCXLogMessage(kDebug, "cleanup: g_ResourcesDeallocated = %d", g_ResourcesDeallocated);
+    return true;
 }
 
 int VTCXReinitializeDevices() {
     dkmoDiagnosticsPrint("Refreshing...\n");
-    if (!g_ResourcesDeallocated) {
-        release_device_model();
+    if (release_device_model()) {
         OSSInitCriticalSection();
         HBA_LoadLibrary();
     }
+    CoreInitialize();
     build_device_model();
     dkmoPrint("Done.");
     return 0;

@@ -63,6 +63,12 @@ const char* quiet_port_text(const SDMDevice& port, int state) {
 }
 
 const char* status_text(SDMDevice& port, int state) {
+    const std::pair<const char*, u32> inputs[] = {{"DeviceStatus", port.DeviceStatus},
+                                                  {"PortState", state},
+                                                  {"LinkState2", port.DevicePortProperty.LinkState2},
+                                                  {"LinkState3", port.DevicePortProperty.LinkState3}};
+    for (auto [name, value] : inputs)
+        VTCXLogMessage(kDebug, "GetAdapterStatus: HBA instance %d %s=0x%x", port.DeviceNumber, name, value);
     if (port.DeviceStatus == 0) return quiet_port_text(port, state);
     bool loop_era = chip_traits(port).loop_era;
     for (const auto& event : kEvents)
@@ -109,5 +115,6 @@ u16 GetVirtualPortID(const SDMDevice& port) { return port.DeviceNodeProperty.Num
 base::Mac GetDeviceMacAddress(const SDMDevice& port) {
     base::Mac address;
     std::copy_n(port.DeviceCurrentNVRAM.begin() + 64, address.bytes.size(), address.bytes.begin());
+    VTCXLogMessage(kDebug, "GetDeviceMacAddress: MAC Address=%s", base::hex_pairs(address.bytes, "").c_str());
     return address;
 }

@@ -271,7 +271,8 @@ int RetrieveTargetPersistForDevice(SDMDevice& port) {
                        entry.TargetId, NAME_BYTES(entry.PortName));
         VTCXLogMessage(kInfo, "Adding Target (%d) [Port ID=(%02x-%02x-%02x)]", entry.TargetId,
                        entry.PortId[0], entry.PortId[1], entry.PortId[2]);
-        port.Targets->add(std::move(target));
+        if (!port.Targets->add(std::move(target)))
+            VTCXLogMessage(kDebug, "*Not* adding duplicate target (%d)", entry.TargetId);
     }
     return 0;
 }

@@ -2,6 +2,7 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <cstring>
 #include <memory>
 
 #include "base/host.h"
@@ -74,10 +75,11 @@ void debugPrint(int level, const char* pattern, ...) {
 int CV_Unicode_StdPrint(const char* pattern, ...) {
     va_list arguments;
     va_start(arguments, pattern);
-    std::string text = base::vformat(pattern, arguments).substr(0, 511);
+    char text[512];
+    std::vsnprintf(text, sizeof text, pattern, arguments);
     va_end(arguments);
-    std::fputs(text.c_str(), stdout);
-    return static_cast<int>(text.size());
+    std::fputs(text, stdout);
+    return static_cast<int>(std::strlen(text));
 }
 int CV_Unicode_DBGPrint() { return 0; }
 

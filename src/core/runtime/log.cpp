@@ -3,7 +3,7 @@
 #include <cstdarg>
 #include <cstdio>
 
-#include "base/text.h"
+#include "core/runtime/command.h"
 #include "hbacli/log.h"
 #include "hbacli/runtime.h"
 
@@ -15,10 +15,20 @@ int g_CoreEnableDebugMessage = 0;
 
 constexpr std::size_t kLongestLine = 511, kLongestDebugLine = 255;
 
-std::string formatted(const char* pattern, va_list arguments, std::size_t most) {
-    std::string text = base::vformat(pattern, arguments);
-    if (text.size() > most) text.resize(most);
-    return text;
+// Lines need no memory: they also tell that there is none.
+void write_core_line(int level, const char* text) {
+    if (g_bOperateInQuietMode) return;
+    std::FILE* out = level == kError || command.xml() ? stderr : stdout;  // a document stays whole
+    std::fprintf(out, "%s: %s\n", VTCXTranslateMessageTypeToString(level), text);
+}
+
+// The file is opened for each line, so that whoever rotates it is followed at once.
+void write_api_line(int level, const char* text) {
+    std::FILE* file = messagesfile.empty() ? nullptr : std::fopen(messagesfile.c_str(), "ae");
+    if (!file) return;
+    std::fprintf(file, "%s: %.*s\n", TranslateMessageTypeToString(level), static_cast<int>(kLongestLine),
+                 text);
+    std::fclose(file);
 }
 }  // namespace
 
@@ -44,16 +54,20 @@ void VTCXLogMessage(int level, const char* pattern, ...) {
     if (!g_CoreEnableDebugMessage || messagesfile.empty()) return;
     va_list arguments;
     va_start(arguments, pattern);
-    OSSLogMessage2(level, formatted(pattern, arguments, kLongestDebugLine));
+    char text[kLongestDebugLine + 1];
+    std::vsnprintf(text, sizeof text, pattern, arguments);
     va_end(arguments);
+    write_api_line(level, text);
 }
 
 int CoreLogMessage(int level, const char* pattern, ...) {
     if (g_bOperateInQuietMode) return 0;
     va_list arguments;
     va_start(arguments, pattern);
-    OSSLogMessage(level, formatted(pattern, arguments, kLongestLine));
+    char text[kLongestLine + 1];
+    std::vsnprintf(text, sizeof text, pattern, arguments);
     va_end(arguments);
+    write_core_line(level, text);
     return 0;
 }
 
@@ -62,19 +76,11 @@ const char* TranslateMessageTypeToString(int level) {
 }
 
 int OSSLogMessage(int level, const std::string& text) {
-    if (!g_bOperateInQuietMode)
-        std::fprintf(level == kError ? stderr : stdout, "%s: %s\n", VTCXTranslateMessageTypeToString(level),
-                     text.c_str());
+    write_core_line(level, text.c_str());
     return 0;
 }
 
-// The file is opened for each line, so that whoever rotates it is followed at once.
 int OSSLogMessage2(int level, const std::string& text) {
-    if (messagesfile.empty()) return 1;
-    if (std::FILE* file = std::fopen(messagesfile.c_str(), "ae")) {
-        std::fprintf(file, "%s: %.*s\n", TranslateMessageTypeToString(level), static_cast<int>(kLongestLine),
-                     text.c_str());
-        std::fclose(file);
-    }
+    write_api_line(level, text.c_str());
     return 1;
 }

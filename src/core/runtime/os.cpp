@@ -70,6 +70,7 @@ HostIdentity identify() {
 
 int OSSInitialize() {
     g_bOperateInQuietMode = CoreGetQuietMode();
+    CoreClearSingleRefresh();
     CoreLoadPollingInterval();
     if (HBA_FreeLibrary() == HBA_STATUS_OK)
         VTCXLogMessage(kDebug, "HBAAPI library was successfully unloaded.");

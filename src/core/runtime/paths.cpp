@@ -6,7 +6,9 @@
 #include <cstring>
 #include <filesystem>
 
+#include "base/cli_status.h"
 #include "base/file.h"
+#include "base/guard.h"
 #include "base/host.h"
 #include "core/runtime/gates.h"
 #include "core/runtime/log.h"
@@ -61,65 +63,80 @@ void InitPath() {
 }
 
 int VTCXSetInstallationDir(const char* directory, int most) {
-    if (!directory) return -1;
-    g_InstallationDir.assign(directory, strnlen(directory, static_cast<std::size_t>(std::max(most, 0))));
-    return 0;
+    return base::guarded(-1, [&] {
+        if (!directory) return -1;
+        g_InstallationDir.assign(directory, strnlen(directory, static_cast<std::size_t>(std::max(most, 0))));
+        return 0;
+    });
 }
 
 int SetApplicationPath(char* buffer, int size) {
-    if (!buffer || size < 1) return -1;
-    g_InstallationDir = default_directory();
-    std::snprintf(buffer, static_cast<std::size_t>(size), "%s", g_InstallationDir.c_str());
-    return 0;
+    return base::guarded(-1, [&] {
+        if (!buffer || size < 1) return -1;
+        g_InstallationDir = default_directory();
+        std::snprintf(buffer, static_cast<std::size_t>(size), "%s", g_InstallationDir.c_str());
+        return 0;
+    });
 }
 
 const char* VTCXSetReferenceFile() {
-    g_VTCXConfigFileName = g_InstallationDir + kPreferencesFile;
-    return g_VTCXConfigFileName.c_str();
+    return base::guarded(nullptr, [&]() -> const char* {
+        g_VTCXConfigFileName = g_InstallationDir + kPreferencesFile;
+        return g_VTCXConfigFileName.c_str();
+    });
 }
 
 int GetAppInstallationDirectory(char* buffer, int size) {
-    if (!buffer) return -1;
-    g_VTCXConfigFileName = default_directory() + "/" + kPreferencesFile;
-    std::error_code failed;
-    std::string here = std::filesystem::current_path(failed);
-    if (!failed) {
-        g_InstallationDir = base::file::is_ours(here + "/" + kPreferencesFile) ? here : default_directory();
-        g_VTCXConfigFileName = g_InstallationDir + "/" + kPreferencesFile;
-    }
-    std::snprintf(buffer, static_cast<std::size_t>(std::max(size, 0)), "%s", g_InstallationDir.c_str());
-    return 0;
+    return base::guarded(-1, [&] {
+        if (!buffer) return -1;
+        g_VTCXConfigFileName = default_directory() + "/" + kPreferencesFile;
+        std::error_code failed;
+        std::string here = std::filesystem::current_path(failed);
+        if (!failed) {
+            g_InstallationDir =
+                base::file::is_ours(here + "/" + kPreferencesFile) ? here : default_directory();
+            g_VTCXConfigFileName = g_InstallationDir + "/" + kPreferencesFile;
+        }
+        std::snprintf(buffer, static_cast<std::size_t>(std::max(size, 0)), "%s", g_InstallationDir.c_str());
+        return 0;
+    });
 }
 
 int CheckApplicationPath() {
-    found_elsewhere = false;
-    if (readable(g_InstallationDir + "/" + kAdaptersFile)) return 0;
-    std::error_code failed;
-    std::string here = std::filesystem::current_path(failed);
-    for (const std::string& directory : {base::host::path("/tmp"), here}) {
-        if (directory.empty()) return 0;
-        VTCXLogMessage(kDebug, "CheckApplicationPath: Trying %s directory", directory.c_str());
-        std::string file = directory + "/" + kAdaptersFile;
-        if (!base::file::is_ours(file) || !readable(file)) continue;
-        g_InstallationDir = directory;
-        found_elsewhere = true;
-        return 0;
-    }
-    VTCXLogMessage(kError, "Unable to open file '%s'!", (here + "/" + kAdaptersFile).c_str());
-    g_InstallationDir = default_directory();
-    return 270;
+    return base::guarded(kOutOfMemory, [&] {
+        found_elsewhere = false;
+        if (readable(g_InstallationDir + "/" + kAdaptersFile)) return 0;
+        std::error_code failed;
+        std::string here = std::filesystem::current_path(failed);
+        for (const std::string& directory : {base::host::path("/tmp"), here}) {
+            if (directory.empty()) return 0;
+            VTCXLogMessage(kDebug, "CheckApplicationPath: Trying %s directory", directory.c_str());
+            std::string file = directory + "/" + kAdaptersFile;
+            if (!base::file::is_ours(file) || !readable(file)) continue;
+            g_InstallationDir = directory;
+            found_elsewhere = true;
+            return 0;
+        }
+        VTCXLogMessage(kError, "Unable to open file '%s'!", (here + "/" + kAdaptersFile).c_str());
+        g_InstallationDir = default_directory();
+        return 270;
+    });
 }
 
 int SetVTCXPath() {
-    found_elsewhere = false;
-    g_InstallationDir = default_directory();
-    return read_installation();
+    return base::guarded(-1, [&] {
+        found_elsewhere = false;
+        g_InstallationDir = default_directory();
+        return read_installation();
+    });
 }
 
 int SetAppPath(const char* directory) {
-    g_InstallationDir = directory ? directory : "";
-    CheckApplicationPath();
-    if (read_installation() < 0)
-        VTCXLogMessage(kError, "Cannot open/read file (%s)!", g_MenuConfigFileName.c_str());
-    return 0;
+    return base::guarded(kOutOfMemory, [&] {
+        g_InstallationDir = directory ? directory : "";
+        CheckApplicationPath();
+        if (read_installation() < 0)
+            VTCXLogMessage(kError, "Cannot open/read file (%s)!", g_MenuConfigFileName.c_str());
+        return 0;
+    });
 }

@@ -82,10 +82,11 @@ int VTCXPreferenceGetKeyValue(const char* key) {
 int GetAsciiAbortConfigKey(std::string* value) {
     constexpr int kEnter = 10;
     auto wanted = read_preference(VTCXGetConfigFileName(), "node.app.diag.ascii.abortkey");
-    if (!wanted) return kEnter;
-    if (value) *value = *wanted;
-    auto first = std::find_if(wanted->begin(), wanted->end(), [](char c) { return c > 0; });
-    int key = first == wanted->end() || base::same_word(*wanted, "CR") ? kEnter : *first;
+    if (!wanted && ::access(VTCXGetConfigFileName().c_str(), R_OK) != 0) return kEnter;
+    if (wanted && value) *value = *wanted;
+    const std::string text = wanted.value_or("");
+    auto first = std::find_if(text.begin(), text.end(), [](char c) { return c > 0; });
+    int key = first == text.end() || base::same_word(text, "CR") ? kEnter : *first;
     VTCXLogMessage(kDebug, "GetAsciiAbortConfigKey: Ascii Key = 0x%x (%d)\n", key, key);
     return key;
 }
@@ -114,6 +115,11 @@ int VTCXPrefSetProperty(const std::string& path, const std::string& key, const s
                         bool replace) {
     VTCXLogMessage(kDebug, "VTCXPrefSetProperty: Open file %s with prefKey=%s and value=%s", path.c_str(),
                    key.c_str(), value.c_str());
+    const base::file::Lock lock(path);
+    if (!lock) {
+        VTCXLogMessage(kDebug, "Unable to open preference file (%s)!", path.c_str());
+        return 1;
+    }
     bool exists = ::access(path.c_str(), F_OK) == 0;
     std::optional<std::string> old = exists ? base::file::read_text(path) : "";
     if (!old) {
@@ -128,4 +134,21 @@ int VTCXPrefSetProperty(const std::string& path, const std::string& key, const s
     if (written) return 0;
     VTCXLogMessage(kDebug, "Failed to write to preference file!");
     return exists ? 3 : 1;
+}
+
+std::optional<std::string> read_host_property(const std::string& key) {
+    for (const std::string* file : {&VTCXGetGlobalAliasFileName(), &VTCXGetAliasFileName()})
+        if (::access(file->c_str(), R_OK) == 0) return read_preference(*file, key);
+    VTCXLogMessage(kDebug, "Unable to open preference file (%s).\n", VTCXGetAliasFileName().c_str());
+    return std::nullopt;
+}
+
+int set_host_property(const std::string& key, const std::string& value) {
+    const std::string &file = VTCXGetGlobalAliasFileName(), &copy = VTCXGetAliasFileName();
+    const base::file::Lock lock(file);  // over the copying, too: the last change must be the last one copied
+    bool has_copy_alone = ::access(file.c_str(), F_OK) != 0 && ::access(copy.c_str(), F_OK) == 0;
+    if (!lock || (has_copy_alone && !base::file::copy(copy, file))) return 1;
+    if (int failed = VTCXPrefSetProperty(file, key, value)) return failed;
+    base::file::copy(file, copy);
+    return 0;
 }

@@ -21,6 +21,11 @@ std::string set_preference(std::string_view text, const std::string& key, const 
 int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
                         bool replace = true);
 
+// The host's alias file, which also keeps QoS and link speeds. The installation has a copy of it, which
+// follows every change and stands in where the file is missing. Results as above.
+std::optional<std::string> read_host_property(const std::string& key);
+int set_host_property(const std::string& key, const std::string& value);
+
 // The key that ends a running test: a character below 128, 10 for Enter; `value` receives its preference.
 int GetAsciiAbortConfigKey(std::string* value = nullptr);
 

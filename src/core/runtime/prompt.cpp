@@ -79,11 +79,17 @@ std::string cleaned(std::string text, bool drop_quotes) {
     return text;
 }
 
-int read_text(std::string& text, std::size_t size, bool drop_quotes) {
+int nothing_typed(const char* logged) {
+    if (logged) VTCXLogMessage(kDebug, "%s", logged);
+    return -2;
+}
+constexpr char kUseDefault[] = "Nothing entered - use default.\n";
+
+int read_text(std::string& text, std::size_t size, bool drop_quotes, const char* when_empty = nullptr) {
     if (size > kLongestText) return -1;
     std::optional<Line> line = read_line();
     if (!line || line->typed >= size) return -1;
-    if (line->typed == 0) return -2;
+    if (line->typed == 0) return nothing_typed(when_empty);
     text = cleaned(line->text, drop_quotes);
     return 0;
 }
@@ -115,9 +121,21 @@ int DKMO_GetLimitedMenuUserInput(int& value, std::size_t limit) {
     std::optional<Line> line = read_line();
     if (!line) return -1;
     if (line->typed == 0) return 0;
+    int errors = 0;
+    for (char c : line->text) {
+        errors += !base::is_digit(c);
+        if (base::is_digit(c))
+            VTCXLogMessage(kDebug, "Got character=%c (0x%x)", c, c);
+        else
+            VTCXLogMessage(kDebug, "Character %c not a digit!", c);
+    }
     std::optional<u64> number = base::parse_number(line->text);
-    if (line->typed >= limit || !number || *number > INT_MAX) return -1;
+    if (line->typed >= limit || !number || *number > INT_MAX) {
+        VTCXLogMessage(kDebug, "DKMO_GetLimitedMenuUserInput: i=%zu errorsInString=%d", line->typed, errors);
+        return -1;
+    }
     value = static_cast<int>(*number);
+    VTCXLogMessage(kDebug, "Return InputValue=%d", value);
     return 0;
 }
 
@@ -133,8 +151,13 @@ int DKMO_GetDefaultMenuUserInputFloat(float& value, float unchanged, std::size_t
     std::string text;
     Answer answer = read_number(text, limit, [](char c) { return base::is_digit(c) || c == '.'; });
     value = answer == Answer::Empty ? unchanged : -1.0f;
-    if (answer == Answer::Empty) return -3;
-    if (answer == Answer::Refused || std::count(text.begin(), text.end(), '.') > 1) return -1;
+    if (answer == Answer::Empty) {
+        VTCXLogMessage(kDebug, "Use current value %01.02f", value);
+        return -3;
+    }
+    bool has_two_points = std::count(text.begin(), text.end(), '.') > 1;
+    if (has_two_points) VTCXLogMessage(kDebug, "Found more than 1 character '%c'.\n", '.');
+    if (answer == Answer::Refused || has_two_points) return -1;
     value = 0;  // for a point alone
     std::from_chars(text.data(), text.data() + text.size(), value);
     return 0;
@@ -156,6 +179,7 @@ int DKMO_GetMultipleMenuUserInput(std::vector<int>& values, std::size_t most) {
                            part.size() > 3 ? "Bad argument!  Too long!\n" : "Bad argument!  Non numeric!\n");
             return -1;
         }
+        VTCXLogMessage(kDebug, "numeric value:  %d\n", number);
         values.push_back(number);
     }
     return static_cast<int>(values.size());
@@ -164,12 +188,12 @@ int DKMO_GetMultipleMenuUserInput(std::vector<int>& values, std::size_t most) {
 int DKMO_GetFilename(std::string& text, std::size_t size) {
     text.clear();
     std::fputs("Enter a file name or Hit <Enter> to abort: ", stdout);
-    return read_text(text, size, true);
+    return read_text(text, size, true, "DKMO_GetFilename: no input.\n\n");
 }
 
 int DKMO_GetStandardUserInput(std::string& text, std::size_t size) {
     text.clear();
-    return read_text(text, size, false);
+    return read_text(text, size, false, "DKMO_GetStandardUserInput:  Nothing entered!");
 }
 
 int DKMO_GetDefaultString(std::string& text, std::size_t size, const std::string& question) {
@@ -192,7 +216,7 @@ int DKMO_GetPasswordString(std::string& text, std::size_t size, const std::strin
             typed.pop_back();
     }
     if (count >= std::min(size, kLongestText + 1)) return -1;
-    if (count == 0) return -2;
+    if (count == 0) return nothing_typed(kUseDefault);
     text = cleaned(typed, true);
     return 0;
 }
@@ -211,7 +235,7 @@ int DKMO_GetBinaryString(std::string& text, std::size_t size) {
     }
     dkmoPrint("");
     if (count >= size) return -1;
-    if (count == 0) return -2;
+    if (count == 0) return nothing_typed(kUseDefault);
     text = bits;
     return 0;
 }
@@ -219,11 +243,14 @@ int DKMO_GetBinaryString(std::string& text, std::size_t size) {
 int DKMO_GetEnterKeystroke() {
     while (read_character().value_or('\n') != '\n') {
     }
-    tcflush(STDIN_FILENO, TCIFLUSH);  // of a terminal; what a pipe or file holds stays
     return 0;
 }
 
-int GetEnterKeystroke() { return DKMO_GetEnterKeystroke(); }
+int GetEnterKeystroke() {
+    DKMO_GetEnterKeystroke();
+    tcflush(STDIN_FILENO, TCIFLUSH);  // of a terminal; what a pipe or file holds stays
+    return 0;
+}
 
 void press_enter_to_continue() {
     dkmoDiagnosticsPrint("\n\t\tPress <Enter> to continue: ");

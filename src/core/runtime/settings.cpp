@@ -27,12 +27,15 @@ int VTCXGetFabricScanningOption() {
     g_coreFabricScanningEnable = VTCXPreferenceGetKeyValue("node.agent.fabric.scanning.enable");
     VTCXLogMessage(kDebug, "VTCXGetFabricScanningOption: Fabric Scanning is %s (%d).",
                    g_coreFabricScanningEnable ? "enable" : "disable", g_coreFabricScanningEnable);
+    VTCXLogMessage(kDebug, "VTCXGetFabricScanningOption: updating g_coreFabricScanningEnable=%d.",
+                   g_coreFabricScanningEnable);
     return g_coreFabricScanningEnable;
 }
 
 int VTCXSetFabricScanningOption(int value) {
     VTCXLogMessage(kDebug, "VTCXSetFabricScanningOption: Setting fabric scanning option to %d.", value);
     g_coreFabricScanningEnable = value;
+    VTCXLogMessage(kDebug, "VTCXSetFabricScanningOption: g_coreFabricScanningEnable = %d", value);
     return 0;
 }
 

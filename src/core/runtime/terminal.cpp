@@ -8,12 +8,13 @@
 #include <cstdio>
 
 #include "base/host.h"
+#include "core/runtime/per_command.h"
 #include "hbacli/runtime.h"
 
 namespace {
 enum TtyState { kCooked, kRaw, kCbreak } ttystate = kCooked;
 std::optional<termios> save_termattr;
-bool ended = false;
+PerCommand<bool> ended;
 
 std::optional<termios> attributes() {
     termios found{};
@@ -81,11 +82,11 @@ std::optional<char> read_character() {
     while ((size = ::read(STDIN_FILENO, &key, 1)) < 0 && errno == EINTR) {
     }
     if (size == 1) return key;
-    ended = true;
+    *ended = true;
     return std::nullopt;
 }
 
-bool input_ended() { return ended; }
+bool input_ended() { return *ended; }
 
 int kb_getc() { return static_cast<unsigned char>(read_character().value_or('\0')); }
 
@@ -115,7 +116,7 @@ SingleKeys::~SingleKeys() {
 
 std::optional<char> SingleKeys::next() {
     if (active_) return read_character();
-    ended = true;
+    *ended = true;
     return std::nullopt;
 }
 

@@ -41,7 +41,8 @@ int CheckvPortConfigStatusInAdapterList(const SDMDevice* port, u8 mark) {
 }
 
 SDMDevice* FindDeviceInDeviceListByAdapterEntry(const AdapterEntry* entry) {
-    return entry ? FindDeviceInDeviceListByDeviceWWPN(entry->WWPN) : nullptr;
+    SDMDevice* port = entry ? FindDeviceInDeviceListByDeviceWWPN(entry->WWPN) : nullptr;
+    return port && port->node() == entry->WWNN ? port : nullptr;
 }
 
 SDMDevice* FindPhysicalPortByVirtualPortInAdapterList(const AdapterEntry* entry) {

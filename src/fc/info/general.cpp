@@ -6,6 +6,7 @@
 #include "core/model/board_ports.h"
 #include "core/model/port_state.h"
 #include "core/runtime/command.h"
+#include "core/runtime/log.h"
 #include "port/info/general_info.h"
 #include "port/info/port_display.h"
 #include "port/info/port_text.h"
@@ -48,6 +49,8 @@ int DisplayCorvaneDevices() {
         dkmoPrint(port_line(*port));
         previous = port.get();
     }
+    VTCXLogMessage(kDebug, "Total adapter with dual port : %d",
+                   static_cast<int>(GetMyDeviceList().size()) - adapters);
     dkmoPrint(kRule);
     dkmoPrint(base::format("Total Corvane HBA(s) : %d\n", adapters));
     return 0;

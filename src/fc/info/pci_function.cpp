@@ -31,11 +31,12 @@ u32 XML_EmitHbaPCIFunction(SDMDevice& port) {
 }
 
 int XML_EmitAllAdaptersPCIFunction() {
-    bool failed = false;
+    u32 failed = SDM_OK;
     XML_EmitMainHeader();
-    for (const auto& port : GetMyDeviceList()) failed |= XML_EmitHbaPCIFunction(*port) != SDM_OK;
+    for (const auto& port : GetMyDeviceList())
+        if (u32 status = XML_EmitHbaPCIFunction(*port)) failed = status;
     xml_end(failed ? "Unable to query PCI function of all HBAs!" : "");
-    return 0;
+    return static_cast<int>(failed);
 }
 
 void DisplayAdapterPCIFunction(SDMDevice& port) {

@@ -10,6 +10,7 @@
 #include "core/board/vpd.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
+#include "core/runtime/log.h"
 #include "core/runtime/prompt.h"
 #include "port/info/port_text.h"
 #include "report/fields.h"
@@ -84,7 +85,14 @@ bool is_sound(base::Bytes image) {
     if (!command.xml()) return verifyVpdStartTag(image) == 0 && verifyVpdEndTag(image) == 0;
     auto first = base::VpdWalk(image).next();
     bool identified = first && first->name.empty();
-    return identified && (command.bXmlOutPut2 ? first->data.size() == 44 : verifyVpdEndTag(image) == 0);
+    if (!identified) {
+        VTCXLogMessage(kDebug, "RetrieveSpecificVPDField: No start tag found (error=%d)", kVpdCorrupted);
+        return false;
+    }
+    if (command.bXmlOutPut2) return first->data.size() == 44;
+    int failed = verifyVpdEndTag(image);
+    if (failed) VTCXLogMessage(kDebug, "RetrieveSpecificVPDField: No end tag found (error=%d)", failed);
+    return !failed;
 }
 
 // A sound image, or why there is none.

@@ -1,10 +1,7 @@
 #include "port/info/aliases.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 
-#include "base/file.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
@@ -32,22 +29,16 @@ bool can_be_stored(const std::string& alias) {
 }  // namespace
 
 std::string GetAdapterAlias(const SDMDevice& port, Alias kind) {
-    const std::string& global = VTCXGetGlobalAliasFileName();
-    bool has_global = ::access(global.c_str(), R_OK) == 0;
-    return read_preference(has_global ? global : VTCXGetAliasFileName(), alias_key(port, kind))
-        .value_or("")
-        .substr(0, kLongestAlias);
+    return read_host_property(alias_key(port, kind)).value_or("").substr(0, kLongestAlias);
 }
 
 int SetAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind) {
     std::string id = base::format("(HBA ID %d-%s)", port.DeviceNumber, model_text(port).c_str());
-    const std::string& file = VTCXGetGlobalAliasFileName();
-    if (!can_be_stored(alias) || VTCXPrefSetProperty(file, alias_key(port, kind), alias) != 0) {
+    if (!can_be_stored(alias) || set_host_property(alias_key(port, kind), alias) != 0) {
         VTCXLogMessage(kDebug, "Failed to update HBA %s %s!", kind == Alias::Port ? "Port alias" : "Alias",
                        id.c_str());
         return kind == Alias::Port ? 253 : 251;
     }
-    base::file::copy(file, VTCXGetAliasFileName());
     VTCXLogMessage(kDebug, "HBA %s successfully updated %s", kind == Alias::Port ? "Port Alias" : "Alias",
                    id.c_str());
     return 0;

@@ -1,6 +1,7 @@
 #include "port/info/beacon.h"
 
 #include "base/cli_status.h"
+#include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/runtime/log.h"
@@ -20,12 +21,29 @@ u32 GetAdapterBeaconStatus(const SDMDevice& port, u32& state) {
     return status;
 }
 
+BeaconOutcome switch_beacon_over(const SDMDevice& port, u32 state) {
+    auto outcome = [&port](int status, const char* pattern) {
+        return BeaconOutcome{status,
+                             base::format(pattern, port.DeviceNumber, base::to_text(port.port()).c_str())};
+    };
+    if (state != SDM_BEACON_ON && state != SDM_BEACON_OFF) return outcome(kBeaconUnsupported, kNoBeaconText);
+    bool turn_on = state == SDM_BEACON_OFF;
+    if (SDUpdateBeaconControl(port.DeviceHandle, turn_on ? SDM_BEACON_ON : SDM_BEACON_OFF) != SDM_OK)
+        return outcome(kBeaconFailed, turn_on ? "Failed to turn on HBA beaconning (Instance %u - WWPN %s)!"
+                                              : "Failed to turn off HBA beaconning (Instance %u - WWPN %s)!");
+    return outcome(kSuccess,
+                   turn_on ? "Beacon ON (HBA instance %u WWPN %s)" : "Beacon OFF (HBA instance %u WWPN %s)");
+}
+
 u32 UpdateAdapterBeacon(const SDMDevice& port, u32 wanted) {
     u32 state = kBeaconUnknown;
     GetAdapterBeaconStatus(port, state);
-    if (state != SDM_BEACON_ON && state != SDM_BEACON_OFF) return kBeaconUnsupported;
-    if (state == wanted || (wanted != SDM_BEACON_ON && wanted != SDM_BEACON_OFF)) return 0;
-    return SDUpdateBeaconControl(port.DeviceHandle, wanted) == SDM_OK ? 0 : 242;
+    bool stays = (state == SDM_BEACON_ON && wanted != SDM_BEACON_OFF) ||
+                 (state == SDM_BEACON_OFF && wanted != SDM_BEACON_ON);
+    BeaconOutcome outcome = stays ? BeaconOutcome{} : switch_beacon_over(port, state);
+    if (!stays) VTCXLogMessage(kDebug, "%s", outcome.message.c_str());
+    VTCXLogMessage(kDebug, "UpdateAdapterBeacon: returnVal=%d\n", outcome.status);
+    return static_cast<u32>(outcome.status);
 }
 
 u32 GetAdapterBeaconState(const SDMDevice& port) {

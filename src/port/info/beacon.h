@@ -17,3 +17,11 @@ u32 UpdateAdapterBeacon(const SDMDevice& port, u32 wanted);
 // What menus show, kept in the adapter list.
 u32 GetAdapterBeaconState(const SDMDevice& port);
 int UpdateAdapterBeaconState(const SDMDevice& port, u32 state);  // 0, or 242 for a port that is not listed
+
+// Switches a beacon that is on or off to its other state. With the outcome in words.
+struct BeaconOutcome {
+    int status;
+    std::string message;
+};
+BeaconOutcome switch_beacon_over(const SDMDevice& port, u32 state);
+constexpr char kNoBeaconText[] = "Beaconing is unsupported with current HBA (Instance %u WWPN %s)!";

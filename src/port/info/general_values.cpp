@@ -6,6 +6,7 @@
 #include "core/model/port_state.h"
 #include "core/model/ports.h"
 #include "core/model/version_gates.h"
+#include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
@@ -153,7 +154,10 @@ std::string flash_image_version(const SDMDevice& port) {
     if (!chip_traits(port).image_version) return "N/A";
     for (const char* keyword : {"RM", "VV", "V9"}) {
         std::string version;
-        if (retrieveSpecificVpdField(port, keyword, version) != 0) continue;
+        if (auto failed = retrieveSpecificVpdField(port, keyword, version)) {
+            VTCXLogMessage(kDebug, "Unable to retrieve VPD field %s (error=%d)", keyword, failed);
+            continue;
+        }
         std::erase_if(version, [](char letter) { return letter < '0' || letter > '9'; });
         return version;
     }

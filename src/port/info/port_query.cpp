@@ -5,18 +5,24 @@
 #include "port/info/port_text.h"
 
 namespace {
-u32 ask(const SDMDevice& port, u8 DEVICEPORTPROPERTY::*value) {
+u32 ask(const SDMDevice& port, u8 DEVICEPORTPROPERTY::*value, const char* caller) {
     DEVICEPORTPROPERTY now{};
     u32 status = SDGetHbaDevicePortProperty(port.DeviceHandle, 0, &now);
-    if (status == SDM_OK) return now.*value;
-    VTCXLogMessage(kDebug, "SDGetHbaDevicePortProperty on HBA %u failed (%x - %s)", port.DeviceNumber, status,
-                   SDGetErrorString(status));
-    return status;
+    if (status != SDM_OK)
+        VTCXLogMessage(kDebug, "SDGetHbaDevicePortProperty on HBA %u failed (%x - %s)", port.DeviceNumber,
+                       status, SDGetErrorString(status));
+    u32 result = status == SDM_OK ? now.*value : status;
+    VTCXLogMessage(kDebug, "%s: return 0x%x", caller, result);
+    return result;
 }
 }  // namespace
 
-u32 GetAdapterPortState(const SDMDevice& port) { return ask(port, &DEVICEPORTPROPERTY::PortState); }
-u32 GetAdapterConnectionMode(const SDMDevice& port) { return ask(port, &DEVICEPORTPROPERTY::ConnectionMode); }
+u32 GetAdapterPortState(const SDMDevice& port) {
+    return ask(port, &DEVICEPORTPROPERTY::PortState, "GetAdapterPortState");
+}
+u32 GetAdapterConnectionMode(const SDMDevice& port) {
+    return ask(port, &DEVICEPORTPROPERTY::ConnectionMode, "GetAdapterConnectionMode");
+}
 
 int GetAdapterFlashFirmwareVersion(const SDMDevice& port, std::string& version) {
     DEVICENODEPROPERTY now{};

@@ -4,6 +4,7 @@
 #include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/model/port_state.h"
+#include "core/runtime/log.h"
 #include "report/fields.h"
 
 namespace {
@@ -46,6 +47,7 @@ std::string GetPCISpeedString(u16 speed) {
 }
 
 std::string GetLinkState2String(u16 state) {
+    VTCXLogMessage(kDebug, "GetLinkState2String: LinkState2=0x%x", state);
     constexpr Word kStates[] = {{1, "SFP not installed"},
                                 {2, "SFP installed  (4Gb)"},
                                 {3, "SFP installed  (8Gb)"},
