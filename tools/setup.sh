@@ -53,8 +53,8 @@ build_for_use() {
     local stamp=$top/build/release/up-to-date
     [ -e "$stamp" ] && [ -z "$(cd "$top" && find CMakeLists.txt src include sim host share tools -newer "$stamp" -print -quit)" ] &&
         return
-    mkdir -p "$top/build/release"
-    touch "$stamp.$$"
-    (build release "tsxadm share") || { rm "$stamp.$$"; exit 1; }
-    mv "$stamp.$$" "$stamp"
+    local began
+    began=$(date +%s.%N)
+    build release "tsxadm share"
+    touch -d "@$began" "$stamp"
 }
