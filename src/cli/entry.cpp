@@ -22,7 +22,8 @@
 #include "core/runtime/terminal.h"
 #include "core/runtime/trace_file.h"
 #include "fc/info/general.h"
-#include "hbacli.h"
+#include "hbacli/commands.h"
+#include "hbacli/log.h"
 #include "report/report.h"
 #include "report/version.h"
 

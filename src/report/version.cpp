@@ -14,7 +14,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/paths.h"
 #include "core/runtime/prompt.h"
-#include "hbacli.h"
+#include "hbacli/commands.h"
 #include "report/xml.h"
 
 namespace {
