@@ -9,11 +9,7 @@ namespace {
 // Runs a command with the LUN's address and room for sense data, in fixed format.
 template <typename Command>
 Answer send(const Lun& lun, Command command) {
-    constexpr u16 kByPortName = 2;
-    DESTINATIONADDRESS address{};
-    address.AddressType = kByPortName;
-    lun.target.store(address.AddressUsing.PortWWN);
-    address.LunNumber = lun.number;
+    DESTINATIONADDRESS address = address_of(lun.target, lun.number);
     std::array<u8, 80> sense{};
     Answer answer{command(address, sense.data(), static_cast<u32>(sense.size()))};
     if (answer.check()) {
@@ -25,9 +21,9 @@ Answer send(const Lun& lun, Command command) {
 }
 
 template <std::size_t N>
-Answer send_cdb(const Lun& lun, const std::array<u8, N>& cdb, base::MutableBytes in) {
+Answer send_cdb(const Lun& lun, const std::array<u8, N>& cdb, base::MutableBytes in, base::MutableBytes out = {}) {
     return send(lun, [&](DESTINATIONADDRESS& address, void* sense, u32 length) {
-        return SDSendScsiPassThruFC(lun.handle, &address, cdb.data(), N, nullptr, 0, in.data(),
+        return SDSendScsiPassThruFC(lun.handle, &address, cdb.data(), N, out.data(), static_cast<u32>(out.size()), in.data(),
                                     static_cast<u32>(in.size()), sense, length);
     });
 }
@@ -41,7 +37,21 @@ Answer send_with(LibraryCommand command, const Lun& lun, base::MutableBytes in) 
     });
 }
 
+std::array<u8, 10> buffer_cdb(u8 operation, base::Bytes data) {
+    constexpr u8 kPlainData = 2;
+    return {operation, kPlainData, 0, 0, 0, 0, 0, 0, static_cast<u8>(data.size()), 0};
+}
+
 }  // namespace
+
+DESTINATIONADDRESS address_of(const base::Wwn& target, u16 lun) {
+    constexpr u16 kByPortName = 2;
+    DESTINATIONADDRESS address{};
+    address.AddressType = kByPortName;
+    target.store(address.AddressUsing.PortWWN);
+    address.LunNumber = lun;
+    return address;
+}
 
 void store_inquiry(const InquiryData& data, u8 (&header)[8], char (&vendor)[8], char (&product)[16],
                    char (&revision)[4]) {
@@ -67,6 +77,18 @@ Answer read_capacity(const Lun& lun, std::array<u8, 16>& data) {
 }
 Answer read_capacity_large(const Lun& lun, std::array<u8, 32>& data) {
     return send_with(SDSendScsiReadCapacityLargeCmdFC, lun, data);
+}
+
+Answer ping(const Lun& lun) {
+    std::array<u8, 74> data{};
+    return send_cdb(lun, std::array<u8, 10>{0x12, 0, 0, 0, data.size()}, data);
+}
+
+Answer write_buffer(const Lun& lun, base::MutableBytes data) { return send_cdb(lun, buffer_cdb(0x3B, data), {}, data); }
+
+Answer read_buffer(const Lun& lun, base::MutableBytes data) {
+    std::ranges::fill(data, u8{0});
+    return send_cdb(lun, buffer_cdb(0x3C, data), data);
 }
 
 }  // namespace scsi

@@ -14,6 +14,9 @@ struct Lun {
     u16 number;
 };
 
+// As the library's calls about a target want it.
+DESTINATIONADDRESS address_of(const base::Wwn& target, u16 lun = 0);
+
 // Status word of the library; after a check condition the sense data say more.
 struct Answer {
     u32 status = SDM_OK;
@@ -22,7 +25,8 @@ struct Answer {
     bool good() const { return status == SDM_OK; }
     bool check() const { return status == SDM_CHECK_CONDITION; }
     bool attention() const { return check() && key == 6; }
-    bool unsupported_page() const { return check() && key == 5 && code == 0x24 && qualifier == 0; }
+    bool illegal_request() const { return check() && key == 5; }
+    bool unsupported_page() const { return illegal_request() && code == 0x24 && qualifier == 0; }
 };
 
 using InquiryData = std::array<u8, 36>;
@@ -38,5 +42,11 @@ Answer inquiry_page(const Lun& lun, u8 page, PageData& data);
 Answer report_luns(const Lun& lun, base::MutableBytes list);
 Answer read_capacity(const Lun& lun, std::array<u8, 16>& data);
 Answer read_capacity_large(const Lun& lun, std::array<u8, 32>& data);
+
+// For tests of the way to a target: an INQUIRY whose answer nobody reads, and up to 255 bytes into and out of
+// its buffer.
+Answer ping(const Lun& lun);
+Answer write_buffer(const Lun& lun, base::MutableBytes data);
+Answer read_buffer(const Lun& lun, base::MutableBytes data);
 
 }  // namespace scsi

@@ -69,6 +69,15 @@ int set_tty_cooked() {
     return 0;
 }
 
+int set_tty_lines() {
+    auto mode = attributes();
+    if (!mode) return -1;
+    mode->c_lflag |= ECHO | ICANON;
+    return tcsetattr(STDIN_FILENO, TCSANOW, &*mode);
+}
+
+void discard_typed_keys() { tcflush(STDIN_FILENO, TCIFLUSH); }
+
 bool kbhit() {
     set_tty_cbreak();
     int waiting = 0;  // at end of input a file or pipe is readable, too, but holds nothing

@@ -9,9 +9,12 @@
 int get_terminfo();
 int restore_terminfo();
 int set_tty_cbreak();
+int set_tty_lines();  // whole lines with their echo, for when there are no attributes to restore
 
 bool kbhit();   // a key is waiting; never at end of input
 int kb_getc();  // the byte read, 0 when there was none
+
+void discard_typed_keys();  // of a terminal; what a pipe or file holds stays
 
 // While one lives, keys come singly, neither shown nor taken as signals. What was typed before is dropped.
 class SingleKeys {

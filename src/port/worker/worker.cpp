@@ -1,0 +1,103 @@
+#include "port/worker/worker.h"
+
+#include <csignal>
+#include <cstdio>
+#include <future>
+
+#include "base/cli_status.h"
+#include "base/host.h"
+#include "core/runtime/command.h"
+#include "core/runtime/log.h"
+#include "core/runtime/terminal.h"
+#include "report/report.h"
+
+namespace {
+
+std::mutex guard;
+std::condition_variable changed;
+bool running = false, process_ends = false;
+
+// From before the worker starts until the terminal is as it was.
+class Run {
+  public:
+    explicit Run(const Creator& creator) : creator_(creator) {
+        std::unique_lock lock(guard);
+        changed.wait(lock, [] { return !process_ends; });  // too late to begin
+        running = true;
+        if (creator.is_test) g_DiagState = kTestRunning;
+        int status = get_terminfo();
+        VTCXLogMessage(kDebug, "%s: get_terminfo() returns %d", creator.name, status);
+        if (status != 0) VTCXLogMessage(kWarning, "%s: Unable to get terminal attribute!", creator.name);
+    }
+    ~Run() {
+        if (restore_terminfo() != 0) {
+            VTCXLogMessage(kWarning, "%s: Unable to restore terminal attribute!", creator_.name);
+            set_tty_lines();
+        }
+        std::lock_guard lock(guard);
+        if (creator_.is_test) g_DiagState = kTestFinished;
+        running = false;
+        changed.notify_all();
+    }
+    Run(const Run&) = delete;
+    Run& operator=(const Run&) = delete;
+
+  private:
+    const Creator& creator_;
+};
+
+void take_no_signals() {
+    sigset_t all;
+    sigfillset(&all);
+    pthread_sigmask(SIG_BLOCK, &all, nullptr);
+}
+
+const char* reason(int error) {
+    return error == EAGAIN ? "insufficient resources" : error == EINVAL ? "invalid arguments" : "unknown error";
+}
+
+}  // namespace
+
+int run_worker(const Creator& creator, const std::function<int()>& work) {
+    Run run(creator);
+    std::future<int> result;
+    try {
+        result = std::async(std::launch::async, [&] {
+            take_no_signals();
+            return work();
+        });
+    } catch (const std::system_error& error) {
+        int number = error.code().value();
+        VTCXLogMessage(kDebug, "%s: pthread_create failed (%d) (%s)", creator.name, number, reason(number));
+        return report(kOutOfMemory, "Unable to allocate memory!");
+    }
+    VTCXLogMessage(kDebug, "%s: pthread_create OK.", creator.name);
+    return result.get();
+}
+
+std::optional<int> pressed_key() {
+    std::fflush(nullptr);
+    if (!kbhit()) return std::nullopt;
+    int key = kb_getc();
+    discard_typed_keys();
+    return key;
+}
+
+bool rest(std::chrono::seconds length) {
+    std::unique_lock lock(guard);
+    return !base::host::wait_for(changed, lock, length, [] { return process_ends; });
+}
+
+bool interrupted() {
+    std::lock_guard lock(guard);
+    return process_ends;
+}
+
+void stop_worker() {
+    std::unique_lock lock(guard);
+    process_ends = true;
+    int state = kTestRunning;
+    g_DiagState.compare_exchange_strong(state, kTestStopped);
+    changed.notify_all();
+    changed.wait(lock, [] { return !running; });
+}
