@@ -18,6 +18,7 @@
 #include "hbacli/alarms.h"
 #include "hbacli/commands.h"
 #include "hbacli/driver_features.h"
+#include "hbacli/fabric.h"
 #include "hbacli/failover.h"
 #include "hbacli/failover_tables.h"
 #include "hbacli/files.h"

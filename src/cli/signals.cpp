@@ -5,18 +5,17 @@
 
 #include <atomic>
 #include <cerrno>
-#include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <thread>
 
-#include "base/host.h"
 #include "core/model/model.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "core/runtime/terminal.h"
 #include "core/runtime/writing.h"
+#include "port/worker/worker.h"
 
 namespace {
 
@@ -24,6 +23,7 @@ constexpr int kEndingSignals[] = {SIGINT, SIGHUP, SIGTERM};
 
 sem_t caught;
 std::atomic<int> caught_signal = 0;
+std::atomic<bool> engine_was_idle = false;
 std::atomic<pid_t> watched_process = 0;  // a fork of the host program has the handler, but no watcher
 
 void termination_handler(int signal) {
@@ -50,23 +50,18 @@ int next_signal() {
 // Without the destructors of the libraries, which other threads still use.
 [[noreturn]] void end_process() {
     for (int signal : kEndingSignals) std::signal(signal, SIG_DFL);
-    int status = restore_terminfo();  // what host programs get for an interrupted command, not 128 + signal
+    int status = restore_terminfo();  // what host programs get for a signal, not 128 + its number
+    if (!engine_was_idle && !command.bMenu) status = 255;  // a command was cut short
     VTCXLogMessage(kDebug, "termination_handler: exit %d.", status);
     std::fflush(nullptr);
     _exit(status);
 }
 
-// A loopback or buffer test has switched its adapter over and must end by itself.
-void stop_running_test() {
-    int running = kTestRunning;
-    if (!g_DiagState.compare_exchange_strong(running, kTestStopped)) return;
-    while (g_DiagState != kTestFinished) base::host::wait(std::chrono::milliseconds(10));
-}
-
 void end_in_order() {
-    stop_running_test();
+    stop_worker();
     wait_for_writes();
-    if (take_over_idle_engine()) release_device_model();
+    engine_was_idle = take_over_idle_engine();
+    if (engine_was_idle) release_device_model();
     end_process();
 }
 

@@ -23,9 +23,13 @@ int report_virtual_port(const SDMDevice& port) {
                   "Option is not available with virtual port HBA (" + base::to_text(port.port()) + ")!");
 }
 
+std::string unsupported_feature(const SDMDevice& port) {
+    return base::format("This feature is not supported on this HBA (Instance %u - %s)!", port.DeviceNumber,
+                        model_text(port).c_str());
+}
+
 int report_unsupported_feature(const SDMDevice& port, int status) {
-    return report(status, base::format("This feature is not supported on this HBA (Instance %u - %s)!",
-                                       port.DeviceNumber, model_text(port).c_str()));
+    return report(status, unsupported_feature(port));
 }
 
 int report_unsupported_option(const SDMDevice& port, int status) {

@@ -16,5 +16,6 @@ int report_no_such_port();
 int report_no_adapters();
 int report_disabled();
 int report_virtual_port(const SDMDevice& port);
+std::string unsupported_feature(const SDMDevice& port);  // the words of the next
 int report_unsupported_feature(const SDMDevice& port, int status = kHbaFeatureUnsupported);
 int report_unsupported_option(const SDMDevice& port, int status = kHbaNotSupported);

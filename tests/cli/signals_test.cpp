@@ -13,28 +13,27 @@
 #include "core/runtime/command.h"
 #include "core/runtime/terminal.h"
 #include "core/runtime/writing.h"
+#include "port/worker/worker.h"
 #include "tests/support/machine.h"
 
 namespace {
 
-void run_test(bool obeys) {
-    while (g_DiagState != kTestStopped || !obeys) std::this_thread::yield();
-    std::fputs("test ended", stderr);
-    g_DiagState = kTestFinished;
+// The signal comes while a test runs and the terminal gives single keys.
+int run_test(bool obeys) {
+    pressed_key();
+    kill(getpid(), SIGINT);
+    while (g_DiagState != kTestStopped) std::this_thread::yield();
+    if (!obeys) kill(getpid(), SIGTERM);  // ends the process at once
+    while (!obeys) pause();
+    return std::fputs("test ended", stderr);
 }
 
-// The signal comes while a test runs and the terminal gives single keys.
 void interrupted_command(int terminal, bool test_obeys) {
     dup2(terminal, STDIN_FILENO);
-    g_DiagState = kTestRunning;
-    std::thread(run_test, test_obeys).detach();
     {
         AtWork in_use;
-        get_terminfo();
         install_signal_handlers();
-        set_tty_cbreak();
-        std::raise(SIGINT);
-        if (!test_obeys) std::raise(SIGTERM);  // ends the process at once
+        run_worker({"test", true}, [&] { return run_test(test_obeys); });
     }
     std::fputs("back in the host program", stderr);
 }
@@ -44,8 +43,8 @@ TEST(Signals, EndTheTestAndRestoreTheTerminal) {
     int keyboard, terminal;
     if (openpty(&keyboard, &terminal, nullptr, nullptr, nullptr) != 0)
         GTEST_SKIP() << "this machine has no /dev/pts";
-    EXPECT_EXIT(interrupted_command(terminal, true), testing::ExitedWithCode(0), "^test ended$");
-    EXPECT_EXIT(interrupted_command(terminal, false), testing::ExitedWithCode(0), "^$");
+    EXPECT_EXIT(interrupted_command(terminal, true), testing::ExitedWithCode(255), "^test ended$");
+    EXPECT_EXIT(interrupted_command(terminal, false), testing::ExitedWithCode(255), "^$");
     termios mode{};
     tcgetattr(terminal, &mode);
     EXPECT_TRUE(mode.c_lflag & ICANON && mode.c_lflag & ECHO);

@@ -1,5 +1,5 @@
-// What each chip reports about itself and its targets, and how it can be tested: further columns to the rows of
-// chip_table.h.
+// What each chip reports about itself and its targets, and how it can be tested: further columns to the rows
+// of chip_table.h.
 #pragma once
 #include "core/board/board.h"
 
@@ -80,7 +80,8 @@ constexpr ChipReports kRows[] = {
 };
 }  // namespace report_columns
 // clang-format on
-static_assert(std::ranges::equal(report_columns::kRows, ChipTable, {}, &ChipReports::code, &ChipTraits::code));
+static_assert(std::ranges::equal(report_columns::kRows, ChipTable, {}, &ChipReports::code,
+                                 &ChipTraits::code));
 
 inline const ChipReports& chip_reports(const SDMDevice& port) {
     return *std::ranges::find(report_columns::kRows, chip_traits(port).code, &ChipReports::code);

@@ -21,10 +21,12 @@ Answer send(const Lun& lun, Command command) {
 }
 
 template <std::size_t N>
-Answer send_cdb(const Lun& lun, const std::array<u8, N>& cdb, base::MutableBytes in, base::MutableBytes out = {}) {
+Answer send_cdb(const Lun& lun, const std::array<u8, N>& cdb, base::MutableBytes in,
+                base::MutableBytes out = {}) {
     return send(lun, [&](DESTINATIONADDRESS& address, void* sense, u32 length) {
-        return SDSendScsiPassThruFC(lun.handle, &address, cdb.data(), N, out.data(), static_cast<u32>(out.size()), in.data(),
-                                    static_cast<u32>(in.size()), sense, length);
+        return SDSendScsiPassThruFC(lun.handle, &address, cdb.data(), N, out.data(),
+                                    static_cast<u32>(out.size()), in.data(), static_cast<u32>(in.size()),
+                                    sense, length);
     });
 }
 
@@ -84,7 +86,9 @@ Answer ping(const Lun& lun) {
     return send_cdb(lun, std::array<u8, 10>{0x12, 0, 0, 0, data.size()}, data);
 }
 
-Answer write_buffer(const Lun& lun, base::MutableBytes data) { return send_cdb(lun, buffer_cdb(0x3B, data), {}, data); }
+Answer write_buffer(const Lun& lun, base::MutableBytes data) {
+    return send_cdb(lun, buffer_cdb(0x3B, data), {}, data);
+}
 
 Answer read_buffer(const Lun& lun, base::MutableBytes data) {
     std::ranges::fill(data, u8{0});

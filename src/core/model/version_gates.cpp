@@ -211,3 +211,24 @@ bool IsLinuxVPortSupportsDriver() {
     }
     return false;
 }
+
+// Of the next two, a version that ends early passes with the parts that it has.
+bool isVMwareSpecificInboxDriver(const std::string& driver) {
+    if (driver.find("-vm") == driver.npos && driver.find("vmw") == driver.npos) return false;
+    const std::vector<std::string_view> parts = base::tokens(driver, ".- ");
+    auto has = [&](std::size_t part, std::size_t at, std::string_view text) {
+        return part >= parts.size() || (parts[part].size() >= at && parts[part].substr(at).starts_with(text));
+    };
+    return has(0, 0, "7") && has(1, 0, "08") && has(2, 2, "33") && has(3, 0, "1");
+}
+
+bool isWindowsServer2k8InboxDriver(const std::string& driver) {
+    if (driver == "9.1.4.5" || driver == "9.1.4.6") return true;
+    const std::vector<std::string_view> parts = base::tokens(driver, "., ");
+    auto begins = [&](std::size_t part, char digit) {
+        return part >= parts.size() || parts[part][0] == digit;
+    };
+    const bool long_enough = parts.size() < 4 || parts[3].size() >= 2;
+    return begins(0, '9') && begins(1, '1') && begins(2, '4') && long_enough &&
+           (begins(3, '5') || begins(3, '6'));
+}

@@ -20,7 +20,10 @@ bool isLinuxSdmApiWithEdcUpdateSupport(const std::string& library);
 int countTokenDriverVersion(const std::string& driver);  // how many numbers it has
 bool isFcodeVersion(const std::string& boot_code);       // at least three parts; a BIOS version has two
 
+bool isVMwareSpecificInboxDriver(const std::string& driver);
+
 // Drivers of another platform; host programs ask on every one.
+bool isWindowsServer2k8InboxDriver(const std::string& driver);
 bool isWindowsLegacyDriver(const std::string& driver);
 bool isWindowsFCoEDriverWithResetDisableSupport(const std::string& driver, bool first_release);
 bool isWindowsServerFECImplDriverVersion(const std::string& driver);

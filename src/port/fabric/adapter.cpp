@@ -27,7 +27,8 @@ std::optional<u32> SDGetHBAAPIIndexUsingSDMIndex(const base::Wwn& port_name) {
     for (u32 index = 0, count = HBA_GetNumberOfAdapters(); index < count; ++index) {
         HbaApiAdapter adapter(index);
         if (adapter.name().empty()) {
-            CoreLogMessage(kDebug, "Unable to get the adapter name from the specified adapter number:  %d.", index);
+            CoreLogMessage(kDebug, "Unable to get the adapter name from the specified adapter number:  %d.",
+                           index);
             continue;
         }
         if (!adapter) {

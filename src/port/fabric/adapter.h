@@ -1,5 +1,5 @@
-// A port as the HBA API library knows it. Only this library reaches the fabric, and only the port name joins its
-// adapters to the instances of the device-management library.
+// A port as the HBA API library knows it. Only this library reaches the fabric, and only the port name joins
+// its adapters to the instances of the device-management library.
 #pragma once
 #include <optional>
 #include <string>

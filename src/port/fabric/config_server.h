@@ -1,6 +1,6 @@
-// Questions to the fabric's configuration server about its elements (switches, hubs, bridges) and their ports,
-// through an open adapter of the HBA API library. Each gives the accepted answer; the core log says why there is
-// none. Lists are read with Answer::entries(ct::kPayload, size).
+// Questions to the fabric's configuration server about its elements (switches, hubs, bridges) and their
+// ports, through an open adapter of the HBA API library. Each gives the accepted answer; the core log says
+// why there is none. Lists are read with Answer::entries(ct::kPayload, size).
 #pragma once
 #include "port/fabric/ct.h"
 
@@ -21,8 +21,8 @@ ElementAnswer GetInterconnectElementPortType(u32 handle, const base::Wwn& elemen
 // About one of its ports.
 ElementAnswer GetInterconnectElementPhyscalPortNumber(u32 handle, const base::Wwn& port);  // word at 16
 ElementAnswer GetInterconnectElementAttachedPorts(u32 handle, const base::Wwn& port);      // names
-ElementAnswer GetInterconnectElementPortState(u32 handle, const base::Wwn& port);          // type 19, state 23
-ElementAnswer GetInterconnectElementPortSpeedCap(u32 handle, const base::Wwn& port);       // word at 16
+ElementAnswer GetInterconnectElementPortState(u32 handle, const base::Wwn& port);     // type 19, state 23
+ElementAnswer GetInterconnectElementPortSpeedCap(u32 handle, const base::Wwn& port);  // word at 16
 
 // The codes of these answers in words, into the core log.
 void printInterconnectElementType(u32 type);

@@ -1,7 +1,7 @@
 #include "port/fabric/ct.h"
 
 #include "core/runtime/log.h"
-#include "hbacli.h"
+#include "hbacli/fabric.h"
 
 u32 gHbaApiVersion = 2;
 
@@ -35,9 +35,9 @@ std::vector<base::Bytes> Answer::entries(std::size_t count_at, std::size_t entry
 Exchange carry(u32 handle, const HBA_PORTATTRIBUTES& port, Request request) {
     Exchange exchange = not_sent(request);
     u32 length = static_cast<u32>(request.answer_size);
-    exchange.status = HBA_SendCTPassThruV2(handle, port.PortWWN, request.bytes.data(),
-                                           static_cast<u32>(request.bytes.size()),
-                                           exchange.answer.bytes.data(), &length);
+    exchange.status =
+        HBA_SendCTPassThruV2(handle, port.PortWWN, request.bytes.data(),
+                             static_cast<u32>(request.bytes.size()), exchange.answer.bytes.data(), &length);
     exchange.answer.received = std::min<std::size_t>(length, request.answer_size);
     return exchange;
 }
@@ -78,7 +78,8 @@ void PrintBuffer(base::Bytes buffer) {
     if (g_bOperateInQuietMode) return;
     CoreLogMessage(kDebug, " Buffer Size %zu 0x%zx", buffer.size(), buffer.size());
     for (std::size_t at = 0; at < buffer.size(); at += 8) {
-        std::string line = base::hex_pairs(buffer.subspan(at, std::min<std::size_t>(8, buffer.size() - at)), " ");
+        std::string line =
+            base::hex_pairs(buffer.subspan(at, std::min<std::size_t>(8, buffer.size() - at)), " ");
         constexpr std::size_t kMiddle = 11;  // behind the fourth pair
         if (line.size() > kMiddle) line[kMiddle] = '\t';
         CoreLogMessage(kDebug, "\n\t%s", line.c_str());

@@ -59,5 +59,5 @@ std::optional<Answer> accepted(Exchange exchange, const LogWords& words);
 
 }  // namespace ct
 
-void PrintBuffer(base::Bytes buffer);  // into the core log
+void PrintBuffer(base::Bytes buffer);      // into the core log
 inline void PrintWWN(const base::Wwn&) {}  // names were never written out

@@ -97,7 +97,8 @@ std::optional<ct::Answer> GetPortFC_4_Feautures(u32 handle, const base::PortId& 
 
 u32 GetFC_4_Feautures(u32 handle) {
     ct::Exchange exchange = about_own_port(handle, kGffId, kFeaturesAnswer);
-    if (auto answer = ct::accepted(exchange, {"GetFC_4_Feautures"})) dump_answer("GetFC_4_Feautures", *answer);
+    if (auto answer = ct::accepted(exchange, {"GetFC_4_Feautures"}))
+        dump_answer("GetFC_4_Feautures", *answer);
     return exchange.status;
 }
 

@@ -75,8 +75,8 @@ std::optional<ct::Answer> SendFCP(u32 handle, const base::Wwn& port_name, u32 to
 
     auto [status, port_known, answer] = ct::carry(handle, request);
     if (port_known && (status != HBA_STATUS_OK || !answer.accepted()))
-        CoreLogMessage(kDebug, "SendFCP Command Response 0x%x - Reason Code %x, Explanation %x", answer.code(),
-                       answer.reason(), answer.explanation());
+        CoreLogMessage(kDebug, "SendFCP Command Response 0x%x - Reason Code %x, Explanation %x",
+                       answer.code(), answer.reason(), answer.explanation());
     if (status == HBA_STATUS_OK) return answer;
     CoreLogMessage(kDebug, "SendFCP - Status Error %x", status);
     return std::nullopt;
@@ -117,7 +117,8 @@ std::optional<TraceRoutePathList> CTGetTraceRoutePath(u32 handle, const base::Ww
     auto answer = poll({GetFTRList, "CTGetTraceRoutePath: GetFTRList", 20, true}, handle, port_name);
     TraceRoutePathList path;
     if (answer && answer->accepted())
-        for (base::Bytes entry : answer->entries(kPathCountAt, kPathEntrySize)) path.push_back(path_entry(entry));
+        for (base::Bytes entry : answer->entries(kPathCountAt, kPathEntrySize))
+            path.push_back(path_entry(entry));
     if (path.empty()) {
         CoreLogMessage(kDebug, "CTGetTraceRoutePath: Failed. \n");
         return std::nullopt;

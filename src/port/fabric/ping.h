@@ -1,5 +1,5 @@
-// The fabric pings a port for us, or tells the switches on the way to it. It may take its time: a request carries
-// a token, and is sent again while the fabric says that it is still at work.
+// The fabric pings a port for us, or tells the switches on the way to it. It may take its time: a request
+// carries a token, and is sent again while the fabric says that it is still at work.
 #pragma once
 #include "port/fabric/ct.h"
 

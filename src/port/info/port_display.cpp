@@ -24,9 +24,9 @@ std::string failure_text(const PortDisplay& display, const SDMDevice& port) {
     return text;
 }
 
-int display_selected(const PortDisplay& display, SDMDevice* port, const std::string& wanted) {
-    return port ? display_port(display, *port)
-                : report(kHbaNotFound, "Unable to locate the specified HBA (" + wanted + ")!");
+int display_selected(const PortDisplay& display, const PortKey& key) {
+    SDMDevice* port = locate_port(key);
+    return port ? display_port(display, *port) : kHbaNotFound;
 }
 
 }  // namespace
@@ -38,13 +38,25 @@ int display_port(const PortDisplay& display, SDMDevice& port) {
     return status;
 }
 
-int display_port(const PortDisplay& display, u32 instance) {
-    return display_selected(display, FindDeviceInDeviceListByDeviceNumber(instance),
-                            base::format("Instance %d", instance));
+PortKey named_port() {
+    if (command.bSearchByDevWWPN) return command.deviceWWPortName;
+    return static_cast<u32>(command.deviceNumber);
 }
 
+SDMDevice* locate_port(const PortKey& key) {
+    const auto* name = std::get_if<base::Wwn>(&key);
+    SDMDevice* port = name ? FindDeviceInDeviceListByDeviceWWPN(*name)
+                           : FindDeviceInDeviceListByDeviceNumber(std::get<u32>(key));
+    if (port) return port;
+    std::string wanted =
+        name ? "WWPN=" + base::to_text(*name) : base::format("Instance %d", std::get<u32>(key));
+    report(kHbaNotFound, "Unable to locate the specified HBA (" + wanted + ")!");
+    return nullptr;
+}
+
+int display_port(const PortDisplay& display, u32 instance) { return display_selected(display, instance); }
 int display_port(const PortDisplay& display, const base::Wwn& name) {
-    return display_selected(display, FindDeviceInDeviceListByDeviceWWPN(name), "WWPN=" + base::to_text(name));
+    return display_selected(display, name);
 }
 
 int display_all_ports(const PortDisplay& display) {

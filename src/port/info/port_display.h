@@ -1,6 +1,8 @@
 // What all reports about ports have in common: one function shows a port, and runs for the port that the user
 // named or for every port.
 #pragma once
+#include <variant>
+
 #include "core/board/device.h"
 
 struct PortDisplay {
@@ -10,6 +12,11 @@ struct PortDisplay {
 };
 
 int display_port(const PortDisplay& display, SDMDevice& port);
+
+// A port as the user names it: by instance or by port name.
+using PortKey = std::variant<u32, base::Wwn>;
+PortKey named_port();                        // on the command line
+SDMDevice* locate_port(const PortKey& key);  // null, and the user is told
 
 // The same for reports that name the port when there is none.
 int display_port(const PortDisplay& display, u32 instance);

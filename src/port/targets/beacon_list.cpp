@@ -21,7 +21,8 @@ auto entry_of(const base::Wwn& target) {
 
 }  // namespace
 
-void AddTargetToBeaconTargetList(const SDMDevice* port, const TargetKey& target, const std::string& option, u16 index) {
+void AddTargetToBeaconTargetList(const SDMDevice* port, const TargetKey& target, const std::string& option,
+                                 u16 index) {
     BeaconTargetEntry& entry = g_BeaconTargetList.emplace_back();
     entry.index = index;
     if (port) {
@@ -35,7 +36,8 @@ void AddTargetToBeaconTargetList(const SDMDevice* port, const TargetKey& target,
     else
         entry.port_name = std::get<base::Wwn>(target);
     set_option(entry, option);
-    VTCXLogMessage(kDebug, "AddTargetToBeaconTargetList: Added entry %d (%s)", index, entry.option_text.c_str());
+    VTCXLogMessage(kDebug, "AddTargetToBeaconTargetList: Added entry %d (%s)", index,
+                   entry.option_text.c_str());
 }
 
 BeaconTargetEntry* FindDeviceInFlashDeviceBeaconList(const base::Wwn& target) {
@@ -47,15 +49,17 @@ BeaconTargetEntry* FindTargetInBeaconList(const base::Wwn& target) {
     VTCXLogMessage(kDebug, "FindTargetInBeaconList: enter...");
     BeaconTargetEntry* entry = FindDeviceInFlashDeviceBeaconList(target);
     if (entry)
-        VTCXLogMessage(kDebug, "FindTargetInBeaconList: Found %s, option value 0x%x", base::to_text(target).c_str(),
-                       entry->option_value);
+        VTCXLogMessage(kDebug, "FindTargetInBeaconList: Found %s, option value 0x%x",
+                       base::to_text(target).c_str(), entry->option_value);
     return entry;
 }
 
-void UpdateEntryInBeaconTargetList(const SDMDevice* port, const base::Wwn& target, const std::string& option) {
+void UpdateEntryInBeaconTargetList(const SDMDevice* port, const base::Wwn& target,
+                                   const std::string& option) {
     for (BeaconTargetEntry& entry : g_BeaconTargetList) {
-        bool of_port = !port || (entry.adapter_node_name == port->node() && entry.adapter_port_name == port->port() &&
-                                 entry.adapter_port_id == port->port_id());
+        bool of_port =
+            !port || (entry.adapter_node_name == port->node() && entry.adapter_port_name == port->port() &&
+                      entry.adapter_port_id == port->port_id());
         if (entry.port_name == target && of_port) return set_option(entry, option);
     }
 }
@@ -64,9 +68,10 @@ void DeleteBeaconEntryInBeaconTargetList(const base::Wwn& target) {
     if (auto entry = entry_of(target); entry != g_BeaconTargetList.end())
         g_BeaconTargetList.erase(entry);
     else
-        VTCXLogMessage(kDebug,
-                       "DeleteBeaconEntryInBeaconTargetList: Target %02X-%02X-%02X-%02X-%02X-%02X-%02X-%02X not found!",
-                       NAME_BYTES(target.bytes));
+        VTCXLogMessage(
+            kDebug,
+            "DeleteBeaconEntryInBeaconTargetList: Target %02X-%02X-%02X-%02X-%02X-%02X-%02X-%02X not found!",
+            NAME_BYTES(target.bytes));
 }
 
 void FreeBeaconTargetList() {

@@ -1,12 +1,13 @@
 // The targets that the user chose, each with a word: how its beacon is to flash, or which link speed it is to
-// get. Parsers and menus fill the list; the command that uses it empties it.
+// get. Commands and menus fill the list; the command that uses it empties it. A parser fills it
+// only in the operation that it chooses, so that a refused line leaves nothing behind.
 #pragma once
 #include <list>
 
 #include "port/targets/lookup.h"
 
 struct BeaconTargetEntry {
-    u16 index = 0;  // its place on the command line, or its number in a menu
+    u16 index = 0;                                   // its place on the command line, or its number in a menu
     base::Wwn adapter_port_name, adapter_node_name;  // zeros when it was added without a port
     base::PortId adapter_port_id;
     base::Wwn node_name, port_name;
@@ -18,7 +19,8 @@ struct BeaconTargetEntry {
 
 extern std::list<BeaconTargetEntry> g_BeaconTargetList;  // in the order of adding
 
-void AddTargetToBeaconTargetList(const SDMDevice* port, const TargetKey& target, const std::string& option, u16 index);
+void AddTargetToBeaconTargetList(const SDMDevice* port, const TargetKey& target, const std::string& option,
+                                 u16 index);
 
 // By the target's port name; the first such entry.
 BeaconTargetEntry* FindTargetInBeaconList(const base::Wwn& target);

@@ -54,7 +54,8 @@ SDMTarget* FindTargetInTargetList(const SDMDevice& port, const TargetKey& key) {
     return FindTargetInTargetListByPortID(port, std::get<base::PortId>(key));
 }
 
-SDMTarget* FindTargetInSpecificHBA(const SDMDevice& port, const base::Wwn& node_name, const base::Wwn& port_name) {
+SDMTarget* FindTargetInSpecificHBA(const SDMDevice& port, const base::Wwn& node_name,
+                                   const base::Wwn& port_name) {
     return port.Targets->find(node_name, port_name);
 }
 
@@ -77,7 +78,8 @@ SDMTarget* FindTarget(const base::Wwn& node_name, const base::Wwn& port_name) {
     return last;
 }
 
-SDMDevice* FindWhichHBAConnected(const SDMDevice& port, const base::Wwn& node_name, const base::Wwn& port_name) {
+SDMDevice* FindWhichHBAConnected(const SDMDevice& port, const base::Wwn& node_name,
+                                 const base::Wwn& port_name) {
     for (const auto& listed : GetMyDeviceList())
         if (listed->node() == port.node() && listed->port() == port.port() &&
             FindTargetInSpecificHBA(*listed, node_name, port_name))

@@ -23,7 +23,8 @@ SDMTarget* FindTargetInTargetListByPortID(const SDMDevice& port, const base::Por
 SDMTarget* FindTargetInTargetListByWWNN(const SDMDevice& port, const base::Wwn& node_name);
 SDMTarget* FindTargetInTargetListByWWPN(const SDMDevice& port, const base::Wwn& port_name);  // refreshed
 SDMTarget* FindTargetInTargetList(const SDMDevice& port, const TargetKey& key);              // one of these
-SDMTarget* FindTargetInSpecificHBA(const SDMDevice& port, const base::Wwn& node_name, const base::Wwn& port_name);
+SDMTarget* FindTargetInSpecificHBA(const SDMDevice& port, const base::Wwn& node_name,
+                                   const base::Wwn& port_name);
 // The first whose first LUN is LUN 0; a target without LUNs ends the search.
 SDMTarget* FindFirstTargetFromDevice(const SDMDevice& port);
 
@@ -31,7 +32,8 @@ SDMTarget* FindFirstTargetFromDevice(const SDMDevice& port);
 SDMTarget* FindTargetInAllDeviceList(const base::Wwn& port_name);               // of the first that sees it
 SDMTarget* FindTarget(const base::Wwn& node_name, const base::Wwn& port_name);  // of the last
 // The listed port with the names of `port`, when it sees the target.
-SDMDevice* FindWhichHBAConnected(const SDMDevice& port, const base::Wwn& node_name, const base::Wwn& port_name);
+SDMDevice* FindWhichHBAConnected(const SDMDevice& port, const base::Wwn& node_name,
+                                 const base::Wwn& port_name);
 
 SDMLun* find_lun(SDMTarget& target, u16 number);
 

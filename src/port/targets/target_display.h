@@ -13,30 +13,33 @@ int PrintATarget(SDMDevice& port, const SDMTarget& target, TargetForm form);
 // The port's header and its targets, as text.
 int PrintTargetInformation(SDMDevice& port, TargetForm form);
 
-// Sections of a larger document, or with the main header whole ones.
-struct TargetFrames {
-    bool withMainHeader, withHBA, withTarget;
-};
-int XML_EmitDeviceTargetInfo(const SDMDevice& port, TargetFrames frames, bool withStatus, TargetForm form);
-void XML_EmitSingleTargetInfo(const SDMDevice& port, const SDMTarget& target, TargetFrames frames, TargetForm form);
-// Neither refreshed nor each in an element of its own. The caller ends the document.
-void XML_EmitTargetInfo(const SDMDevice& port, bool withMainHeader, bool withHBA, TargetForm form);
+// The same as XML: documents, or sections of one that is open. Each target has an element of its own.
+int XML_EmitDeviceTargetInfo(const SDMDevice& port, TargetForm form);
+void XML_EmitSingleTargetInfo(const SDMDevice& port, const SDMTarget& target, TargetForm form);
+// The port's element, in which the targets stand as they are, one behind the other.
+void XML_EmitTargetInfo(const SDMDevice& port, TargetForm form);
 
 // For callers that know the port by its instance or name.
 int display_targets(const PortKey& port, TargetForm form);
 int display_target(const PortKey& port, const TargetKey& target);
 
-inline int DisplayHBATargetInfoByDevNum(u32 instance, TargetForm form) { return display_targets(instance, form); }
-inline int DisplayHBATargetInfoByDevWWPN(const base::Wwn& port, TargetForm form) { return display_targets(port, form); }
+inline int DisplayHBATargetInfoByDevNum(u32 instance, TargetForm form) {
+    return display_targets(instance, form);
+}
+inline int DisplayHBATargetInfoByDevWWPN(const base::Wwn& port, TargetForm form) {
+    return display_targets(port, form);
+}
 inline int DisplaySingleTargetInformationByDevNumAndTargetPortID(u32 instance, const base::PortId& target) {
     return display_target(instance, target);
 }
 inline int DisplaySingleTargetInformationByDevNumAndTargetWWPN(u32 instance, const base::Wwn& target) {
     return display_target(instance, target);
 }
-inline int DisplaySingleTargetInformationByDevWWPNAndTargetPortID(const base::Wwn& port, const base::PortId& target) {
+inline int DisplaySingleTargetInformationByDevWWPNAndTargetPortID(const base::Wwn& port,
+                                                                  const base::PortId& target) {
     return display_target(port, target);
 }
-inline int DisplaySingleTargetInformationByDevWWPNAndTargetWWPN(const base::Wwn& port, const base::Wwn& target) {
+inline int DisplaySingleTargetInformationByDevWWPNAndTargetWWPN(const base::Wwn& port,
+                                                                const base::Wwn& target) {
     return display_target(port, target);
 }

@@ -39,11 +39,11 @@ constexpr Field<Target> kText[] = {
 };
 
 constexpr Field<Target> kXmlFull[] = {
-    {"<Info Path", &Target::path},   {"ID", &Target::id},
-    {"Vendor", &Target::vendor},     {"ProductID", &Target::product},
-    {"Revision", &Target::revision}, {"SerialNumber", &Target::serial_number},
-    {"DeviceID", &Target::loop_id},  {"PortID", &Target::port_id},
-    {"LunCount", &Target::luns},     {"Type", &Target::type},
+    {"<Info Path", &Target::path},     {"ID", &Target::id},
+    {"Vendor", &Target::vendor},       {"ProductID", &Target::product},
+    {"Revision", &Target::revision},   {"SerialNumber", &Target::serial_number},
+    {"DeviceID", &Target::loop_id},    {"PortID", &Target::port_id},
+    {"LunCount", &Target::luns},       {"Type", &Target::type},
     {"DeviceStatus", &Target::status},
 };
 

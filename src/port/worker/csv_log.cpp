@@ -8,18 +8,11 @@
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
 
-namespace {
-std::string csv_name(std::string name) {
-    std::optional<std::string> extension = GetFileExtension(name);
-    if (!extension) return name + ".csv";
-    return base::same_word(*extension, "csv") ? name : name.substr(0, name.size() - extension->size()) + "csv";
-}
-}  // namespace
-
 CsvLog::CsvLog(const std::string& setting) {
     std::vector<std::string_view> words = base::tokens(setting, " \t\r\n");
     if (words.empty() || base::same_word(words[0], "N/A")) return;
-    name_ = csv_name(std::string(words[0]));
+    name_ = words[0];
+    if (!base::same_word(GetFileExtension(name_).value_or(""), "csv")) name_ = with_extension(name_, "csv");
     file_ = std::fopen(name_.c_str(), "w+e");
     if (!file_) status_ = kFileOpenFailed;
 }
@@ -48,7 +41,8 @@ std::string DisplayAdapterHostInfo(const SDMDevice& port) {
     lines += "Serial Number," + serial_number + "\n";
     lines += base::format("Physical Port,%d\n", GetPortIndex(&port));
     // Every second pair has always been in lower case.
-    return lines + base::format("WWPN,%02X-%02x-%02X-%02x-%02X-%02x-%02X-%02x\n", NAME_BYTES(port.DevicePortProperty.WWN));
+    return lines + base::format("WWPN,%02X-%02x-%02X-%02x-%02X-%02x-%02X-%02x\n",
+                                NAME_BYTES(port.DevicePortProperty.WWN));
 }
 
 std::string sample_time() {

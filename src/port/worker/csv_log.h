@@ -7,7 +7,8 @@
 
 class CsvLog {
   public:
-    // The first word of the setting names the file, which gets the extension "csv" and is emptied; "N/A": none.
+    // The first word of the setting names the file, which gets the extension "csv" and is emptied; "N/A":
+    // none.
     explicit CsvLog(const std::string& setting);
     ~CsvLog() { close(); }
     CsvLog(const CsvLog&) = delete;
@@ -17,7 +18,8 @@ class CsvLog {
     void write(const std::string& text);  // nothing without a file
     void close();
 
-    // Not 0 when the file could not be opened, or after close() lacks something; then the message tells which.
+    // Not 0 when the file could not be opened, or after close() lacks something; then the message tells
+    // which.
     int status() const { return status_; }
     std::string message() const;
 

@@ -22,6 +22,10 @@ bool pauses_after(const Monitor& monitor, u64 round) {
 }
 
 int run_rounds(const Monitor& monitor, CsvLog& log) {
+    std::optional<XmlPort> element;
+    if (monitor.port) element.emplace(monitor.port);
+    if (monitor.begin) monitor.begin(log);
+
     const std::time_t start = base::host::wall_clock();
     int status = 0;
     u64 done = 0;
@@ -52,19 +56,15 @@ Pace pace_of(const MonitorSettings& settings) {
 
 int run_monitor(const Monitor& monitor) {
     const bool document = command.xml() && monitor.port;
-    if (document) xml_open_section(monitor.port, true, true);
+    if (document) XML_EmitMainHeader();
     CsvLog log(monitor.pace.log_file);
     const bool not_opened = log.status() != 0;
     if (not_opened && !document) dkmoPrint(log.message());
-    if (monitor.begin) monitor.begin(log);
-
     int status = run_rounds(monitor, log);
     log.close();
     if (status == 0) status = log.status();
-    if (document) {
-        xml_close_section(false, true);
+    if (document)
         XML_EmitStatusMessage(status != 0, log.status() ? log.message().c_str() : nullptr, 0, false, true);
-    }
     dkmoPrint("");
     if (log.status() && !not_opened && !document) dkmoPrint(log.message());
     return status;

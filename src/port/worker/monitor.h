@@ -1,5 +1,5 @@
-// The frame of all monitors, on the worker's thread: the XML document, the log file, and rounds with pauses between
-// them until their number is reached or the abort key is pressed.
+// The frame of all monitors, on the worker's thread: the XML document, the log file, and rounds with pauses
+// between them until their number is reached or the abort key is pressed.
 #pragma once
 #include "core/runtime/prefs.h"
 #include "port/worker/csv_log.h"

@@ -3,6 +3,7 @@
 #include "base/cli_status.h"
 #include "base/text.h"
 #include "core/runtime/console.h"
+#include "core/runtime/parameters.h"
 
 namespace {
 
@@ -13,8 +14,10 @@ UserStatEntry UserHBAStatTable[] = {
     {"LowAlarm", "LO", "3"},     // degrees Celsius
     {"HiAlarm", "HI", "80"},
 };
-UserStatEntry UserLinkStatTable[] = {{"AutoPoll", "AP", "10"}, {"SetRate", "SR", "5"}, {"LogToFile", "LF", "N/A"}};
-UserStatEntry UserTargetBeaconTable[] = {{"FlashCount", "FC", "1"}, {"SetRate", "SR", "1"}, {"LogFile", "LF", "N/A"}};
+UserStatEntry UserLinkStatTable[] = {
+    {"AutoPoll", "AP", "10"}, {"SetRate", "SR", "5"}, {"LogToFile", "LF", "N/A"}};
+UserStatEntry UserTargetBeaconTable[] = {
+    {"FlashCount", "FC", "1"}, {"SetRate", "SR", "1"}, {"LogFile", "LF", "N/A"}};
 
 constexpr ValueRange kAnyText = {0, ~0u, nullptr};
 constexpr ValueRange kRounds = {0, 256, "Auto Poll value must be 0-256 (0=Auto)!"};
@@ -42,18 +45,16 @@ constexpr int kBeaconOptionInvalid = 244;
 
 constexpr MonitorSettings kStatisticsSettings = {std::span(UserHBAStatTable).first(3), kStatisticsRanges,
                                                  "HBA Port Statistics Settings", kStatisticsOptionInvalid};
-constexpr MonitorSettings kTemperatureSettings = {UserHBAStatTable, kTemperatureRanges, "HBA Port Statistics Settings",
-                                                  kTemperatureOptionInvalid};
+constexpr MonitorSettings kTemperatureSettings = {UserHBAStatTable, kTemperatureRanges,
+                                                  "HBA Port Statistics Settings", kTemperatureOptionInvalid};
 constexpr MonitorSettings kLinkStatusSettings = {UserLinkStatTable, kStatisticsRanges, "Link Status Settings",
                                                  kStatisticsOptionInvalid};
-constexpr MonitorSettings kBeaconSettings = {UserTargetBeaconTable, kBeaconRanges, "HBA Statistics Current Configuration",
-                                             kBeaconOptionInvalid};
+constexpr MonitorSettings kBeaconSettings = {UserTargetBeaconTable, kBeaconRanges,
+                                             "HBA Statistics Current Configuration", kBeaconOptionInvalid};
 
 int MonitorSettings::index(std::string_view key) const {
-    auto row = std::ranges::find_if(rows, [&](const UserStatEntry& entry) {
-        return base::same_word(key, entry.name) || base::same_word(key, entry.alias);
-    });
-    return row == rows.end() ? -1 : static_cast<int>(row - rows.begin());
+    std::optional<std::size_t> row = find_parameter(rows, key);
+    return row ? static_cast<int>(*row) : -1;
 }
 
 int MonitorSettings::check(int index, u32 value, std::string& message) const {
@@ -78,7 +79,8 @@ int MonitorSettings::get(std::string_view key, std::string* text) const {
 void MonitorSettings::print() const {
     constexpr char kLine[] = "---------------------------------------";
     for (const char* line : {kLine, title, kLine}) dkmoPrint(line);
-    for (const UserStatEntry& row : rows) dkmoPrint(base::format("%s (%s): %s", row.name, row.alias, row.value.c_str()));
+    for (const UserStatEntry& row : rows)
+        dkmoPrint(base::format("%s (%s): %s", row.name, row.alias, row.value.c_str()));
 }
 
 void ResetDefaultUserStatSettings() {

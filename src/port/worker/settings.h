@@ -1,5 +1,5 @@
-// The settings of the monitors: texts under a name and a two-letter alias, in any case. The command line and the
-// menus change them, and they stay from one command to the next.
+// The settings of the monitors: texts under a name and a two-letter alias, in any case. The command line and
+// the menus change them, and they stay from one command to the next.
 #pragma once
 #include <span>
 #include <string>
@@ -40,20 +40,36 @@ void ResetDefaultUserStatSettings();  // the menus' defaults, which are not thos
 inline void AddUserDataForHBAStatistics(std::string_view key, std::string_view value, std::size_t rowCount) {
     (rowCount > kStatisticsSettings.rows.size() ? kTemperatureSettings : kStatisticsSettings).set(key, value);
 }
-inline void AddUserDataForLinkStatus(std::string_view key, std::string_view value) { kLinkStatusSettings.set(key, value); }
-inline void AddUserDataForTargetBeacon(std::string_view key, std::string_view value) { kBeaconSettings.set(key, value); }
+inline void AddUserDataForLinkStatus(std::string_view key, std::string_view value) {
+    kLinkStatusSettings.set(key, value);
+}
+inline void AddUserDataForTargetBeacon(std::string_view key, std::string_view value) {
+    kBeaconSettings.set(key, value);
+}
 
-inline int GetStatisticsUserConfig(std::string_view key, std::string& text) { return kTemperatureSettings.get(key, &text); }
-inline int GetLinkStatusUserConfig(std::string_view key, std::string& text) { return kLinkStatusSettings.get(key, &text); }
-inline int GetTargetBeaconUserConfig(std::string_view key, std::string& text) { return kBeaconSettings.get(key, &text); }
+inline int GetStatisticsUserConfig(std::string_view key, std::string& text) {
+    return kTemperatureSettings.get(key, &text);
+}
+inline int GetLinkStatusUserConfig(std::string_view key, std::string& text) {
+    return kLinkStatusSettings.get(key, &text);
+}
+inline int GetTargetBeaconUserConfig(std::string_view key, std::string& text) {
+    return kBeaconSettings.get(key, &text);
+}
 
 inline int ValidateHBAStatisticsParamName(std::string_view key) { return kStatisticsSettings.index(key); }
 inline int ValidateGetTemperatureParamName(std::string_view key) { return kTemperatureSettings.index(key); }
 inline int ValidateTargetBeaconParamName(std::string_view key) { return kBeaconSettings.index(key); }
 
-inline int ValidateHBAStatisticsParamValue(int index, u32 value, std::string& message) { return kStatisticsSettings.check(index, value, message); }
-inline int ValidateGetTemperatureParamValue(int index, u32 value, std::string& message) { return kTemperatureSettings.check(index, value, message); }
-inline int ValidateTargetBeaconParamValue(int index, u32 value, std::string& message) { return kBeaconSettings.check(index, value, message); }
+inline int ValidateHBAStatisticsParamValue(int index, u32 value, std::string& message) {
+    return kStatisticsSettings.check(index, value, message);
+}
+inline int ValidateGetTemperatureParamValue(int index, u32 value, std::string& message) {
+    return kTemperatureSettings.check(index, value, message);
+}
+inline int ValidateTargetBeaconParamValue(int index, u32 value, std::string& message) {
+    return kBeaconSettings.check(index, value, message);
+}
 
 inline void PrintUserDataForHBAStatistics() { kStatisticsSettings.print(); }
 inline void PrintUserDataForThermalTempSettings() { kTemperatureSettings.print(); }

@@ -53,7 +53,9 @@ void take_no_signals() {
 }
 
 const char* reason(int error) {
-    return error == EAGAIN ? "insufficient resources" : error == EINVAL ? "invalid arguments" : "unknown error";
+    return error == EAGAIN   ? "insufficient resources"
+           : error == EINVAL ? "invalid arguments"
+                             : "unknown error";
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
-// Monitors and tests run on a thread of their own, one at a time, while their caller waits. A signal does not cut
-// them off: it asks them to end, so that they leave adapter, terminal, log file and document in order.
+// Monitors and tests run on a thread of their own, one at a time, while their caller waits. A signal does not
+// cut them off: it asks them to end, so that they leave adapter, terminal, log file and document in order.
 #pragma once
 #include <chrono>
 #include <functional>
@@ -14,9 +14,9 @@ struct Creator {
 int run_worker(const Creator& creator, const std::function<int()>& work);
 
 // For the worker.
-std::optional<int> pressed_key();         // after all that was printed is out; further keys are dropped
-bool rest(std::chrono::seconds length);   // false, at once, when the process is to end
-bool interrupted();                       // the process is to end
+std::optional<int> pressed_key();        // after all that was printed is out; further keys are dropped
+bool rest(std::chrono::seconds length);  // false, at once, when the process is to end
+bool interrupted();                      // the process is to end
 
 // For whoever ends the process: returns when no worker runs, and none will start.
 void stop_worker();
