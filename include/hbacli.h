@@ -31,5 +31,6 @@
 #include "hbacli/runtime.h"
 #include "hbacli/scsi.h"
 #include "hbacli/text.h"
+#include "hbacli/vpd.h"
 
 #endif

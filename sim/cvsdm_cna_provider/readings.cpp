@@ -116,18 +116,6 @@ u32 SDGetSFPData(u32 handle, u16, void* buffer512, u32 size) {
     });
 }
 
-// No simulated board has a PHY that takes firmware over its transceiver's bus.
-static u32 refuse(const char* call, u32 handle, u32 length, u16 offset, u16 option) {
-    return on_port(Call(call, sim::hex(offset), length, option), handle,
-                   [](auto&, sim::Port) -> u32 { return SDM_NOT_SUPPORTED; });
-}
-u32 SDReadSFPData(u32 handle, u16, u16, void*, u32 length, u16 offset, u16 option, u16*) {
-    return refuse("SDReadSFPData", handle, length, offset, option);
-}
-u32 SDWriteSFPData(u32 handle, u16, u16, void*, u32 length, u16 offset, u16 option, u16*) {
-    return refuse("SDWriteSFPData", handle, length, offset, option);
-}
-
 u32 SDSendElsEcho(u32 handle, u16, u32, u32, u32, u32, u32* response_size) {
     return on_port("SDSendElsEcho", handle, [&](auto&, sim::Port port) -> u32 {
         if (!response_size) return SDM_INVALID_PARAMETER;

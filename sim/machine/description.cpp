@@ -41,6 +41,7 @@ const Kind kKinds[] = {
      "osname; hostno; driver; firmware; optrom; bi_fw; bi_efi; bi_fcode; bi_mpi; bi_xtb; mpi; xtb;"
      "state = 1; mode = 1; type; speed; link1; link2 = 3; link3; link6; open;"
      "beacon = off; sfp = CORVAN; temp = 41.5; serdes; trace; dump = none; dumpfile; bbcr; lost;"
+     "phy = none; phy_errors;"
      "aen; aen_supported; counters; step; failover = 1; module; targets_per_bus = 4096; luns_per_target"},
     {"vport", "on; id; wwnn; wwpn; fabric; counters; step"},
     {"vsan", "on; id"},

@@ -45,6 +45,21 @@ struct Marks {
 
 class NicChip;
 
+// The PHY of a port while it is being loaded.
+struct Phy {
+    enum class Stage {
+        Running,
+        FirstKnock,
+        SecondKnock,
+        BootLoader,
+        Loading,
+        Validated
+    } stage = Stage::Running;
+    std::map<u16, std::vector<u8>> blocks = {};
+    u32 errors = 0;
+    u8 board_status = 0x10;
+};
+
 class Machine {
   public:
     explicit Machine(const std::string& directory);
@@ -70,6 +85,7 @@ class Machine {
     std::map<std::string, std::vector<u8>> echo_buffers;        // of targets
     std::map<std::string, u32> flash_sessions;                  // by card
     std::map<std::string, std::shared_ptr<NicChip>> nic_chips;  // by card: registers, until a reset
+    std::map<std::string, Phy> phys;                            // by port
 
     // Rises when the description changes: for those who keep something of it and do not ask for the machine.
     static inline std::atomic<u64> edition = 1;

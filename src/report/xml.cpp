@@ -20,30 +20,6 @@ namespace {
 
 constexpr std::size_t kLongestLine = 255;
 
-std::string escaped(std::string_view value) {
-    std::string result;
-    for (char letter : value) {
-        switch (letter) {
-            case '&':
-                result += "&amp;";
-                break;
-            case '<':
-                result += "&lt;";
-                break;
-            case '>':
-                result += "&gt;";
-                break;
-            case '"':
-                result += "&quot;";
-                break;
-            default:
-                // Texts of adapters may hold control characters, for which XML has no spelling.
-                if (static_cast<u8>(letter) >= ' ' || letter == '\t' || letter == '\n') result += letter;
-        }
-    }
-    return result;
-}
-
 // Takes at least `surplus` characters from the end of an escaped value; an escape goes as a whole.
 void shorten(std::string& value, std::size_t surplus) {
     value.resize(value.size() - std::min(surplus, value.size()));
@@ -64,7 +40,8 @@ std::string converted(const char* conversion, char type, va_list& arguments) {
             return base::format(conversion, va_arg(arguments, double));
         case 's': {
             const char* text = va_arg(arguments, const char*);
-            return escaped(measured ? base::format(conversion, width, text) : base::format(conversion, text));
+            return xml_escaped(measured ? base::format(conversion, width, text)
+                                        : base::format(conversion, text));
         }
         default:
             return is_long ? base::format(conversion, va_arg(arguments, long))
@@ -126,6 +103,30 @@ void emit_status(int status, const char* message, std::optional<int> reboot, boo
 }
 
 }  // namespace
+
+std::string xml_escaped(std::string_view value) {
+    std::string result;
+    for (char letter : value) {
+        switch (letter) {
+            case '&':
+                result += "&amp;";
+                break;
+            case '<':
+                result += "&lt;";
+                break;
+            case '>':
+                result += "&gt;";
+                break;
+            case '"':
+                result += "&quot;";
+                break;
+            default:
+                // Texts of adapters may hold control characters, for which XML has no spelling.
+                if (static_cast<u8>(letter) >= ' ' || letter == '\t' || letter == '\n') result += letter;
+        }
+    }
+    return result;
+}
 
 void xml_line(const char* pattern, ...) {
     struct Piece {

@@ -8,9 +8,10 @@
 #pragma once
 #include "core/board/device.h"
 
-// A line of the document, as printf. Text values (%s) are escaped here and nowhere else. A line that grows
+// A line of the document, as printf. Text values (%s) are escaped here. A line that grows
 // beyond 255 characters loses the end of its longest text value, never a tag, a quote or half an escape.
 void xml_line(const char* pattern, ...) __attribute__((format(printf, 1, 2)));
+std::string xml_escaped(std::string_view value);  // for the few lines that are longer
 
 // The scopes below write nothing when the output is text, and close on every path what they opened.
 //

@@ -117,3 +117,25 @@ TEST(Readings, ATargetsEchoBufferHasATemper) {
         EXPECT_EQ(std::equal(in, in + 8, out), c.same) << c.temper;
     }
 }
+
+TEST(Readings, ThePhyTakesItsStepsInOrderOnly) {
+    Machine m;
+    const u32 handle = open(6);
+    auto write = [&](u16 address, u16 option, std::vector<u8> data) {
+        return SDWriteSFPData(handle, 0, 0xA0, data.data(), static_cast<u32>(data.size()), address, option,
+                              nullptr);
+    };
+    std::vector<u8> record(68);
+    record[0] = 0x06;
+    const std::function<u32()> steps[] = {
+        [&] { return write(0x7F, 49153, {0xAA}); }, [&] { return write(0x7F, 49153, {0x55}); },
+        [&] { return write(0x7F, 49153, {0x12}); }, [&] { return write(0, 32769, {0x03}); },
+        [&] { return write(0, 32768, record); },    [&] { return write(0, 32769, {0x04}); },
+        [&] { return write(0, 32769, {0x05}); },
+    };
+    for (std::size_t due = 0; due < std::size(steps); ++due) {
+        for (std::size_t later = due + 1; later < std::size(steps); ++later)
+            EXPECT_EQ(steps[later](), SDM_INVALID_REQUEST) << due << " " << later;
+        EXPECT_EQ(steps[due](), SDM_OK) << due;
+    }
+}

@@ -4,6 +4,7 @@
 #include "base/rom.h"
 #include "base/vpd.h"
 #include "sim/machine/chip/chip.h"
+#include "sim/machine/chip/nvram.h"
 
 namespace sim {
 namespace {
@@ -58,6 +59,8 @@ constexpr struct {
     {{kRegionOldNicFirmware, kRegionNicFirmware}, network_firmware},
     {{kRegionLayoutTable}, layout_table},
     {{kRegionNvram0, kRegionNvram1, kRegionFcoeNvram0, kRegionFcoeNvram1}, has_right_checksum},
+    {{kRegionGlobalNvram},
+     [](base::Bytes data) { return data.size() >= kLargeNvram && has_right_checksum(data); }},
     {{kRegionVpd0, kRegionVpd1, kRegionNicVpd0, kRegionNicVpd1, kRegionSecondaryVpd0, kRegionSecondaryVpd1,
       kRegionAdapterVpd, kRegionVpd2, kRegionVpd3, kRegionSecondaryVpd2, kRegionSecondaryVpd3},
      product_data},

@@ -14,10 +14,10 @@
 namespace sim {
 
 Content new_global_nvram(const ChipFacts&, const Region&) {
-    constexpr u8 kConfigured = 0x01, kRunning = 0x10;  // settings for the same kind of IO module
+    constexpr u8 kRunning = 0x10;  // set for the first kind of IO module, and nothing waits for the boot code
     std::vector<u8> settings(512);
     base::store_text(settings, 0, "KXP ");
-    settings[8] = kConfigured | kRunning;
+    settings[8] = kRunning;
     base::store_le32(settings, 508, -base::sum32(settings));
     return {{0, std::move(settings)}};
 }

@@ -271,24 +271,3 @@ u32 ComputeChecksum32(u8* buffer, int length, int index, int store) {
 }
 
 u32 CoreCalcLunSize(u64 last_block, u32 block_size) { return size_in_mib(last_block, block_size); }
-
-void HexDump(const u8* buffer, int length) {
-    base::guarded([&] {
-        dkmoDiagnosticsPrint(base::format("          %02x ", 0));
-        for (int i = 1; i < 15; i++) dkmoDiagnosticsPrint(base::format("%02X ", i));
-        dkmoPrint("0F ");
-        int offset = 0;
-        for (; offset < length; offset += 16) {
-            int count = std::min(length - offset, 16);
-            std::string row = base::format("%08x  ", offset), characters;
-            for (int i = 0; i < count; i++) {
-                u8 byte = buffer[offset + i];
-                row += base::format("%02X ", byte);
-                characters += byte >= 32 && byte <= 127 ? static_cast<char>(byte) : '.';
-            }
-            dkmoDiagnosticsPrint(row + std::string(static_cast<std::size_t>(17 - count), ' ') + characters +
-                                 "\n");
-        }
-        dkmoDiagnosticsPrint(base::format("%06X  \n", offset));
-    });
-}

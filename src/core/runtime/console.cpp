@@ -5,10 +5,12 @@
 #include <cstring>
 #include <memory>
 
+#include "base/guard.h"
 #include "base/host.h"
 #include "base/text.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
+#include "hbacli/numbers.h"
 #include "hbacli/runtime.h"
 
 namespace {
@@ -41,6 +43,27 @@ void dkmoPrint(const std::string& text) {
 void dkmoDiagnosticsPrint(const std::string& text) {
     if (!g_fp && command.bSilent) return;
     std::fprintf(destination(), g_fp || command.bSysLog ? "%s\n" : "%s", text.c_str());
+}
+
+void HexDump(const u8* buffer, int length) {
+    base::guarded([&] {
+        dkmoDiagnosticsPrint(base::format("          %02x ", 0));
+        for (int i = 1; i < 15; i++) dkmoDiagnosticsPrint(base::format("%02X ", i));
+        dkmoPrint("0F ");
+        int offset = 0;
+        for (; offset < length; offset += 16) {
+            int count = std::min(length - offset, 16);
+            std::string row = base::format("%08x  ", offset), characters;
+            for (int i = 0; i < count; i++) {
+                u8 byte = buffer[offset + i];
+                row += base::format("%02X ", byte);
+                characters += byte >= 32 && byte <= 127 ? static_cast<char>(byte) : '.';
+            }
+            dkmoDiagnosticsPrint(row + std::string(static_cast<std::size_t>(17 - count), ' ') + characters +
+                                 "\n");
+        }
+        dkmoDiagnosticsPrint(base::format("%06X  \n", offset));
+    });
 }
 
 void VtcxPrint(int level, const char* pattern, ...) {

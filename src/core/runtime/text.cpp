@@ -80,3 +80,8 @@ bool read_typed_name(const std::string& text, std::span<u8> name) {
     std::ranges::copy(base::parse_pairs(text, name.size()).value(), name.begin());
     return true;
 }
+
+std::string with_name_prefix(std::string path, std::string prefix) {
+    std::ranges::replace(prefix, '/', '_');
+    return path.insert(path.rfind('/') + 1, prefix);
+}

@@ -26,3 +26,5 @@ bool read_typed_name(const std::string& text, std::span<u8> name);
 std::optional<std::string> GetFileExtension(std::string_view path);
 // The path with this extension in place of its own: "dir.1/nvram.bin" and "dat" give "dir.1/nvram.dat".
 std::string with_extension(std::string_view path, std::string_view extension);
+// A name for one adapter's file: "/backup/nv.dat" and "0_A/B_" give "/backup/0_A_B_nv.dat".
+std::string with_name_prefix(std::string path, std::string prefix);

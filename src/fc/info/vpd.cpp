@@ -50,33 +50,27 @@ constexpr VpdLine kLines[] = {
 
 // Calls `show(line, text)` for each item that the port's report has a line for.
 template <typename Show>
-void walk_lines(const SDMDevice& port, base::Bytes image, PartOnly hidden_from, Show show) {
+void walk_lines(bool one_version, base::Bytes image, PartOnly hidden_from, Show show) {
     base::VpdWalk walk(image);
     while (auto item = walk.next()) {
         auto line = std::ranges::find(kLines, item->name, &VpdLine::keyword);
         if (line == std::end(kLines)) continue;
-        if (chip_traits(port).image_version && line->part_only >= hidden_from) continue;
+        if (one_version && line->part_only >= hidden_from) continue;
         show(*line, base::text_at(item->data, 0, item->data.size()));
     }
 }
 
 void DisplayVdpInfo(const SDMDevice& port, base::Bytes image) {
-    walk_lines(port, image, PartOnly::InText, [](const VpdLine& line, std::string text) {
-        if (line.keyword == "VV") {  // its digits alone, and a line end where there is room for it
-            std::size_t room = text.size();
-            std::erase_if(text, [](char letter) { return letter < '0' || letter > '9'; });
-            text = (text + '\n').substr(0, room);
-        }
-        print_field(line.label, line.trimmed ? std::string(base::trim(text)) : text);
-    });
+    for (const std::string& line : vpd_lines(image, chip_traits(port).image_version)) dkmoPrint(line);
 }
 
 void PrintVdpXML(const SDMDevice& port, base::Bytes image) {
     std::set<std::string_view> written;  // an element has no two attributes of one name
-    walk_lines(port, image, PartOnly::Everywhere, [&](const VpdLine& line, const std::string& text) {
-        if (written.insert(line.attribute).second)
-            xml_line((std::string(line.attribute) + "=\"%s\"").c_str(), text.c_str());
-    });
+    walk_lines(chip_traits(port).image_version, image, PartOnly::Everywhere,
+               [&](const VpdLine& line, const std::string& text) {
+                   if (written.insert(line.attribute).second)
+                       xml_line((std::string(line.attribute) + "=\"%s\"").c_str(), text.c_str());
+               });
     xml_line("/>");
 }
 
@@ -128,6 +122,20 @@ int XML_EmitAllHBAsVPDData() {
 }
 
 }  // namespace
+
+std::vector<std::string> vpd_lines(base::Bytes image, bool hideVersions) {
+    std::vector<std::string> lines;
+    walk_lines(hideVersions, image, PartOnly::InText, [&](const VpdLine& line, std::string text) {
+        if (line.keyword == "VV") {  // its digits alone, and a line end where there is room for it
+            std::size_t room = text.size();
+            std::erase_if(text, [](char letter) { return letter < '0' || letter > '9'; });
+            text = (text + '\n').substr(0, room);
+        }
+        if (line.trimmed) text = std::string(base::trim(text));
+        lines.push_back(base::format("%-31s: %s", line.label, text.c_str()).substr(0, 255));
+    });
+    return lines;
+}
 
 int GetHBAVPDData(SDMDevice& port) {
     if (command.xml()) return XML_EmitHbaVPDInfo(port, true, true);

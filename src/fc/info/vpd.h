@@ -9,4 +9,7 @@ int GetHBAVPDData(SDMDevice& port);
 // Text: 0, or the last failure; chips without such data are none. XML: the status of the last port.
 int GetAllHBAsVPDData();
 
+// The lines of the text, for any image.
+std::vector<std::string> vpd_lines(base::Bytes image, bool hideVersions);
+
 int XML_EmitHbaVPDInfo(const SDMDevice& port, bool withMainHeader, bool withHBA);

@@ -107,6 +107,4 @@ int updateGlobalNvramBuffer(const Template& file, SubsystemIds own, IdCheck chec
     return kSuccess;
 }
 
-int updateIscsiNvramBuffer(const Template& file, base::MutableBytes image) {
-    return build(file, false, image);
-}
+int build_plain_image(const Template& file, base::MutableBytes image) { return build(file, false, image); }

@@ -11,6 +11,7 @@ extern const Dialect kNvramDialect;
 struct SubsystemIds {
     u16 vendor, device;
     explicit SubsystemIds(const NvramImage& image);
+    bool operator==(const SubsystemIds&) const = default;
 };
 
 // Without the check, a file whose ids are 0 gets the adapter's own.
@@ -33,4 +34,8 @@ int updateNvramBuffer(const Template& file, SubsystemIds own, IdCheck check, Nvr
 int updateGlobalNvramBuffer(const Template& file, SubsystemIds own, IdCheck check,
                             std::array<u8, kLargeNvram>& image);
 
-int updateIscsiNvramBuffer(const Template& file, base::MutableBytes image);  // no ids, no checksum
+// The values as they stand: no ids, no checksum.
+int build_plain_image(const Template& file, base::MutableBytes image);
+inline int updateIscsiNvramBuffer(const Template& file, base::MutableBytes image) {
+    return build_plain_image(file, image);
+}

@@ -1,0 +1,167 @@
+#include "fc/nvram/images/factory.h"
+
+#include "base/checksum.h"
+#include "base/text.h"
+#include "core/board/chip_nvram.h"
+#include "core/model/ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "core/runtime/text.h"
+#include "core/runtime/writing.h"
+#include "fc/nvram/images/load.h"
+#include "fc/nvram/images/save.h"
+#include "port/nvram/preserve.h"
+#include "port/regions/access.h"
+#include "port/regions/board_addresses.h"
+#include "report/xml.h"
+
+namespace {
+
+struct Family {
+    FactoryFamily code;
+    FlashRegionCode fcoe[2], fc[2];  // of the first and the second port
+    int (*enode_address)(const SDMDevice&, base::Mac&);
+    bool fc_without_address;
+    int not_done;  // for a port of another family
+};
+// R7V and Breska have no FC image of their own; production lines know where theirs lands.
+// clang-format off
+constexpr Family kFamilies[] = {
+    {kFactoryR7V,    {kRegionNvram0, kRegionNvram1},         {kRegionNvram1, kRegionNvram1},
+     GetR7VENodeMacAddrFromBrdCfg,    false, kNvramUpdateFailed},
+    {kFactoryOrvell, {kRegionFcoeNvram0, kRegionFcoeNvram1}, {kRegionNvram0, kRegionNvram1},
+     GetOrvellENodeMacAddrFromBrdCfg, true,  kHbaNotFound},
+    {kFactoryBreska, {kRegionFcoeNvram0, kRegionFcoeNvram1}, {kRegionFcoeNvram0, kRegionFcoeNvram0},
+     GetOrvellENodeMacAddrFromBrdCfg, true,  kHbaNotFound},
+};
+// clang-format on
+
+// Null for the FC families, whose NVRAM is loaded like a user's.
+const Family* find_family(FactoryFamily code) {
+    auto found = std::ranges::find(kFamilies, code, &Family::code);
+    return found == std::end(kFamilies) ? nullptr : found;
+}
+
+bool is_of_family(const SDMDevice& port, FactoryFamily code) {
+    return code != kNoFactoryFamily && nvram_traits(port).family == code && !isVirtualPortHBA(&port);
+}
+bool can_load(const SDMDevice& port, FactoryFamily code, NvramKind kind) {
+    return is_of_family(port, code) && (find_family(code) || kind == NvramKind::Fc);
+}
+bool can_save(const SDMDevice& port, FactoryFamily code) {
+    return code == kFactoryOrvell && is_of_family(port, code);
+}
+
+int say(int status, const std::string& text) {
+    dkmoPrint(text);
+    return status;
+}
+int say_no_adapters() { return say(kHbaNotFound, "No compatible HBA(s) found in current system !"); }
+
+struct Region {
+    FlashRegionCode code;
+    u32 size = kLargeNvram;  // unless the layout knows better
+};
+
+std::optional<Region> find_region(const SDMDevice& port, const Family& family, NvramKind kind) {
+    AdapterPCIProperty pci{};
+    CoreGetAdapterPCIProperty(&port, pci);
+    Region region{(kind == NvramKind::Fc ? family.fc : family.fcoe)[pci.Port == 2]};
+    FlashLayout layout;
+    const bool read = read_flash_layout(port, layout) == SDM_OK;
+    region.size = layout.size_of(region.code).value_or(region.size);
+    if (read && region.size >= kLargeNvram) return region;
+    dkmoPrint(about(port, "Unable to get option rom flash layout of HBA instance %d!"));
+    return std::nullopt;
+}
+
+// The address that the new image takes over from `old`.
+void settle_address(const SDMDevice& port, const Family& family, NvramKind kind, NvramImage& old) {
+    const base::MutableBytes address = old.area(kEnodeMacArea);
+    if (kind == NvramKind::Fc) {
+        if (family.fc_without_address) std::ranges::fill(address, 0);
+    } else if (std::ranges::all_of(address, [](u8 byte) { return byte == 0; })) {
+        base::Mac of_board{};
+        if (family.enode_address(port, of_board) == kSuccess) base::store_bytes(address, 0, of_board.bytes);
+    }
+}
+
+int load_converged(const SDMDevice& port, const Family& family, const NvramFile& file, NvramKind kind) {
+    auto fail = [&] { return say(kNvramUpdateFailed, about(port, kFailedToUpdate)); };
+    const auto region = find_region(port, family, kind);
+    if (!region) return kFlashRegionReadFailed;
+    std::vector<u8> content;
+    if (read_flash_region(port, region->code, region->size, content) != SDM_OK) return fail();
+    NvramImage old(port, content), image(port);
+    settle_address(port, family, kind, old);
+    if (file.status || updateNvramBuffer(file.lines, SubsystemIds(old), IdCheck::Skip, image)) return fail();
+    XMFGPreserveNvramData(port, image, old);
+
+    base::store_bytes(content, 0, image.bytes());
+    ComputeNVRAMDataChecksum(content);
+    if (const u64 last = content.size() - sizeof(u32);
+        last >= kLargeNvram)  // a larger region has a sum of its own
+        base::store_le32(content, last, -base::sum32(base::Bytes(content).first(last)));
+
+    announce(port, kind == NvramKind::Fc ? "Updating FC NVRAM Data on HBA instance %d (%s)..."
+                                         : "Updating FCoE NVRAM Data on HBA instance %d (%s)...");
+    const WritingAdapter writing;
+    if (SDUpdateOptionRomEx2(port.DeviceHandle, 0, content.data(), region->size, region->code) != SDM_OK)
+        return fail();
+    return say(kSuccess, "Success");
+}
+
+int save(const SDMDevice& port, const std::string& file, NvramKind kind) {
+    const auto region = find_region(port, *find_family(kFactoryOrvell), kind);
+    if (!region) return kFlashRegionReadFailed;
+    std::vector<u8> content;
+    if (u32 status = read_flash_region(port, region->code, region->size, content))
+        return say(static_cast<int>(status), base::format(kInvalidFile, file.c_str()));
+    announce_saving(port, file);
+    const NvramFile definition(default_definition(kind == NvramKind::Fc ? "94fc" : "94fe"));
+    const Told dumped = DumpNVRAMtoFile({port, content}, definition, file);
+    return dumped.text.empty() ? dumped.status() : say(dumped.status(), dumped.text);
+}
+
+}  // namespace
+
+int XMFGUpdateNVRAMFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request, NvramKind kind) {
+    if (isVirtualPortHBA(&port)) return say(kHbaNotFound, "Unable to locate the specified HBA!");
+    const Family* family = find_family(request.family);
+    if (!can_load(port, request.family, kind)) return family ? family->not_done : kHbaNotFound;
+    return family ? load_converged(port, *family, NvramFile(request.file), kind)
+                  : UpdateAdapterNVRAMFromFile(port, request.file);
+}
+
+int XMFGUpdateNVRAMFromFileToAllHBAs(const FactoryRequest& request, NvramKind kind) {
+    if (GetMyDeviceList().empty()) return say_no_adapters();
+    const NvramFile file(request.file);
+    if (file.status == kFileOpenFailed) return say(file.status, "Unable to open file '" + file.path + "'!");
+    if (file.status) return say(kFileCorrupted, base::format(kCorruptedFile, file.path.c_str()));
+    if (request.family == kNoFactoryFamily) return say(kSuccess, "Option is unsupported with selected HBA!");
+
+    const Family* family = find_family(request.family);
+    std::optional<XmlDocument> document;  // the FC families do answer in XML, and then in one document
+    if (!family) document.emplace();
+    const Tally tally = change_all_ports([&](SDMDevice& port) -> Outcome {
+        if (!can_load(port, request.family, kind)) return passed_over();
+        const int status =
+            family ? load_converged(port, *family, file, kind) : UpdateAdapterNVRAMFromFile(port, file.path);
+        return status == kFileForOtherAdapter ? for_other_hardware(status) : status;
+    });
+    return tally.result(kNvramUpdateFailed);
+}
+
+int XMFGSaveAdapterNVRAMToFile(SDMDevice& port, const FactoryRequest& request, NvramKind kind) {
+    return can_save(port, request.family) ? save(port, request.file, kind) : kHbaNotFound;
+}
+
+int XMFGSaveAllAdapterNVRAMToFiles(const FactoryRequest& request, NvramKind kind) {
+    if (GetMyDeviceList().empty()) return say_no_adapters();
+    const Tally tally = change_all_ports([&](SDMDevice& port) -> Outcome {
+        if (!can_save(port, request.family)) return passed_over(kHbaNotFound);
+        const std::string prefix = base::format("%s_%d_", model_text(port).c_str(), port.DeviceNumber);
+        return save(port, with_name_prefix(request.file, prefix), kind);
+    });
+    return tally.result(kNvramUpdateFailed);
+}

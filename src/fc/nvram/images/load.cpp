@@ -1,0 +1,67 @@
+#include "fc/nvram/images/load.h"
+
+#include "core/board/board.h"
+#include "core/model/adapters.h"
+#include "core/runtime/log.h"
+#include "core/runtime/writing.h"
+#include "fc/nvram/images/definition.h"
+#include "fc/nvram/told.h"
+#include "port/nvram/write.h"
+
+namespace {
+
+constexpr Message kRefusals[] = {
+    {kFileOpenFailed, "Unable to open NVRAM file (%s)!", Message::kFile},
+    {kFileReadFailed, "Unable to read file %s (Read error) !", Message::kFile},
+    {kFileForOtherAdapter, kIncorrectFile},
+    {kFileSizeIncorrect, kWrongSize},
+    {kFileCorrupted, kWrongSize},
+    {kAnyOther, kInvalidFile, Message::kFile},
+};
+constexpr Message kRefusalsAmongAll[] = {
+    {kFileForOtherAdapter, kSkippingForeignFile},
+    {kFileCorrupted, kCorruptedFile, Message::kFile},
+};
+
+// `own_words` go before the common refusals.
+Told load(SDMDevice& port, const NvramFile& file, bool force, std::span<const Message> own_words = {}) {
+    if (force) VTCXLogMessage(kDebug, "UpdateAdapterNVRAMFromFile: Skip checking ssdid and ssvid!");
+    if (!force && !isAdapterSupported(&port)) return {kHbaNotSupported, about(port, kUpdateNotSupported)};
+    const Told failed{kNvramUpdateFailed, about(port, kFailedToUpdate)};
+    if (read_nvram(port, NvramSet::Current) != SDM_OK) return failed;
+
+    NvramImage image(port);
+    int status = file.status;
+    if (status == kSuccess)
+        status = updateNvramBuffer(file.lines, SubsystemIds(held_nvram(port)),
+                                   force ? IdCheck::Skip : IdCheck::Compare, image);
+    if (status != kSuccess) {
+        Told refusal =
+            told_by(find_message(own_words, status) ? own_words : kRefusals, status, port, file.path);
+        if (status == kFileForOtherAdapter) refusal.outcome = for_other_hardware(status);
+        return refusal;
+    }
+
+    announce(port, kUpdating);
+    status = updateNVRam(port, image, Preserve::HostSettings);
+    if (status == kSuccess) return {kSuccess, update_complete(port).text, true};
+    return status == kNvramReadFailed ? written_but_not_read(port) : failed;
+}
+
+}  // namespace
+
+int UpdateAdapterNVRAMFromFile(SDMDevice& port, const std::string& file, bool force) {
+    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
+    const NvramFile content(file);
+    const WritingAdapter writing;
+    return report(load(port, content, force));
+}
+
+int DoRawNVRAMUpdateAll(const std::string& file) {
+    const NvramFile content(file);
+    const Tally tally = tell_each_port([&](SDMDevice& port) -> std::optional<Told> {
+        if (isVirtualPortHBA(&port)) return std::nullopt;
+        return load(port, content, false, kRefusalsAmongAll);
+    });
+    return tally.result();
+}
