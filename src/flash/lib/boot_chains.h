@@ -5,14 +5,14 @@
 
 namespace flash {
 
-// Which images of a chain must suit the function. Only an EFI image of a NIC chain can fail a check by what
-// it holds; all else decides by the chain's shape.
+// Which images of a chain must suit the function. Only images of a NIC chain can fail a check by what they
+// hold, and by the library's rules only its EFI image; all else decides by the chain's shape.
 enum class ChainKind { Nic, NicPartition, Fcoe, Iscsi };
-bool check_chain(base::Bytes chain, ChainKind kind, u16 device);
+bool check_chain(BootRules rules, base::Bytes chain, ChainKind kind, u16 device);
 
 // 0, or the first image's status that is not; kBrokenChain when there is nothing to rewrite.
 constexpr int kBrokenChain = 22;
-int rewrite_chain(base::MutableBytes chain, BiosForm form, u16 subsystem_vendor, u16 device,
+int rewrite_chain(BootRules rules, base::MutableBytes chain, BiosForm form, u16 subsystem_vendor, u16 device,
                   std::string_view model);
 
 // Boot code as a component of an image file: the chain suits the function, its versions can be read, and the

@@ -4,6 +4,7 @@
 
 #include "flash/lib/components.h"
 #include "flash/lib/host.h"
+#include "flash/lib/log.h"
 #include "flash/lib/rom_chain.h"
 #include "flash/lib/variant.h"
 
@@ -168,6 +169,37 @@ int read_boot_versions(base::Bytes chain, Family family, Protocol protocol, Mult
                                                           : kOrvellReader;
     if (name) *name = reader.name;
     return read(reader, chain, protocol, type_of(reader, family, protocol), versions);
+}
+
+int read_boot_versions_for_driver(base::Bytes chain, Family family, Protocol protocol,
+                                  MultibootVersions& versions, const char** reader) {
+    constexpr const char* kReaders[] = {"GetTamberImageVersions", "GetImageVersions", "GetR7VImageVersions",
+                                        "GetOrvellImageVersions", "GetBreskaImageVersions"};  // by family
+    constexpr const char* kKinds[] = {"Bios", "FCode", "PXE", "EFI"};
+    const char* name = *reader = kReaders[static_cast<int>(family)];
+    const bool is_kallor = family == Family::Kallor, is_nic = protocol == Protocol::Nic;
+    const auto log = is_kallor ? core_log : trace;
+    // Chips without Fibre Channel functions file their FCoE versions as Fibre Channel ones.
+    if (protocol == Protocol::Fcoe && (is_kallor || family == Family::R7V)) protocol = Protocol::Fc;
+    const char* side = is_nic                       ? "NIC"
+                       : protocol == Protocol::Fc   ? "FC"
+                       : protocol == Protocol::Fcoe ? "FCoE"
+                                                    : "iSCSI";
+
+    base::RomWalk walk(chain);
+    for (int index = 0; auto image = walk.next(); ++index) {
+        if (is_kallor && !is_nic && image->code == base::kRomPxe) {
+            log("%s: Invalid boot code type %04X", name, function_of(family, Protocol::Fcoe));
+            return kUnknownFunction;
+        }
+        file_version(versions, find_row(kRows, protocol, image->code)->field, {image->major, image->minor});
+        const char* kind = kKinds[is_nic && image->code == base::kRomBios ? u8{base::kRomPxe} : image->code];
+        log("%s: %s %s%s Version : %02d.%02d", name, is_kallor ? kind : side, is_kallor ? side : kind,
+            is_kallor && is_nic ? " Boot" : "", image->major, image->minor);
+        log_image(*image, index);
+    }
+    log("%s: %s", name, walk.complete() ? "Last image." : kNoHeader);
+    return walk.complete() ? 0 : kNoImage;
 }
 
 static Protocol protocol_of(const Reader& reader, u16 type) {

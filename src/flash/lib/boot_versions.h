@@ -12,5 +12,8 @@ enum : int { kUnknownImage = 2, kNoImage = 3, kUnknownFunction = 4 };
 // The chain of a family's function. `reader` names who read it, for the log.
 int read_boot_versions(base::Bytes chain, Family family, Protocol protocol, MultibootVersions& versions,
                        const char** reader = nullptr);
+// The same for the updates of the engine and libnicmgr. Family::None stands for Tamber.
+int read_boot_versions_for_driver(base::Bytes chain, Family family, Protocol protocol,
+                                  MultibootVersions& versions, const char** reader);
 
 }  // namespace flash

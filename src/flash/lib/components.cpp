@@ -4,6 +4,7 @@
 #include "base/maker.h"
 #include "flash/lib/host.h"
 #include "flash/lib/layout_table.h"
+#include "flash/lib/log.h"
 
 static_assert(sizeof(Fw_Header_t) == 120 && sizeof(EDC_Header_t) == 36 && sizeof(Mpi_Header_t) == 36);
 static_assert(sizeof(MpiCfg_Header_t) == 32 && sizeof(sFlashSectionHeader) == 32);
@@ -34,55 +35,43 @@ struct Section {
     u32 signature;
     bool header_first;
     std::size_t version;
-    const char *good, *bad, *refused;
+    const char *check, *image, *refused;  // in the log: "Validate...", and what it is called there
 };
 constexpr u32 signature(u32 kind) { return NicChipVendorId * 0x10000u + kind; }
 
-constexpr Section kCrbInit = {signature(0),
-                              false,
-                              NEW_VERSION(CRBinit),
-                              "ValidateCRBinit: [Debug] CRBinit Image version %d.%d.%d\n",
-                              "ValidateCRBinit: [ERROR] CRBinit Image validation failed.\n",
-                              "ValidateCRBinitImage: [ERROR] Unable to validate CRBinit image.\n"};
-constexpr Section kPegTune = {signature(1),
-                              false,
-                              NEW_VERSION(Pegtune),
-                              "ValidatePegtune: [Debug] pegtune Image version %d.%d.%d\n",
-                              "ValidatePegtune: [ERROR] pegtune Image validation failed.\n",
-                              "ValidatePegtuneImage: [ERROR] Unable to validate Pegtune image.\n"};
-constexpr Section kBootLoader = {signature(2),
-                                 false,
-                                 NEW_VERSION(Bootlaoder),
-                                 "ValidateBootloader: [Debug] Bootloader Image version %d.%d.%d\n",
-                                 "ValidateBootloader: [ERROR] Bootloader Image validation failed.\n",
-                                 "ValidateBootloaderImage: [ERROR] Unable to validate Bootloader image.\n"};
-constexpr Section kNicFirmware = {signature(3),
-                                  true,
-                                  NEW_VERSION(R7VFirmware),
-                                  "ValidateR7VFirmware : [Debug] Firmware Image version %d.%d.%d\n",
-                                  "ValidateR7VFirmware: [ERROR] Firmware Image validation failed.\n",
-                                  "ValidateR7VFirmwareImage: [ERROR] Unable to validate Firmware image.\n"};
+constexpr Section kCrbInit = {signature(0), false, NEW_VERSION(CRBinit), "CRBinit", "CRBinit", "CRBinit"};
+constexpr Section kPegTune = {signature(1), false, NEW_VERSION(Pegtune), "Pegtune", "pegtune", "Pegtune"};
+constexpr Section kBootLoader = {signature(2), false,        NEW_VERSION(Bootlaoder),
+                                 "Bootloader", "Bootloader", "Bootloader"};
+constexpr Section kNicFirmware = {signature(3),  true,       NEW_VERSION(R7VFirmware),
+                                  "R7VFirmware", "Firmware", "Firmware"};
+constexpr Section kLaterFirmware = {signature(3),  true,       NEW_VERSION(R7VFirmware),
+                                    "NicFirmware", "Firmware", "Firmware"};
 
-bool is_good(const Section& section, base::Bytes bytes, MultibootVersions& versions) {
+// `form` follows the check's name in the log.
+bool is_good(const Section& section, base::Bytes bytes, MultibootVersions& versions, const char* form = "") {
     constexpr u64 kHeader = sizeof(sFlashSectionHeader);
+    const auto log = section.header_first ? core_log : trace;
     auto header =
         base::load_record<sFlashSectionHeader>(bytes, section.header_first ? 0 : bytes.size() - kHeader);
-    if (&section == &kCrbInit) cvfuLogMessage(kDebug, "ValidateCRBinit: Signature=0x%x", header.Signature);
+    if (&section == &kCrbInit) log("ValidateCRBinit%s: Signature=0x%x", form, header.Signature);
     auto summed = base::part(bytes, 0, (section.header_first ? header.Length : bytes.size()) / 4 * 4);
     if (header.Signature != section.signature || !summed || summed->size() < kHeader ||
         cvfuHLPR_Sum32(summed->data(), static_cast<u32>(summed->size() / 4)) != 0) {
-        cvfuLogMessage(kDebug, "%s", section.bad);
+        log("Validate%s%s: [ERROR] %s Image validation failed.\n", section.check, form, section.image);
         return false;
     }
     const u8 version[] = {header.Version[0], header.Version[1], header.Version[2]};
-    cvfuLogMessage(kDebug, section.good, version[0], version[1], version[2]);
+    log("Validate%s%s: [Debug] %s Image version %d.%d.%d\n", section.check, section.header_first ? " " : form,
+        section.image, version[0], version[1], version[2]);
     file_version(versions, section.version, version);
     return true;
 }
 
-bool check_section(const Section& section, base::Bytes bytes, MultibootVersions& versions) {
-    if (is_good(section, bytes, versions)) return true;
-    cvfuLogMessage(kDebug, "%s", section.refused);
+bool check_section(const Section& section, base::Bytes bytes, MultibootVersions& versions,
+                   const char* form = "") {
+    if (is_good(section, bytes, versions, form)) return true;
+    trace("Validate%sImage%s: [ERROR] Unable to validate %s image.\n", section.check, form, section.refused);
     return false;
 }
 
@@ -99,6 +88,33 @@ bool check_pegtune(const Component& component, u16, MultibootVersions& versions)
 }
 bool check_nic_firmware(const Component& component, u16, MultibootVersions& versions) {
     return check_section(kNicFirmware, component.bytes, versions);
+}
+
+bool check_generic_boot_loader(const Component& component, u16, MultibootVersions& versions) {
+    return check_section(kBootLoader, component.bytes, versions, "Generic");
+}
+bool check_generic_crbinit(const Component& component, u16, MultibootVersions& versions) {
+    return check_section(kCrbInit, component.bytes, versions, "Generic");
+}
+bool check_generic_pegtune(const Component& component, u16, MultibootVersions& versions) {
+    return check_section(kPegTune, component.bytes, versions, "Generic");
+}
+bool check_generic_nic_firmware(const Component& component, u16, MultibootVersions& versions) {
+    return check_section(kLaterFirmware, component.bytes, versions);
+}
+bool check_generic_risc_firmware(const Component& component, u16 supported, MultibootVersions& versions) {
+    if (check_risc_header(component, supported, versions)) return true;
+    trace("ValidateRiscFirmwareImageGeneric:  Unable to validate Risc Firmware.");
+    return false;
+}
+
+std::optional<u64> GetFirmwareAttribute(base::Bytes firmware, u32 supported) {
+    const auto header = base::load_record<Fw_Header_t>(firmware);
+    cvfuPrintFirmwareHeader(header);
+    if (big_endian(header.supported) != supported) return std::nullopt;
+    const u64 attributes = u64{big_endian(header.reserved)} << 32 | big_endian(header.attribute);
+    trace("GetFirmwareAttribute: attributes=0x%llx", static_cast<unsigned long long>(attributes));
+    return attributes;
 }
 
 bool check_risc_header(const Component& component, u32 supported, MultibootVersions& versions) {
@@ -238,16 +254,16 @@ void cvfuGetMpiCfgParamsVersion(MpiCfg_Header_t mpiCfg, MultibootVersions* pVers
 }
 
 void cvfuPrintMpiCfgParamsHeaderInfo(MpiCfg_Header_t mpiCfg) {
-    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: Signature   : %x", mpiCfg.cookie);
-    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: Checksum    : %x", mpiCfg.checksum);
-    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: header size : %x", mpiCfg.start);
-    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: data size   : %x", mpiCfg.length);
-    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: Port 0 offset: %x", mpiCfg.port0_offset);
-    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: port 1 offset: %x", mpiCfg.port1_offset);
-    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: ssvid : %x", mpiCfg.vendor_id);
-    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: ssdid : %x", mpiCfg.device_id);
-    cvfuLogMessage(kDebug, "PrintMpiCfgParamsHeaderInfo: MPI Version : %d.%d.%d", mpiCfg.revision[2],
-                   mpiCfg.revision[1], mpiCfg.revision[0]);
+    core_log("PrintMpiCfgParamsHeaderInfo: Signature   : %x", mpiCfg.cookie);
+    core_log("PrintMpiCfgParamsHeaderInfo: Checksum    : %x", mpiCfg.checksum);
+    core_log("PrintMpiCfgParamsHeaderInfo: header size : %x", mpiCfg.start);
+    core_log("PrintMpiCfgParamsHeaderInfo: data size   : %x", mpiCfg.length);
+    core_log("PrintMpiCfgParamsHeaderInfo: Port 0 offset: %x", mpiCfg.port0_offset);
+    core_log("PrintMpiCfgParamsHeaderInfo: port 1 offset: %x", mpiCfg.port1_offset);
+    core_log("PrintMpiCfgParamsHeaderInfo: ssvid : %x", mpiCfg.vendor_id);
+    core_log("PrintMpiCfgParamsHeaderInfo: ssdid : %x", mpiCfg.device_id);
+    core_log("PrintMpiCfgParamsHeaderInfo: MPI Version : %d.%d.%d", mpiCfg.revision[2], mpiCfg.revision[1],
+             mpiCfg.revision[0]);
 }
 
 int cvfuValidateMpiCfgParamsSignature(MpiCfg_Header_t mpiCfg, const ILT_Region_t* region) {

@@ -1,6 +1,5 @@
 #include "flash/lib/host.h"
 
-#include <cstdarg>
 #include <cstdlib>
 #include <memory>
 
@@ -10,18 +9,6 @@
 
 DEVICE_UPDATE_FUNCTIONS gDeviceUpdateFunctions[100];
 int gDeviceUpdateFunctionCount = 0;
-void (*g_cvfuLogMsg)(int, const char*) = nullptr;
-
-void cvfuLogMessage(int loglevel, const char* fmt, ...) {
-    constexpr int kSilent = 5;
-    if (!g_cvfuLogMsg || loglevel == kSilent) return;
-    char text[256];
-    va_list arguments;
-    va_start(arguments, fmt);
-    std::vsnprintf(text, sizeof text, fmt, arguments);
-    va_end(arguments);
-    g_cvfuLogMsg(loglevel, text);
-}
 
 namespace flash {
 

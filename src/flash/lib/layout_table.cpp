@@ -96,7 +96,17 @@ cvfuHbaIdentifiers adapter(u32 device, u32 subsystem_device, u32 subsystem_vendo
     return ids;
 }
 
+static NamesAdapter by_library_rule(const cvfuHbaIdentifiers& adapter) {
+    return [&adapter](const ILT_CardTypeList_Entry_t& card) {
+        return cvfuILT_CardTypeList_CompareSignature(&card, adapter.deviceKXP, adapter.deviceId,
+                                                     adapter.vendorId) != 0;
+    };
+}
+
 bool is_in_default_list(const LayoutTable& table, const cvfuHbaIdentifiers& adapter) {
+    return is_in_default_list(table, by_library_rule(adapter));
+}
+bool is_in_default_list(const LayoutTable& table, const NamesAdapter& names_adapter) {
     cvfuLogMessage(kDebug, "SearchSignatureInDefaultCardList: NumberOfCardTypeList=%zu",
                    table.card_lists.size());
     bool found = false;
@@ -106,8 +116,7 @@ bool is_in_default_list(const LayoutTable& table, const cvfuHbaIdentifiers& adap
         for (std::size_t i = 0; i < list.cards.size() && !found; ++i) {
             cvfuLogMessage(kDebug, "Searching List for CardType : CardType=0x%x Entry=0x%zx", list.card_type,
                            i);
-            found = cvfuILT_CardTypeList_CompareSignature(&list.cards[i], adapter.deviceKXP, adapter.deviceId,
-                                                          adapter.vendorId);
+            found = names_adapter(list.cards[i]);
         }
     }
     cvfuLogMessage(kDebug, "SearchSignatureInDefaultCardList: return %d", found);
@@ -117,6 +126,10 @@ bool is_in_default_list(const LayoutTable& table, const cvfuHbaIdentifiers& adap
 int card_type_of(const LayoutTable& table, const cvfuHbaIdentifiers& adapter, bool all_lists) {
     const char* name = all_lists ? "ILT_R7VCardTypeList_GetMyCardTypeFromCardList"
                                  : "ILT_CardTypeList_GetMyCardTypeFromCardList";
+    return card_type_of(table, name, all_lists, by_library_rule(adapter));
+}
+int card_type_of(const LayoutTable& table, const char* name, bool all_lists,
+                 const NamesAdapter& names_adapter) {
     auto found = [name](int card_type) {
         cvfuLogMessage(kDebug, "%s: returns with card type=%x", name, static_cast<unsigned>(card_type));
         return card_type;
@@ -128,9 +141,7 @@ int card_type_of(const LayoutTable& table, const cvfuHbaIdentifiers& adapter, bo
         cvfuLogMessage(kDebug, "%s: i=%zx list->noEntriesInList=%zx", name, i, list.cards.size());
         for (std::size_t card = 0; card < list.cards.size(); ++card) {
             cvfuLogMessage(kDebug, "%s: CardType=%x Entry=%zx", name, list.card_type, card);
-            if (cvfuILT_CardTypeList_CompareSignature(&list.cards[card], adapter.deviceKXP, adapter.deviceId,
-                                                      adapter.vendorId))
-                return found(static_cast<i16>(list.card_type));
+            if (names_adapter(list.cards[card])) return found(static_cast<i16>(list.card_type));
         }
     }
     return found(-1);
@@ -222,7 +233,7 @@ std::string package_version(const ILT_Header_t& header, const char* pattern) {
     return base::format(pattern, header.imageVersion[0], header.imageVersion[1], header.imageVersion[2]);
 }
 
-void stamp_layout_table(const LayoutTable& table, base::MutableBytes copy) {
+void stamp_layout_table(const LayoutTable& table, base::MutableBytes copy, std::optional<u8> originator) {
     std::size_t length = table.header.tableLength;
     base::store_bytes(copy, 0, table.file.first(length));
     std::time_t now = base::host::wall_clock();
@@ -236,7 +247,7 @@ void stamp_layout_table(const LayoutTable& table, base::MutableBytes copy) {
         stamp.timeMin = static_cast<u8>(local.tm_min);
     }
     stamp.funSource = 0;
-    stamp.originatorID = variant::kOriginator;
+    stamp.originatorID = originator.value_or(variant::kOriginator);
     base::store_bytes(copy, table.time_stamp(), base::bytes_of_record(stamp));
     constexpr std::size_t kChecksum = offsetof(ILT_Header_t, tableChecksum);
     base::store_le16(copy, kChecksum, 0);

@@ -1,6 +1,7 @@
 // The layout table at the start of a multiboot image file: which components the file has, and for which
 // cards.
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -53,6 +54,11 @@ bool is_in_default_list(const LayoutTable& table, const cvfuHbaIdentifiers& adap
 // The card type that the file gives the adapter, -1 for none. The first entry that matches wins; with
 // `all_lists` the default list is searched too where others exist.
 int card_type_of(const LayoutTable& table, const cvfuHbaIdentifiers& adapter, bool all_lists);
+// Both with a caller's own rule for whether an entry names the adapter; `name` stands in the log.
+using NamesAdapter = std::function<bool(const ILT_CardTypeList_Entry_t&)>;
+bool is_in_default_list(const LayoutTable& table, const NamesAdapter& names_adapter);
+int card_type_of(const LayoutTable& table, const char* name, bool all_lists,
+                 const NamesAdapter& names_adapter);
 
 // Signature, bounds, version, and whether the adapter is named; the table when all is well.
 CVFU_STATUS check_layout_table(base::Bytes file, const cvfuHbaIdentifiers& adapter,
@@ -63,7 +69,7 @@ CVFU_STATUS check_chip_revision(base::Bytes file, u16 chip_revision);
 // "01.02.03" of the file's package version.
 std::string package_version(const ILT_Header_t& header, const char* pattern = "%02d.%02d.%02d");
 
-// A copy of the table with the present time in it.
-void stamp_layout_table(const LayoutTable& table, base::MutableBytes copy);
+// A copy of the table with the present time in it, and who made it: by default this build of the library.
+void stamp_layout_table(const LayoutTable& table, base::MutableBytes copy, std::optional<u8> originator = {});
 
 }  // namespace flash

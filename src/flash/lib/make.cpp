@@ -6,16 +6,17 @@
 
 namespace flash {
 
-bool make(const Maker& maker, base::MutableBytes copy, u16 function, const cvfuHbaIdentifiers& adapter) {
+bool make(const Maker& maker, base::MutableBytes copy, u16 function, const cvfuHbaIdentifiers& adapter,
+          BootRules rules) {
     if (maker.work != Maker::Copies) {
         BiosForm form = maker.work == Maker::PatchesIscsiBoot ? BiosForm::Iscsi : BiosForm::Fc;
-        if (rewrite_chain(copy, form, static_cast<u16>(adapter.vendorId), function,
+        if (rewrite_chain(rules, copy, form, static_cast<u16>(adapter.vendorId), function,
                           base::field_text(adapter.acHBAModel))) {
             cvfuLogMessage(kDebug, "%s: UpdateAllPciHeaders failed!", maker.name);
             return false;
         }
     }
-    if (maker.has_locator && !has_good_locator(copy)) {
+    if (maker.has_locator && !has_good_locator(rules, copy)) {
         cvfuLogMessage(kDebug, "%s: Unable to validate FLTDS.", maker.name);
         return false;
     }

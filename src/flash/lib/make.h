@@ -30,7 +30,8 @@ inline constexpr Maker
 // clang-format on
 
 // Works on a copy of the component's bytes; false for boot code that cannot be made fit.
-bool make(const Maker& maker, base::MutableBytes copy, u16 function, const cvfuHbaIdentifiers& adapter);
+bool make(const Maker& maker, base::MutableBytes copy, u16 function, const cvfuHbaIdentifiers& adapter,
+          BootRules rules = kLibraryRules);
 
 // The same by the family's rules: 0, or the failure value of the region. `copy` has the component's size.
 u8 make_component(const FamilyRules& family, const ILT_Region_t& entry, base::Bytes file,

@@ -7,6 +7,7 @@
 #include "base/bytes.h"
 #include "base/converged.h"
 #include "base/flash_regions.h"
+#include "flash/lib/boot_chips.h"
 #include "flash_update.h"
 
 namespace flash {
@@ -15,6 +16,7 @@ namespace flash {
 struct Component {
     ILT_Region_t entry;
     base::Bytes bytes;
+    BootRules rules = kLibraryRules;  // of whoever looks at it
 };
 
 // Looks into a component and files its version. `subject`: the PCI function that boot code is for, or the

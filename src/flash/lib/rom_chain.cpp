@@ -1,18 +1,31 @@
 // Steps on PCI expansion-ROM images that hosts may call, and the log of images.
 #include "flash/lib/rom_chain.h"
 
+#include "base/checksum.h"
 #include "base/maker.h"
 #include "base/rom.h"
+#include "base/text.h"
 #include "flash/lib/host.h"
+#include "flash/lib/log.h"
 
 namespace flash {
 
-bool has_good_locator(base::Bytes chain) {
+bool has_good_locator(BootRules rules, base::Bytes chain) {
     base::RomWalk walk(chain);
     while (walk.next()) continue;
     if (!walk.complete()) return true;
     auto locator = base::part(chain, walk.position(), sizeof(FLT_Locator));
-    return locator && cvfuValidateFLTLocator(locator->data());
+    if (!locator) return false;
+    return rules == kLibraryRules ? cvfuValidateFLTLocator(locator->data()) : ValidateFLTLocator(*locator);
+}
+
+bool ValidateFLTLocator(base::Bytes locator) {
+    trace("ValidateFLTLocator: Enter..");
+    const char* fault = !base::same_word(base::text_at(locator, 0, 4), "VFLT") ? "Signature Match Failed!"
+                        : base::sum16(locator.first(sizeof(FLT_Locator))) != 0 ? "Checksum Failed!"
+                                                                               : nullptr;
+    (fault ? core_log : trace)("ValidateFLTLocator: %s", fault ? fault : "FLTDS OK!");
+    return !fault;
 }
 
 bool preserve_defaults(base::Bytes current, base::MutableBytes fresh) {
@@ -55,6 +68,7 @@ const char* IdentityString(u16 device) {
     }
 }
 
+using flash::core_log;
 using flash::kDebug;
 
 static bool is_rom(const uint8_t* buf) { return buf[0] == 0x55 && buf[1] == 0xAA; }
@@ -103,13 +117,13 @@ int cvfuGetFileImageHeader(FILE* fp, uint8_t* header, uint8_t* data, long start)
 }
 
 void cvfuPrintDataStructure(const Pci_Header_t*, const Pci_Data_t* p, int image) {
-    cvfuLogMessage(kDebug, "Image %d  %s", image, cvfuIsLastImage(p) ? "(Last)" : "(More)");
-    cvfuLogMessage(kDebug, "Signature %.4s", p->signature);
-    cvfuLogMessage(kDebug, "Vendor Id %04X", p->vid);
-    cvfuLogMessage(kDebug, "Device Id %04X %s", p->did, IdentityString(p->did));
-    cvfuLogMessage(kDebug, "Revision  %02d.%02d", p->revisionlevel[1], p->revisionlevel[0]);
-    cvfuLogMessage(kDebug, "Length    %ld bytes", static_cast<long>(cvfuGetImageLength(p)));
-    cvfuLogMessage(kDebug, "Code Type %02X  %s", p->codetype, TypeString(p->codetype));
+    core_log("Image %d  %s", image, cvfuIsLastImage(p) ? "(Last)" : "(More)");
+    core_log("Signature %.4s", p->signature);
+    core_log("Vendor Id %04X", p->vid);
+    core_log("Device Id %04X %s", p->did, IdentityString(p->did));
+    core_log("Revision  %02d.%02d", p->revisionlevel[1], p->revisionlevel[0]);
+    core_log("Length    %ld bytes", static_cast<long>(cvfuGetImageLength(p)));
+    core_log("Code Type %02X  %s", p->codetype, TypeString(p->codetype));
 }
 
 const uint8_t* cvfuGetBootCodeEnd(const uint8_t* buffer) {

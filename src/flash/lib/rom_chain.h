@@ -2,13 +2,16 @@
 // behind.
 #pragma once
 #include "base/rom.h"
+#include "flash/lib/boot_chips.h"
 #include "flash_update.h"
 
 namespace flash {
 
 // The layout table's locator, which some chains have directly behind their last image. A chain without an end
 // passes: it has failed elsewhere.
-bool has_good_locator(base::Bytes chain);
+bool has_good_locator(BootRules rules, base::Bytes chain);
+// The locator alone, by the rules of the engine and libnicmgr, which take its signature in any case.
+bool ValidateFLTLocator(base::Bytes locator);
 
 // base::keep_bios_defaults(), with the library's log.
 bool preserve_defaults(base::Bytes current, base::MutableBytes fresh);

@@ -1,13 +1,10 @@
 #include "port/regions/access.h"
 
 #include "base/cli_status.h"
-#include "base/host.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 
 namespace {
-
-using namespace std::chrono_literals;
 
 // `caller` stands before the lines of the log.
 int find_region(const char* caller, const SDMDevice& port, u32 region, std::optional<u32>& size) {
@@ -44,65 +41,31 @@ int read_locked(const char* caller, const SDMDevice& port, u32 region, u32& size
     return status;
 }
 
-struct Writer {
-    const char *name, *call_name;
-    u32 (*call)(u32, u16, void*, u32, u32);
-    bool waits_for_chip;
-};
+constexpr flash::FcCalls kFcCalls = {
+    SDGetErrorString,     SDGetOptionRomLayout,         SDGetOptionRomEx,   SDUpdateOptionRomEx,
+    SDUpdateOptionRomEx2, SDGetFlashUpdateCapabilities, SDStartFlashUpdate, SDSendFlashUpdateFWAttributes,
+    SDEndFlashUpdate,     SDOnlineActivateFlashUpdate};
 
-u32 write_region(const Writer& writer, const SDMDevice& port, base::Bytes data, u32 region, bool no_reset) {
-    constexpr int kMostCalls = 30;
-    u32 status = SDM_OK;
-    auto log = [&](const char* what) {
-        VTCXLogMessage(kDebug, "%s: %s (0x%x - %s)\n", writer.name, what, status, SDGetErrorString(status));
-    };
-    for (int calls = 0; calls < kMostCalls; ++calls) {
-        VTCXLogMessage(kDebug, "%s: Calling SDUpdateOptiomRom2\n", writer.name);
-        status = writer.call(port.DeviceHandle, no_reset, const_cast<u8*>(data.data()),
-                             static_cast<u32>(data.size()), region);
-        if (status == SDM_BUSY)
-            log("Waiting for mpi reset");
-        else if (status == SDM_UNKNOWN && writer.waits_for_chip)
-            log("Waiting for KXP reset");
-        else
-            break;
-        base::host::wait(10s);
-    }
-    if (status == SDM_WRITTEN_NOT_RESET)
-        log("Reset disabled by API");
-    else if (status != SDM_OK)
-        VTCXLogMessage(kDebug, "%s: %s returns (0x%x - %s).\n", writer.name, writer.call_name, status,
-                       SDGetErrorString(status));
-    return status;
-}
+// The shared code counts debug lines as level 0.
+int level_of(int level) { return level == 0 ? kDebug : level; }
 
 }  // namespace
 
-std::optional<u32> FlashLayout::size_of(u32 code) const {
-    auto found = std::ranges::find(regions, code, &Region::code);
-    return found == regions.end() ? std::nullopt : std::optional(found->size);
-}
+const flash::Logs kEngineLogs = {
+    [](int level, const char* text) { VTCXLogMessage(level_of(level), "%s", text); },
+    [](int level, const char* text) { CoreLogMessage(level_of(level), "%s", text); },
+};
+
+flash::FcFlash flash_of(const SDMDevice& port) { return {kFcCalls, kEngineLogs, port.DeviceHandle}; }
 
 u32 read_flash_layout(const SDMDevice& port, FlashLayout& layout) {
-    constexpr u32 kMostRegions = 4096;
-    layout.regions.clear();
-    SDM_OPT_ROM_LAYOUT probe{};  // has no room, so its status means nothing; it learns the count
-    SDGetOptionRomLayout(port.DeviceHandle, 0, &probe);
-    const u32 room = std::min(probe.NoOfRegions, kMostRegions);
-
-    std::vector<u32> words(2 + 2 * std::max(room, 1u));  // size and count, then the rows
-    words[1] = room;
-    auto* record = reinterpret_cast<SDM_OPT_ROM_LAYOUT*>(words.data());
-    if (u32 status = SDGetOptionRomLayout(port.DeviceHandle, 0, record)) return status;
-    if (words[1] > room) return SDM_BUFFER_TOO_SMALL;
-    for (u32 i = 1; i <= words[1]; ++i) layout.regions.push_back({words[2 * i], words[2 * i + 1]});
-    return SDM_OK;
+    return flash_of(port).read_layout(layout);
 }
 
 u32 read_flash_region(const SDMDevice& port, u32 region, u32 size, std::vector<u8>& data) {
-    data.assign(std::max(size, 1u), 0);  // the library wants a buffer even for an empty region
-    const u32 status = SDGetOptionRomEx(port.DeviceHandle, 0, data.data(), size, region);
-    data.resize(status == SDM_OK ? size : 0);
+    data.assign(size, 0);
+    const u32 status = flash_of(port).read(region, data);
+    if (status != SDM_OK) data.clear();
     return status;
 }
 
@@ -124,19 +87,15 @@ int getHBAOptionROMInfos(const SDMDevice& port, std::vector<u8>& data, u32 regio
 }
 
 u32 AppUpdateOptionRomEx(const SDMDevice& port, base::Bytes data, u32 region, bool disableReset) {
-    constexpr Writer kWriter = {"AppUpdateOptionRomEx", "SDUpdateOptionRomEx", SDUpdateOptionRomEx, false};
-    return write_region(kWriter, port, data, region, disableReset);
+    return flash_of(port).write(flash::RomWriter::Ex, region, data, disableReset);
 }
 
 u32 AppUpdateOptionRomEx2(const SDMDevice& port, base::Bytes data, u32 region, bool disableReset) {
-    constexpr Writer kWriter = {"AppUpdateOptionRomEx2", "SDUpdateOptionRomEx2", SDUpdateOptionRomEx2, true};
-    const u32 status = write_region(kWriter, port, data, region, disableReset);
-    return status == SDM_WRITTEN_NOT_RESET ? SDM_OK : status;
+    return flash_of(port).write(flash::RomWriter::Ex2, region, data, disableReset);
 }
 
 u32 AppUpdateOptionRomEx3(const SDMDevice& port, base::Bytes data, u32 region, bool& disableReset) {
-    constexpr Writer kWriter = {"AppUpdateOptionRomEx3", "SDUpdateOptionRomEx2", SDUpdateOptionRomEx2, true};
-    const u32 status = write_region(kWriter, port, data, region, disableReset);
+    const u32 status = flash_of(port).write(flash::RomWriter::Ex3, region, data, disableReset);
     if (status == SDM_WRITTEN_NOT_RESET) disableReset = true;
     return status;
 }

@@ -6,16 +6,13 @@
 #include "base/bytes.h"
 #include "base/flash_regions.h"
 #include "core/board/device.h"
+#include "flash/multiboot/fc_flash.h"
 
-// The regions that an adapter has, in its own order.
-struct FlashLayout {
-    struct Region {
-        u32 code, size;
-    };
-    std::vector<Region> regions;
+// The engine's logs, for the code that it shares with the other libraries.
+extern const flash::Logs kEngineLogs;
+flash::FcFlash flash_of(const SDMDevice& port);
 
-    std::optional<u32> size_of(u32 code) const;  // of the first with this code
-};
+using flash::FlashLayout;
 u32 read_flash_layout(const SDMDevice& port, FlashLayout& layout);  // the library's status
 
 // The first `size` bytes of a region, without a look at the layout. The library's status.

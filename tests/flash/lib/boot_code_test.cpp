@@ -157,7 +157,7 @@ TEST(BootCode, LocatorIsSoundToTheLastBit) {
     EXPECT_TRUE(cvfuValidateR7VFLTLocator(locator));
     for (std::size_t bit = 0; bit < 128; ++bit) {
         locator[bit / 8] ^= static_cast<u8>(1 << bit % 8);
-        EXPECT_FALSE(flash::has_good_locator(code)) << bit;
+        EXPECT_FALSE(flash::has_good_locator(flash::kLibraryRules, code)) << bit;
         locator[bit / 8] ^= static_cast<u8>(1 << bit % 8);
     }
     base::store_le32({locator, 16}, 4, 0x3F1000);

@@ -1,0 +1,274 @@
+#include "flash/multiboot/run.h"
+
+#include <unistd.h>
+
+#include "base/cli_status.h"
+#include "base/file.h"
+#include "base/host.h"
+#include "base/text.h"
+#include "flash/lib/rom_chain.h"
+
+namespace flash::multiboot {
+
+using base::format;
+using Stage = Outcome::Stage;
+
+namespace {
+constexpr char kNoMemory[] = "Unable to allocate memory for read buffer!";
+
+bool tells_of_other_hardware(int refusal) {
+    return refusal == kMbiSignatureMismatch || refusal == kMbiCardTypeMissing ||
+           refusal == kMbiCardTypeUnknown || refusal == kMbiChipRevisionMismatch;
+}
+}  // namespace
+
+void pause(unsigned seconds) { base::host::wait(std::chrono::seconds(seconds)); }
+
+std::string write_failure_text(const FcFlash& flash, u32 instance, u32 status) {
+    return format("Flash update failed on this HBA (Instance %u) with error (0x%x) (%s)!", instance, status,
+                  flash.text_of(status));
+}
+
+std::string layout_failure_text(const FcFlash& flash, u32 instance, u32 status) {
+    return format("Unable to get flash update layout of this HBA (Instance %u). Error=(x%x) (%s)!", instance,
+                  status, flash.text_of(status));
+}
+
+std::string please_wait_text(u32 instance, const std::string& model, bool has_several_ports) {
+    if (has_several_ports) return format("Updating Flash on HBA port(s) - %s. Please wait...", model.c_str());
+    return format("Updating Flash on HBA instance %u - %8s. Please wait...", instance, model.c_str());
+}
+
+// "All ports" is said of a board with one.
+const char* completion_text(bool has_several_ports, bool needs_reboot) {
+    if (needs_reboot)
+        return "Flash update complete. Changes have been saved to all ports of this HBA. You must reboot in "
+               "order "
+               "for the changes to become effective.";
+    return has_several_ports ? "Flash update complete. Changes have been saved to the HBA port(s)."
+                             : "Flash update complete. Changes have been saved to all ports of this HBA.";
+}
+
+Outcome run_update(const Driver& driver, const Adapter& adapter, const Request& request,
+                   const std::function<Outcome(Run&)>& steps) {
+    Run run(driver, adapter, request);
+    try {
+        return run.finish(steps(run));
+    } catch (const std::bad_alloc&) {
+        return run.finish({kOutOfMemory, kNoMemory, Stage::File});
+    }
+}
+
+Run::Run(const Driver& driver, const Adapter& adapter, const Request& request)
+    : driver(driver),
+      adapter(adapter),
+      progress(request.progress),
+      image(driver, adapter),
+      no_reset(request.no_reset),
+      needs_reboot(request.no_reset),
+      log_(adapter.flash.logs),
+      request_(request),
+      file_(request.image) {
+    trace("%s: Enter...", driver.name);
+}
+
+Outcome Run::finish(Outcome outcome) const {
+    trace("%s: %s", driver.name, outcome.message.c_str());
+    trace("%s: exit (FlashUpdStat=%d, VpdUpdStat=%d)", driver.name, outcome.status, vpd_status);
+    return outcome;
+}
+
+// ---- Before the first write ----
+
+Stop Run::read_file() {
+    const char* name = request_.file.c_str();
+    if (::access(name, R_OK) != 0)
+        return Outcome{kFileOpenFailed, format("Unable to open boot/multi-boot image file (%s)!", name),
+                       Stage::File};
+    auto content = base::file::read(request_.file);
+    if (!content)
+        return Outcome{kFileUnreadable, format("Selected file (%s) appears to be corrupted!", name),
+                       Stage::File};
+    if (content->empty()) return Outcome{kOutOfMemory, kNoMemory, Stage::File};  // as it always was
+    file_content_ = std::move(*content);
+    file_ = file_content_;
+    return {};
+}
+
+Stop Run::read_file_and_layout() {
+    if (file_.empty())
+        if (Stop stop = read_file()) return stop;
+
+    const u32 status = adapter.flash.read_layout(layout);
+    if (status != SDM_OK && driver.two_sets)
+        return Outcome{kMbiLayoutInvalid,
+                       format("Unable to validate flash layout tables of HBA instance %u - %s!",
+                              adapter.instance, adapter.shown_model.c_str())};
+    if (status != SDM_OK)
+        return Outcome{
+            kFlashLayoutReadFailed,
+            format("Unable to get flash update layout of this HBA (Instance %u). Error=(x%x) (%s)!",
+                   adapter.instance, status, adapter.flash.text_of(status))};
+    for (auto [code, size] : layout.regions) trace("%s: Region No=0x%02x Size=%u.", driver.name, code, size);
+
+    // No family writes a single region from such a file; R7V finds that out by its count.
+    const bool single_region =
+        request_.region != kRegionWholeFlash && driver.revisions != Revisions::Sections;
+    if (layout.regions.empty() || single_region)
+        return Outcome{kFlashRegionInvalid, "Specified flash update region is invalid!", Stage::Update,
+                       !layout.regions.empty()};
+    return {};
+}
+
+Stop Run::read_boot_code(const std::function<u32(u32)>& source_of) {
+    for (const Step& step : driver.steps) {
+        const auto size = layout.size_of(source_of(step.code));
+        if (!(step.flags & kKeepsSettings) || !size) continue;
+        std::vector<u8>& code = boot_code_[step.code];
+        code.resize(*size);
+        const u32 status = adapter.flash.read(source_of(step.code), code);
+        if (status == SDM_OK) continue;
+        for (auto log : {core_log, trace})
+            log("%s: SDGetOptionRomEx return 0x%x (%s)!", driver.name, status, adapter.flash.text_of(status));
+        return Outcome{kFlashRegionReadFailed,
+                       format("Unable to read %s region of adapter %u (%s)!", step.held, adapter.instance,
+                              adapter.shown_model.c_str()),
+                       driver.revisions == Revisions::Ignored ? Stage::File : Stage::Adapter};
+    }
+    return {};
+}
+
+Outcome Run::refusal(int status) const {
+    const std::string ids = format("(Instance=%u ssdid=0x%x ssvid=0x%x)!", adapter.instance,
+                                   adapter.subsystem_device, adapter.subsystem_vendor);
+    const std::string other =
+        format("Incorrect multiboot image for adapter instance %u (Invalid SSDID/SSVID)!", adapter.instance);
+    switch (status) {
+        case kMbiSignatureMismatch:
+            return {status, "File signature or layout does not match with current adapter " + ids};
+        case kMbiCardTypeMissing:
+            if (driver.two_sets) return {kFlashUpdateFailed, other};
+            [[fallthrough]];
+        case kMbiComponentInvalid:
+        case kMbiCardTypeUnknown:
+        case kMbiValidationFailed:
+            return {status, "Selected flash image file does not match with current adapter " + ids};
+        case kMbiModifyFailed:
+        case kMbiCombineFailed:
+            return {status, format("Failed to modify multiboot image file '%s'!", request_.file.c_str())};
+        case kMbiChipRevisionMismatch:
+            return {status,
+                    "Incorrect flash image (Adapter chip revision does not match with image chip revision)!"};
+        case kMbiTableVersionUnknown:
+            return {status, "Incompatible flash image (Unknown flash layout table version)!"};
+        default:  // a broken table; Kallor has no words of its own for that
+            return {status, driver.revision_bound ? "Invalid flash image (Wrong flash component)!" : other};
+    }
+}
+
+Stop Run::validate(const std::function<u32(u32)>& target_of) {
+    auto failed = [this](Outcome outcome, bool is_for_other_hardware) {
+        progress.line("Failed");
+        outcome.is_for_other_hardware = is_for_other_hardware;
+        return outcome;
+    };
+    progress.begin("Validating Flash Image File... ");
+    if (int status = image.validate(file_)) return failed(refusal(status), tells_of_other_hardware(status));
+
+    auto writes = image.plan(layout, target_of);
+    // This message completes the line itself.
+    if (!writes) return Outcome{kFlashUpdateFailed, "Incompatible flash image (Region size mismatched)!"};
+    if (writes->empty() && driver.revisions != Revisions::Sections)
+        return failed(refusal(driver.two_sets ? kMbiValidationFailed : kMbiComponentInvalid), true);
+    for (const Write& write : *writes)
+        if (write.step->flags & kKeepsSettings && !boot_code_.contains(write.step->code))
+            return failed(settings_lost(*write.step), false);
+    if (request_.region == kRegionWholeFlash) writes_ = std::move(*writes);
+    progress.line("Success");
+    return {};
+}
+
+// ---- Writing ----
+
+void Run::announce() const {
+    progress.line(please_wait_text(adapter.instance, adapter.shown_model, adapter.has_several_ports));
+}
+
+u32 Run::write(const char* text, RomWriter writer, u32 region, base::Bytes content) {
+    if (text) progress.begin(text);
+    u32 status = adapter.flash.write(writer, region, content, no_reset);
+    if (status == SDM_WRITTEN_NOT_RESET) {
+        no_reset = needs_reboot = true;
+        status = SDM_OK;
+    }
+    if (text) progress.line(status == SDM_OK ? "Success" : "Failed");
+    if (status != SDM_OK)
+        trace("%s: Unable to update region 0x%x (0x%x - %s).", driver.name, region, status,
+              adapter.flash.text_of(status));
+    return status;
+}
+
+Stop Run::write_region(const Write& next, const Gate& gate) {
+    const Step& step = *next.step;
+    image.make_content(next, content_);
+    if (step.flags & kKeepsSettings && !preserve_defaults(boot_code_.at(step.code), content_)) {
+        progress.line("Failed");
+        return settings_lost(step);
+    }
+    if (const u32 status = gate ? gate(next, content_) : SDM_OK) {
+        progress.begin(step.progress);
+        progress.line("Failed");
+        return failure(step.failure, status);
+    }
+    if (step.writer->name)
+        (step.writer->call == RomWriter::Ex ? core_log : trace)(
+            "%s: Updating region 0x%x (size=%u) of HBA instance %u (handle=%u) - %s", step.writer->name,
+            next.region, next.size, adapter.instance, adapter.flash.handle, adapter.shown_model.c_str());
+    if (const u32 status = write(step.progress, step.writer->call, next.region, content_))
+        return step.failure ? failure(step.failure, status) : incomplete();
+    trace("%s: Region 0x%x successfully updated (%d of %d).", driver.name, next.region, ++written,
+          driver.regions);
+    return {};
+}
+
+Stop Run::write_regions(const Gate& gate) {
+    Stop stop;
+    for (const Write& next : writes_) {
+        stop = write_region(next, gate);
+        pause(next.step->pause);
+        if (stop) break;
+    }
+    pause(driver.pause);
+    trace("%s: %d of %d regions updated, status=%d", driver.name, written, driver.regions,
+          stop ? stop->status : 0);
+    return stop;
+}
+
+// ---- Outcomes ----
+
+Outcome Run::failure(int status, u32 library_status) const {
+    return {status, write_failure_text(adapter.flash, adapter.instance, library_status)};
+}
+
+Outcome Run::incomplete() const {
+    return {kFlashUpdateFailed,
+            format("Unable to complete flash update on HBA Instance %u. Not all regions updated (%d of %d).",
+                   adapter.instance, written, driver.regions)};
+}
+
+Outcome Run::settings_lost(const Step& step) const {
+    if (!step.failure) return incomplete();
+    const std::string text =
+        format("Unable to preserve BIOS default area of HBA (Instance %u)!", adapter.instance);
+    return {step.failure, driver.two_sets ? text : driver.name + (": " + text)};
+}
+
+Outcome Run::complete() const {
+    if (vpd_status == 0) return {0, completion_text(adapter.has_several_ports, needs_reboot)};
+    if (adapter.has_several_ports)
+        return {0, "Flash update complete with errors (Unable to update VPD version)."};
+    return {0, format("Flash update complete on HBA instance %u - %s (Unable to update VPD version).",
+                      adapter.instance, adapter.shown_model.c_str())};
+}
+
+}  // namespace flash::multiboot

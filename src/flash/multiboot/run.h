@@ -1,0 +1,63 @@
+// One update of one adapter, in the steps that all families share. A step answers an outcome when the update
+// ends there.
+#pragma once
+#include <map>
+
+#include "flash/multiboot/image.h"
+
+namespace flash::multiboot {
+
+using Stop = std::optional<Outcome>;
+
+void pause(unsigned seconds);
+
+class Run {
+  public:
+    Run(const Driver& driver, const Adapter& adapter, const Request& request);
+
+    Stop read_file_and_layout();
+    // Keeps the BIOS settings for the steps that carry them over, from the regions that `source_of` tells.
+    Stop read_boot_code(const std::function<u32(u32)>& source_of = std::identity());
+    Stop validate(const std::function<u32(u32)>& target_of = std::identity());
+    void announce() const;
+
+    // What may still keep a finished region from being written: 0, or a status word of the library.
+    using Gate = std::function<u32(const Write&, base::Bytes content)>;
+    Stop write_regions(const Gate& gate = nullptr);
+    // One write, as a line of the progress where there is a text. 0, or a status word of the library.
+    u32 write(const char* text, RomWriter writer, u32 region, base::Bytes content);
+
+    Outcome failure(int status, u32 library_status) const;
+    Outcome incomplete() const;  // "Not all regions updated"
+    Outcome complete() const;
+    Outcome finish(Outcome outcome) const;  // the last line of the log
+
+    const Driver& driver;
+    const Adapter& adapter;
+    const Progress& progress;
+    FlashLayout layout;
+    Image image;
+    bool no_reset;      // as the next write asks; stays on once the library has left out a reset
+    bool needs_reboot;  // to run what was written
+    int written = 0;    // regions
+    int vpd_status = 0;
+
+  private:
+    Stop read_file();
+    Outcome refusal(int status) const;
+    Outcome settings_lost(const Step& step) const;
+    Stop write_region(const Write& write, const Gate& gate);
+
+    LogScope log_;
+    const Request& request_;
+    std::vector<u8> file_content_, content_;
+    base::Bytes file_;
+    std::map<u32, std::vector<u8>> boot_code_;  // as it was before the update, by the steps' codes
+    std::vector<Write> writes_;
+};
+
+// Runs an update; without memory it ends where it is.
+Outcome run_update(const Driver& driver, const Adapter& adapter, const Request& request,
+                   const std::function<Outcome(Run&)>& steps);
+
+}  // namespace flash::multiboot

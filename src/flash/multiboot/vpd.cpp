@@ -1,0 +1,183 @@
+#include "flash/multiboot/vpd.h"
+
+#include "base/cli_status.h"
+#include "base/text.h"
+#include "base/vpd.h"
+
+namespace flash::multiboot {
+
+using base::format;
+using base::UpdateVpdField;
+
+namespace {
+
+int g_VpdUpdateRetCode = 0;
+
+int check_image(base::Bytes image) {
+    if (base::IsBlankVpd(image)) return kVpdBlank;
+    auto has = [image](u8 tag) { return std::ranges::find(image, tag) != image.end(); };
+    return has(base::kVpdIdentifier) && has(base::kVpdEnd) ? 0 : kVpdCorrupted;
+}
+
+int write_image(const Run& run, const char* name, u32 region, base::Bytes image) {
+    const FcFlash& flash = run.adapter.flash;
+    trace("%s: Updating VPD region 0x%x of HBA instance %u", name, region, run.adapter.instance);
+    const u32 status = flash.write(RomWriter::Ex2, region, image, run.no_reset);
+    if (status != SDM_OK)
+        trace("%s: Unable to flash VPD (0x%X - %s).\n", name, status, flash.text_of(status));
+    return static_cast<int>(status);
+}
+
+std::string image_version(const MultibootVersions& versions, const char* pattern) {
+    return format(pattern, versions.NewMultibootVersionMajor, versions.NewMultibootVersionMinor,
+                  versions.NewMultibootVersionSubMinor);
+}
+
+// The version of the whole image stands under one of two keywords.
+int put_image_version(const char* name, base::MutableBytes image, const MultibootVersions& versions) {
+    const std::string text = image_version(versions, "%02d%02d%02d");
+    const int status = UpdateVpdField(image, "RM", text);
+    if (status == 0) return 0;
+    trace("%s: RM not updated (%d), trying V9", name, status);
+    return UpdateVpdField(image, "V9", text);
+}
+
+// ---- Kallor ----
+
+struct Pair {
+    const char *name, *region_step, *kind;  // in the log
+    u32 first, second;
+    bool has_boot_versions;
+};
+constexpr Pair kFcPair = {
+    "UpdateAndRestoreFCVpds", "UpdateFCVpdRegion", "FC", kRegionVpd0, kRegionVpd1, true};
+constexpr Pair kNicPair = {
+    "UpdateAndRestoreNicVpds", "UpdateNicVpdRegion", "NIC", kRegionNicVpd0, kRegionNicVpd1, false};
+
+int put_boot_versions(base::MutableBytes image, const MultibootVersions& v) {
+    const std::pair<const char*, std::string> texts[] = {
+        {"V1", format("%02d.%02d", v.NewEFIVersionMajor, v.NewEFIVersionMinor)},
+        {"V3", format(v.NewRiscFwVersionMajor > 99 ? "%03d.%03d.%03d" : "%02d.%02d.%02d",
+                      v.NewRiscFwVersionMajor, v.NewRiscFwVersionMinor, v.NewRiscFwVersionSubMinor)},
+        {"V4", format("%02d.%02d", v.NewBiosVersionMajor, v.NewBiosVersionMinor)},
+        {"V5", format("%02d.%02d", v.NewFCodeVersionMajor, v.NewFCodeVersionMinor)},
+    };
+    for (const auto& [keyword, text] : texts) {
+        const int status = UpdateVpdField(image, keyword, text);
+        if (status != 0) trace("UpdateFCVpdRegion: %s not updated (%d)", keyword, status);
+        if (status != 0 && status != kVpdKeywordNotFound) return status;
+    }
+    return 0;
+}
+
+// A region that the adapter lacks is a blank one.
+int renew_copy(const Run& run, const Pair& pair, u32 region, std::vector<u8>& image) {
+    const auto size = run.layout.size_of(region);
+    if (!size) return kVpdBlank;
+    image.assign(*size, 0);
+    if (const u32 status = run.adapter.flash.read(region, image)) {
+        trace("%s: Unable to read VPD region 0x%x (0x%x)", pair.region_step, region, status);
+        return kFlashRegionInvalid;
+    }
+    int status = check_image(image);
+    if (status == 0 && pair.has_boot_versions) status = put_boot_versions(image, run.image.versions());
+    if (status == 0) status = put_image_version(pair.region_step, image, run.image.versions());
+    return status ? status : write_image(run, pair.region_step, region, image);
+}
+
+bool restore_copy(const Run& run, const Pair& pair, u32 region, std::vector<u8> image) {
+    const auto size = run.layout.size_of(region);
+    if (!size) return false;
+    image.resize(*size, 0xFF);
+    return write_image(run, pair.name, region, image) == 0;
+}
+
+int renew_pair(const Run& run, const Pair& pair) {
+    std::vector<u8> first, second;
+    int status = renew_copy(run, pair, pair.first, first);
+    if (status == 0) {
+        status = renew_copy(run, pair, pair.second, second);
+        if (status == kVpdBlank)
+            trace("%s: %s VPD 1 is blank and will not be updated.  This is a single port CNA!", pair.name,
+                  pair.kind);
+        if (status == kVpdBlank || (status == kVpdCorrupted && restore_copy(run, pair, pair.second, first)))
+            status = 0;
+    } else if (status == kVpdBlank || status == kVpdCorrupted) {
+        if (renew_copy(run, pair, pair.second, second) == 0 && restore_copy(run, pair, pair.first, second))
+            status = 0;
+        else
+            trace("%s: %s VPD 0 was not restored", pair.name, pair.kind);
+    }
+    trace("%s: return %d", pair.name, status);
+    return status;
+}
+
+// ---- The later families ----
+
+// The adapter may still be busy with the reset after its last region.
+int read_checked(const Run& run, const char* name, u32 region, std::vector<u8>& image) {
+    constexpr int kAttempts = 18, kSecondsBetween = 5;
+    const FcFlash& flash = run.adapter.flash;
+    image.assign(run.layout.size_of(region).value_or(0), 0);
+    for (int attempt = 1; attempt <= kAttempts; ++attempt) {
+        const u32 status = flash.read(region, image);
+        if (status == SDM_OK) return check_image(image);
+        trace("%s: attempt %d to read the VPD failed (0x%x - %s)", name, attempt, status,
+              flash.text_of(status));
+        pause(kSecondsBetween);
+    }
+    return kFlashRegionReadFailed;
+}
+
+int UpdateR7VVpdRegion(const Run& run, u32 region) {
+    constexpr char kName[] = "UpdateR7VVpdRegion";
+    auto failed = [](int status) { return status != 0 && status != kVpdKeywordNotFound; };
+    const MultibootVersions& versions = run.image.versions();
+    std::vector<u8> image;
+    if (int status = read_checked(run, kName, region, image)) return status;
+    if (int status = put_image_version(kName, image, versions); failed(status)) return status;
+    if (failed(UpdateVpdField(image, "VV", image_version(versions, "FFV%02d.%02d.%02d"))))
+        return kVpdKeywordUpdateFailed;
+    return write_image(run, kName, region, image);
+}
+
+int logged(const char* name, int status) {
+    trace("%s: %s (%d)", name,
+          status == 0               ? "VPD updated successfully"
+          : status == kVpdCorrupted ? "VPD is corrupted"
+          : status == kVpdBlank     ? "VPD is blank"
+                                    : "Unable to update VPD",
+          status);
+    return status;
+}
+
+}  // namespace
+
+int UpdateAndRestoreFCVpds(const Run& run) { return renew_pair(run, kFcPair); }
+int UpdateAndRestoreNicVpds(const Run& run) { return renew_pair(run, kNicPair); }
+
+int CheckForValidVpdRegion(const Run& run, u32 region) {
+    std::vector<u8> image;
+    const int status = read_checked(run, "CheckForValidVpdRegion", region, image);
+    trace("CheckForValidVpdRegion: region 0x%x, return %d", region, status);
+    return status;
+}
+
+int UpdateAndRestoreR7VVPD(const Run& run) {
+    return logged("UpdateAndRestoreR7VVPD", UpdateR7VVpdRegion(run, kRegionAdapterVpd));
+}
+
+int UpdateAndRestoreOrvellFcVPD(const Run& run, u32 region) {
+    const int status = logged("UpdateAndRestoreOrvellFcVPD", UpdateR7VVpdRegion(run, region));
+    return status == kVpdBlank ? 0 : status;
+}
+
+int tell_vpd_result(const Run& run, int status) {
+    run.progress.line(status == 0 ? "Success" : "Unsuccessful");
+    return status == 0 ? 0 : kVpdUpdateFailed;
+}
+
+void UpdateVpdRetCode(int status) { g_VpdUpdateRetCode = status; }
+int last_vpd_status() { return g_VpdUpdateRetCode; }
+
+}  // namespace flash::multiboot
