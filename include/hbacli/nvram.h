@@ -24,6 +24,18 @@ int DisplayOpticalTransDiagCurrentHBA(SDMDevice* port, const char* file, int det
 // or placed are left out; checksums are not looked at. 0, 1, 2, or 72 when the records cannot be written.
 int parsefile(FILE* records, FILE* hex);
 
+// Writes the bytes to a file as they are, and reads them back into the buffer. 0, or 1.
+int NVRAMFileCheck(unsigned char* buffer, int size, const char* file);
+
+// A definition file whose bounds count bytes, and a file of values, read side by side: each call takes the
+// next line with data, and counts the lines in `line`. 1, or 0 at the end and after a message about a wrong
+// line.
+//
+// The first copies comments to `out`; `prefix` (128 bytes) receives the line up to its value, `mask` as many
+// bytes of ones as the field has. Of a text, the second takes four characters, the first as the low byte.
+int BuildPreFixStringFromDefFile(FILE* definition, FILE* out, char* prefix, unsigned* mask, int* line);
+int BuildSuffixStringFromDefFile(FILE* values, unsigned* value, int* line);
+
 #pragma GCC visibility pop
 #ifdef __cplusplus
 }

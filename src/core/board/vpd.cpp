@@ -62,5 +62,6 @@ int verifyVpdChecksum(base::Bytes image) {
     while (auto item = walk.next())
         if (item->name == "RV" && !item->data.empty())
             return base::sum8(image.first(item->offset + 1)) == 0 ? 0 : 162;
+    VTCXLogMessage(kDebug, "verifyVpdChecksum: no checksum tag found");
     return 161;
 }

@@ -141,6 +141,9 @@ void GetAdapterNVRAMSettings(const SDMDevice& port, const NvramImage& image, HBA
     load("GetAdapterNVRAMSettings", port, image, parameters);
     if (has_efi_boot_layout()) load_efi_boot_settings(image, parameters);
     load_alternate_boot_devices(image, parameters);
+    if (nvram_traits(port).fabric_assigned)
+        VTCXLogMessage(kDebug, "GetAdapterNVRAMSettings: DisableFabricAssignBootLun=%d",
+                       parameters.EnableFabricAssignBootLun);
 }
 
 int SaveAdapterNVRAMSettings(SDMDevice& port, NvramImage image, const HBAParameters& parameters,

@@ -6,6 +6,16 @@
 #include "core/runtime/writing.h"
 #include "port/nvram/san_boot.h"
 
+namespace {
+
+// A write can fail when the image is in place already. Nobody must take that port for unchanged.
+bool has_arrived(SDMDevice& port, const NvramImage& image) {
+    auto is_held = [&] { return std::ranges::equal(held_nvram(port).bytes(), image.bytes()); };
+    return !is_held() && read_nvram(port, NvramSet::Current) == SDM_OK && is_held();
+}
+
+}  // namespace
+
 u32 write_nvram(SDMDevice& port, NvramImage& image, bool never_reset) {
     constexpr i32 kWholeImage = 3;
     // A reset on a guess could take the host's system disk away.
@@ -15,8 +25,12 @@ u32 write_nvram(SDMDevice& port, NvramImage& image, bool never_reset) {
 
     const WritingAdapter writing;
     ComputeNVRAMDataChecksum(image.bytes());
-    return SDUpdateNVRam(port.DeviceHandle, boot.configured, kWholeImage, image.bytes().data(),
-                         static_cast<u32>(image.bytes().size()));
+    const u32 status = SDUpdateNVRam(port.DeviceHandle, boot.configured, kWholeImage, image.bytes().data(),
+                                     static_cast<u32>(image.bytes().size()));
+    if (status == SDM_OK || !has_arrived(port, image)) return status;
+    VTCXLogMessage(kDebug, "write_nvram: written in spite of 0x%x (%s)", status, SDGetErrorString(status));
+    set_reboot_required(true);  // it may be the reset that failed
+    return SDM_OK;
 }
 
 int updateNVRam(SDMDevice& port, NvramImage image, Preserve what, bool never_reset) {

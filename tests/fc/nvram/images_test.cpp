@@ -1,5 +1,6 @@
 #include "core/board/board.h"
 #include "fc/nvram/images/defaults.h"
+#include "fc/nvram/images/factory.h"
 #include "fc/nvram/images/load.h"
 #include "fc/nvram/images/oem.h"
 #include "fc/nvram/images/save.h"
@@ -86,6 +87,39 @@ TEST_F(NvramCommands, AFailedReadIsNeverFollowedByAWriteAndTheStatusTellsWhichIm
         EXPECT_EQ(base::to_text(held_nvram(fc).name(NvramVariable::PortName)).substr(0, 14),
                   "21-00-B4-C0-4A");
     }
+}
+
+TEST_F(NvramCommands, AWriteThatFailsLateIsToldByWhatThePortHolds) {
+    machine.only({"card12"});
+    ASSERT_EQ(SaveSingleAdapterNVRAMToFile(port(0), file), kSuccess);
+    machine.add("fault", "late",
+                {{"call", "SDUpdateNVRam"}, {"status", "0x2000006F"}, {"after", "1"}, {"times", "0"}});
+    machine.add("fault", "late_region",
+                {{"call", "SDUpdateOptionRomEx2"}, {"status", "0x2000006F"}, {"after", "1"}});
+    EXPECT_EQ(set(port(0), "FR", 512), kSuccess);
+    EXPECT_EQ(set(port(0), "FR", 512), kNvramUpdateFailed);  // nothing shows that this one arrived
+    EXPECT_EQ(XMFGUpdateNVRAMFromFileToHBAPort(port(0), {file, kFactoryOrvell, ""}, NvramKind::Fcoe),
+              kSuccess);
+    EXPECT_EQ(held_nvram(port(0)).get(NvramVariable::FrameSize), 2048u);
+}
+
+TEST(DefinitionLines, ADefinitionAndItsValuesAreReadSideBySide) {
+    std::string text = "; head\nWord [0-2] = 513\n\nName [\"4\"] = \"KXP \"\nWide [0-9] =\n";
+    std::array<char, 32> copied{};
+    std::FILE *definition = fmemopen(text.data(), text.size(), "r"),
+              *values = fmemopen(text.data(), text.size(), "r"),
+              *out = fmemopen(copied.data(), copied.size(), "w");
+    char prefix[128];
+    unsigned mask = 0, value = 0;
+    int line = 0, value_line = 0;
+    std::string seen;
+    while (BuildPreFixStringFromDefFile(definition, out, prefix, &mask, &line) &
+           BuildSuffixStringFromDefFile(values, &value, &value_line))
+        seen += base::format("%s%X/%X|", prefix, value, mask);
+    for (std::FILE* file : {definition, values, out}) std::fclose(file);
+    EXPECT_EQ(seen, "Word [0-2] = 201/FFFF|Name [\"4\"] = 2050584B/FFFFFFFF|");
+    EXPECT_STREQ(copied.data(), "; head\n\n");
+    EXPECT_EQ(std::pair(line, value_line), std::pair(5, 5));
 }
 
 TEST_F(NvramCommands, EachChipTakesItsOwnPartsOfATemplate) {

@@ -13,6 +13,7 @@
 #include "port/nvram/preserve.h"
 #include "port/regions/access.h"
 #include "port/regions/board_addresses.h"
+#include "port/regions/replace.h"
 #include "report/xml.h"
 
 namespace {
@@ -97,6 +98,7 @@ int load_converged(const SDMDevice& port, const Family& family, const NvramFile&
     if (file.status || updateNvramBuffer(file.lines, SubsystemIds(old), IdCheck::Skip, image)) return fail();
     XMFGPreserveNvramData(port, image, old);
 
+    const std::vector<u8> before = content;
     base::store_bytes(content, 0, image.bytes());
     ComputeNVRAMDataChecksum(content);
     if (const u64 last = content.size() - sizeof(u32);
@@ -106,8 +108,7 @@ int load_converged(const SDMDevice& port, const Family& family, const NvramFile&
     announce(port, kind == NvramKind::Fc ? "Updating FC NVRAM Data on HBA instance %d (%s)..."
                                          : "Updating FCoE NVRAM Data on HBA instance %d (%s)...");
     const WritingAdapter writing;
-    if (SDUpdateOptionRomEx2(port.DeviceHandle, 0, content.data(), region->size, region->code) != SDM_OK)
-        return fail();
+    if (replace_flash_region(port, region->code, before, content) != SDM_OK) return fail();
     return say(kSuccess, "Success");
 }
 

@@ -8,6 +8,7 @@
 #include "fc/nvram/told.h"
 #include "port/nvram/write.h"
 #include "port/regions/access.h"
+#include "port/regions/replace.h"
 #include "report/xml.h"
 
 namespace {
@@ -57,10 +58,11 @@ int write_region(const SDMDevice& port, const GlobalImage& image) {
     if (u32 status = read_flash_region(port, kRegionGlobalNvram, size, region))
         return static_cast<int>(status);
 
+    const std::vector<u8> before = region;
     base::store_bytes(region, 0, image);
     VTCXLogMessage(kDebug, "UpdateAdapterGlobalNVRAMFromFile: Updating Global Nvram [%c%c%c%c.....]",
                    image[0], image[1], image[2], image[3]);
-    const u32 status = SDUpdateOptionRomEx2(port.DeviceHandle, 0, region.data(), size, kRegionGlobalNvram);
+    const u32 status = replace_flash_region(port, kRegionGlobalNvram, before, region);
     if (status == SDM_INVALID_REQUEST)
         VTCXLogMessage(kDebug, "UpdateAdapterGlobalNVRAMFromFile: Invalid request!");
     return static_cast<int>(status);

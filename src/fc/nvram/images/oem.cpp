@@ -56,7 +56,11 @@ int take_from_template(const SDMDevice& port, const Template& file, NvramImage& 
     NvramImage whole(port);
     if (int status = build_plain_image(file, whole.bytes())) return status;
     for (const Taken& taken : image.is_large() ? std::span<const Taken>(kOfLargeImages) : kOfSmallImages) {
-        if (!taken.chips.empty() && !taken.chips.has(chip_traits(port).code)) continue;
+        const bool enabled = taken.chips.empty() || taken.chips.has(chip_traits(port).code);
+        if (!image.is_large())
+            VTCXLogMessage(kDebug, "updateRawNvramTemplateBufferFor2GbHBA: Enabled NVRAM Param=%d\n",
+                           enabled);
+        if (!enabled) continue;
         auto field = std::ranges::find_if(file.lines(), [&](const TemplateLine& line) {
             return line.kind == TemplateLine::Kind::Number && line.offset == taken.offset &&
                    line.end() > line.offset && line.key != FieldKey::VendorId &&

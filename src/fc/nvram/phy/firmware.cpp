@@ -122,8 +122,8 @@ struct Phy {
     }
 
     Told failure(int status, const std::string& what, u32 error) const {
-        return {status, format("HBA instance %d: Failed to %s: error 0x%x (%s)", port.DeviceNumber,
-                               what.c_str(), error, SDGetErrorString(error))};
+        return {status, format("HBA instance %d: %s: error 0x%x (%s)", port.DeviceNumber, what.c_str(), error,
+                               SDGetErrorString(error))};
     }
 };
 
@@ -144,7 +144,7 @@ Told read_firmware(const std::string& file, std::vector<EdcImageRecord>& records
 }
 
 Told load(const Phy& phy, const std::vector<EdcImageRecord>& records) {
-    const std::string what = "update Vitesse edc firmware";
+    const std::string what = "Failed to update Vitesse edc firmware";
     announce(phy.port, "HBA instance %d: Updating Vitesse edc firmware, please wait...");
     if (u32 error = phy.take(kBeforeRecords)) return phy.failure(kEdcUpdateFailed, what, error);
     int index = 0;
@@ -177,7 +177,7 @@ Told query_version(const SDMDevice& port, u16 address) {
     const Phy phy{port, address, "DisplayAdapterEDCChipsetVersion"};
     announce(port, "HBA instance %d: Querying Vitesse edc firmware version, please wait...");
     if (u32 error = phy.show_versions())
-        return phy.failure(kEdcVersionReadFailed, "read Vitesse edc firmware version", error);
+        return phy.failure(kEdcVersionReadFailed, "Failed to read Vitesse edc firmware version", error);
     return {kSuccess, about(port, "HBA instance %d:Read edc firmware version completed successfully."), true};
 }
 
@@ -190,7 +190,8 @@ Told query_status(const SDMDevice& port, u16 address) {
         pause_for_phy();
         error = phy.read_status(status);
     }
-    if (error != SDM_OK) return phy.failure(kEdcStatusReadFailed, "read Vitesse edc firmware status", error);
+    if (error != SDM_OK)
+        return phy.failure(kEdcStatusReadFailed, "Failed to read Vitesse edc firmware status", error);
     if (status[0] != 0)
         return {kEdcStatusError, status_text("Status error count is nonzero  %x (%x %x)!", status)};
     return {kSuccess, status_text("Status => %x (%x %x)", status), true};

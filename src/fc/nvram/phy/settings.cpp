@@ -15,7 +15,7 @@ constexpr u64 kSettingsByte = 8;
 constexpr char kFirstModule[] = "Corvane or Tarvo IO Module", kSecondModule[] = "Melvane IO Module";
 constexpr char kInvalidStatus[] = "Invalid status";
 constexpr char kInvalidConfiguration[] =
-    "Invalid configuration. Please run the appropriate EDC update package";
+    "Invalid configuration. Please run the appropriate EDC update package!";
 
 enum Setting { kNeither, kFirst, kSecond, kBoth };
 Setting configured(const EDCSettings& settings) {
@@ -42,19 +42,19 @@ const char* configured_text(const EDCSettings& settings) {
 struct Summary {
     int status;
     std::string text;
-    const char* mark = "";  // ends the text, but not in XML
 };
 
 Summary summary_of(const EDCSettings& settings) {
     const bool pending = configured(settings) != kNeither;
     if (running(settings) == kNeither && pending)
         return {kEdcRebootRequired,
-                "Configured EDC setting doesn't match the Running EDC setting. A reboot may be needed", "!"};
+                "Configured EDC setting doesn't match the Running EDC setting. A reboot may be needed!"};
     if (running(settings) == kNeither)
-        return {kEdcStateUndefined, "Undefined state. Please run the appropriate EDC update package", "!"};
-    if (pending) return {kEdcStateUndefined, kInvalidConfiguration, "!"};
+        return {kEdcStateUndefined, "Undefined state. Please run the appropriate EDC update package!"};
+    if (pending) return {kEdcStateUndefined, kInvalidConfiguration};
     if (running(settings) == kBoth) return {kEdcStateInvalid, kInvalidStatus};
-    return {kSuccess, running_text(settings) + std::string(" is running.")};
+    return {kSuccess, running(settings) == kFirst ? "Corvane or Tarvo IO Module is running."
+                                                  : "Melvane IO Module is running."};
 }
 
 void XML_DisplayEDCSettings(const EDCSettings& settings, const Summary& summary) {
@@ -75,7 +75,7 @@ void print_settings(SDMDevice& port, const EDCSettings& settings, const Summary&
          {"Configured EDC Setting:", kDashes, configured_text(settings), kDashes,
           "Running EDC Setting:", kDashes, running_text(settings), kDashes, "Status Summary:", kDashes})
         dkmoPrint(line);
-    dkmoPrint(summary.text + summary.mark);
+    dkmoPrint(summary.text);
 }
 
 int show(SDMDevice& port, bool in_element) {
@@ -84,12 +84,13 @@ int show(SDMDevice& port, bool in_element) {
         return report(status,
                       status == kEdcSignatureMissing
                           ? "Unable to find valid signature. Please run the appropriate EDC update package!"
-                          : kInvalidConfiguration + std::string("!"));
-    const Summary summary = summary_of(settings);
+                          : kInvalidConfiguration);
+    Summary summary = summary_of(settings);
     if (!command.xml()) {
         print_settings(port, settings, summary);
         return summary.status;
     }
+    if (summary.text.ends_with('!')) summary.text.pop_back();  // XML has always been calmer
     std::optional<XmlPort> element;
     if (in_element) element.emplace(&port);
     XML_DisplayEDCSettings(settings, summary);
