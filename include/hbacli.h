@@ -24,6 +24,7 @@
 #include "hbacli/files.h"
 #include "hbacli/host.h"
 #include "hbacli/log.h"
+#include "hbacli/menus.h"
 #include "hbacli/numbers.h"
 #include "hbacli/nvram.h"
 #include "hbacli/ports.h"

@@ -9,6 +9,7 @@
 //   < 2                 a line for the standard input of the next process
 //   $ -i 4 -x           a command in a process of its own
 //   + -i 4 -x           one in the process of the command before it
+//   $ menus             the interactive mode
 //   (its output)
 //   = 0                 its status
 //
@@ -168,7 +169,10 @@ int run_commands(int count, char** lines, const char* share) {
         std::vector<char*> argv;
         for (std::string& word : words) argv.push_back(word.data());
         std::cout << line << std::endl;
-        int status = RunFCCommandLine(static_cast<int>(argv.size()), argv.data());
+        const int argc = static_cast<int>(argv.size());
+        const bool menus = words.back() == "menus";
+        if (menus) initialize(argc, argv.data());
+        const int status = menus ? DKMO_Interactive() : RunFCCommandLine(argc, argv.data());
         cleanup();
         std::fflush(nullptr);
         std::cout << "= " << status << "\n" << std::endl;

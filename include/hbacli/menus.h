@@ -1,0 +1,39 @@
+// The interactive mode, between initialize() and cleanup(); and single pages of it for host programs that have
+// menus of their own.
+//
+// A page answers how it was left: -3 for the main menu, -5 or -10 for the menu before, -4 at the end of the input.
+#ifndef HBACLI_MENUS_H
+#define HBACLI_MENUS_H
+#include "hbacli/ports.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+#pragma GCC visibility push(default)
+
+// The main menu, until its row "Exit" or the end of the input. Returns 0.
+int DKMO_Interactive(void);
+int DKMO_DisplayMainMenu(int ignored);  // once
+
+// Rows of earlier main menus. They do nothing, and return 0.
+int DKMO_SetHBAsParameters(int ignored);
+int DKMO_UpdateHBABios_Fcode(int ignored);
+int DKMO_SetHBAsPersistentBinding(int ignored);
+int DKMO_UpdateHBAsNVRAM(int ignored);
+int DKMO_UpdateHBAsDriver(int ignored);
+
+// Pickers. 0 and the port; -13 and null for "All HBAs". The mode tells which chips are offered (0 all, 11 all
+// but bridge engines, 13 only these ...).
+int MENU_Display_HBA_Optional(SDMDevice** port, const char* title, int mode, int with_all, int skip_virtual);
+int MENU_Display_Select_HBA_By_NUM_WWPN(SDMDevice** port, const char* title);  // the number of ports for 0
+int MENU_Display_EnableSelect_HBAs(SDMDevice** port, const int* with_all, const char* title);  // managed ones
+int MENU_Display_Select_HBA(SDMDevice** port, const char* title);  // an adapter, as its first port
+
+// Pages that no row of the menus opens.
+int HBA_VPD_MENU_Display(void);
+
+#pragma GCC visibility pop
+#ifdef __cplusplus
+}
+#endif
+#endif

@@ -1,0 +1,111 @@
+#include "menus/engine/menu.h"
+
+#include <cstdio>
+
+#include "base/maker.h"
+#include "base/text.h"
+#include "core/runtime/at_work.h"
+#include "core/runtime/log.h"
+#include "core/runtime/prompt.h"
+#include "core/runtime/terminal.h"
+#include "report/version.h"
+
+namespace menus {
+namespace {
+
+constexpr char kPrompt[] = "Enter Selection: ";
+
+void draw(const std::string& title, const std::string& body, bool with_note) {
+    say("\n\t" APP_NAME "\n\n\t" + version_text() + "\n\n    " + title + "\n\n" + body + "\n\n\t");
+    say(with_note ? std::string("Note: 0 to return to Main Menu\n\t") + kPrompt : kPrompt);
+}
+
+int read_selection(const std::string& title, const std::function<std::string()>& body, int first, int last,
+                   Complaint complaint, bool with_note) {
+    for (;;) {
+        draw(title, body(), with_note);
+        int selection = -1;
+        const int status = DKMO_GetMenuUserInput(selection);
+        if (status != 0 && input_ended()) throw EndOfInput{};
+        if (first == 0)
+            VTCXLogMessage(kDebug, "MENU_Display: selection=%d arraySize=%d\n", selection, last + 1);
+        else
+            VTCXLogMessage(kDebug, "MENU_TopLevelDisplay: status=%d selection=%d", status, selection);
+        if (selection >= first && selection <= last) return selection;
+        complain(complaint);
+    }
+}
+
+std::string rows_of(const Menu& menu) {
+    std::string rows;
+    int number = 0;
+    for (const MenuItem& item : menu.items) rows += base::format("%5d:\t%s\n", ++number, item.label.c_str());
+    return rows;
+}
+
+int MENU_HandleSelection(const Menu& menu, int selection) {
+    VTCXLogMessage(kDebug, "MENU_HandleSelection: Selection=%d\n", selection);
+    int result = kToMainMenu;
+    if (selection > 0) {
+        const MenuItem& item = menu.items[static_cast<std::size_t>(selection - 1)];
+        result = item.handler ? item.handler() : selection;
+    }
+    VTCXLogMessage(kDebug, "MENU_HandleSelection: result=%d\n", result);
+    return result;
+}
+
+int last_row(const Menu& menu) { return static_cast<int>(menu.items.size()); }
+
+}  // namespace
+
+int MENU_Display(const Menu& menu, const std::function<std::string()>& header) {
+    auto body = [&] { return (header ? header() : "") + rows_of(menu); };
+    return MENU_HandleSelection(menu, select(menu.title, body, last_row(menu), menu.complaint));
+}
+
+int MENU_StandardDisplay(const Menu& menu) {
+    auto body = [&] { return rows_of(menu); };
+    return MENU_HandleSelection(menu, read_selection(menu.title, body, 0, last_row(menu), menu.complaint, false));
+}
+
+int MENU_TopLevelDisplay(const Menu& menu) {
+    const int selection =
+        read_selection(menu.title, [&] { return rows_of(menu); }, 1, last_row(menu), menu.complaint, false);
+    VTCXLogMessage(kDebug, "MENU_TopLevelDisplay: selection=%d", selection);
+    return MENU_HandleSelection(menu, selection);
+}
+
+int until_way_back(const std::function<int()>& step) {
+    for (;;)
+        if (const int code = step(); is_way_back(code) || code == kQuit) return code;
+}
+
+int as_subpage(const std::function<int()>& step) {
+    const int code = until_way_back(step);
+    return code == kToPreviousMenu ? kToSecondLevel : code;
+}
+
+int select(const std::string& title, const std::function<std::string()>& body, int last, Complaint complaint) {
+    return read_selection(title, body, 0, last, complaint, true);
+}
+
+void show_screen(const std::string& title, const std::string& body) { draw(title, body, true); }
+
+void complain(Complaint complaint) {
+    if (complaint != Complaint::kNone) say("Error: Invalid selection!");
+    if (complaint == Complaint::kWithLineEnd) say("\n");
+}
+
+void say(const std::string& text) { std::fputs(text.c_str(), stdout); }
+
+int exported_page(const std::function<int()>& page) {
+    return at_work([&]() -> int {
+        try {
+            return page();
+        } catch (const EndOfInput&) {
+            return kQuit;
+        }
+    });
+}
+
+}  // namespace menus

@@ -1,0 +1,70 @@
+#include "menus/pickers/adapters.h"
+
+#include "core/board/board.h"
+#include "core/model/board_ports.h"
+#include "core/model/port_state.h"
+
+namespace menus {
+namespace {
+
+// The model and a line for each port.
+std::string adapter_row(const std::vector<SDMDevice*>& ports, int number) {
+    std::string row = (number ? base::format("%2d: ", number) : "    ") + "HBA Model: " + model_text(*ports.front());
+    for (SDMDevice* port : ports) {
+        if (isFCOeHBA(port))
+            row += port == ports.front() ? "\n\n          FCoE Engine" : "\n          FCoE Engine";
+        else
+            row += base::format("\n          Port %2d WWPN: %s ", shown_port_number(*port),
+                                base::to_text(port->port()).c_str());
+        row += GetAdapterStatus(*port);
+    }
+    return row + "\n";
+}
+
+}  // namespace
+
+PickedPort MENU_Display_Select_HBA_Level(const std::string& title, const PortTest& offered, bool with_all) {
+    if (GetMyDeviceList().empty()) return {kToPreviousMenu};
+    Picker<SDMDevice*> picker(title);
+    for (const auto& ports : ports_by_adapter(true)) {
+        if (offered(*ports.front()))
+            picker.offer(ports.front(), "     " + adapter_row(ports, picker.next_number()));
+        else
+            picker.show("     " + adapter_row(ports, 0));
+    }
+    if (with_all && picker.next_number() > 2) picker.offer_row(kAllChosen, "All HBAs");
+    picker.offer_return();
+    return picker.ask();
+}
+
+PickedPort MENU_Display_Select_HBA(const std::string& title) {
+    Picker<SDMDevice*> picker(title);
+    for (const auto& ports : ports_by_adapter(true))
+        picker.offer(ports.front(), "    " + adapter_row(ports, picker.next_number()));
+    picker.offer_code(kToPreviousMenu, base::format("    %2d: Return to Previous Menu\n", picker.next_number()));
+    return picker.ask();
+}
+
+PickedPort MENU_DisplayAdapterPortSelection(SDMDevice& given, const std::string& title, const PortTest& offered) {
+    if (GetNumberOfPortsOnThisHBA(&given) <= 1) return {kSinglePort, &given};
+    Picker<SDMDevice*> picker(title);
+    bool first = true;
+    for (SDMDevice* port : ports_of_board(&given)) {
+        const bool is_twin = port->node() == given.node() || port->port() == given.port() ||
+                             port->DeviceNumber == given.DeviceNumber;
+        if (port != &given && is_twin) continue;
+        // Each row has its place in the count; one that cannot be chosen answers without a port.
+        const bool takes = offered(*port);
+        picker.offer(takes ? port : nullptr, "    " + (first ? "HBA Model " + model_text(*port) : "") +
+                                                 port_row(*port, takes || first ? picker.next_number() : 0, first) +
+                                                 "\n");
+        first = false;
+    }
+    picker.offer_row(kAllChosen, "All Ports");
+    picker.offer_return(kToSecondLevel);
+    PickedPort picked = picker.ask();
+    if (picked.code == kAllChosen) picked.item = &given;
+    return picked;
+}
+
+}  // namespace menus

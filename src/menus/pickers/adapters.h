@@ -1,0 +1,16 @@
+// Which adapter, for pages that work on its flash; and which of its ports.
+#pragma once
+#include "menus/pickers/ports.h"
+
+namespace menus {
+
+// An adapter is its first port. With `with_all` a row "All HBAs" follows, when at least two can be chosen.
+PickedPort MENU_Display_Select_HBA_Level(const std::string& title, const PortTest& offered, bool with_all);
+PickedPort MENU_Display_Select_HBA(const std::string& title);
+
+// The ports of one adapter, "All Ports" (kAllChosen, with the given port) and the way to the second level. An
+// adapter with a single port is not asked about.
+constexpr int kSinglePort = -30;
+PickedPort MENU_DisplayAdapterPortSelection(SDMDevice& port, const std::string& title, const PortTest& offered);
+
+}  // namespace menus
