@@ -1,7 +1,10 @@
-// The host program of the management engine: runs the command that its arguments give.
+// The host program of the management engine: runs the command that its arguments give, or the menus.
+#include <strings.h>
+
 #include <filesystem>
 
 #include "hbacli/commands.h"
+#include "hbacli/menus.h"
 
 namespace fs = std::filesystem;
 
@@ -19,7 +22,9 @@ static void name_installation() {
 
 int main(int argc, char** argv) {
     name_installation();
-    int status = RunFCCommandLine(argc, argv);
+    const bool menus = argc < 2 || strcasecmp(argv[1], "int") == 0;
+    if (menus) initialize(argc, argv);
+    int status = menus ? DKMO_Interactive() : RunFCCommandLine(argc, argv);
     cleanup();
     return status;
 }

@@ -19,6 +19,8 @@
 #include "hbacli/commands.h"
 #include "hbacli/driver_features.h"
 #include "hbacli/fabric.h"
+#include "hbacli/events.h"
+#include "hbacli/agent.h"
 #include "hbacli/failover.h"
 #include "hbacli/failover_tables.h"
 #include "hbacli/files.h"

@@ -18,7 +18,7 @@ need() {
 
 need_compiler() {
     need /usr/bin/cmake cmake /usr/bin/ninja ninja-build /usr/bin/g++ g++ /usr/include/zlib.h zlib1g-dev \
-        /usr/include/nettle/blowfish.h nettle-dev /usr/bin/ccache ccache
+        /usr/include/nettle/blowfish.h nettle-dev /usr/include/crypt.h libcrypt-dev /usr/bin/ccache ccache
 }
 need_fuzzer() { need /usr/share/doc/libclang-rt-14-dev libclang-rt-14-dev; }
 

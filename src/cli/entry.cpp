@@ -26,10 +26,12 @@
 #include "hbacli/log.h"
 #include "report/report.h"
 #include "report/version.h"
+#include "cli/events.h"
 
 namespace {
 
 void InitializeParameters() {
+    stop_event_thread();
     release_device_model();  // first: its owners may still look at the old command
     reset_command_state();
     forget_preferences();
@@ -122,6 +124,7 @@ int RunFCCommandLine(int argc, char** argv) {
 void initialize(int, char**) {
     at_work([] {
         start_menu_mode();
+        start_event_thread();
         return 0;
     });
 }
@@ -143,6 +146,7 @@ int DisplayHBAGeneralInformation(int instance) {
 
 void cleanup() {
     at_work([] {
+        stop_event_thread();
         release_device_model();
         return 0;
     });

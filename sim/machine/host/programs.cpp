@@ -66,6 +66,7 @@ constexpr struct {
 } kPrograms[] = {
     {"depmod", nothing},
     {"cvinstall", nothing},
+    {"sh", nothing},
     {"stty", nothing},
     {"clear", nothing},
     {"cp", on_mapped_paths},

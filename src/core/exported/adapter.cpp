@@ -74,31 +74,6 @@ int OSSPostCorePollingLoop() { return 0; }
 int OSSGenerateHostNotificationAlarm() { return 0; }
 int OSSRebootHost() { return -1; }
 
-// Only the first adapter's driver is asked; mode 1 ends the statistics.
-int CoreFOSetParameters(int mode) {
-    return base::guarded(-1, [&] {
-        if (GetDeviceList().empty()) return -1;
-        const SDMDevice& device = *GetDeviceList()[0];
-        if (!(device.DeviceStateFlags & (kTargetFailover | kLunFailover))) return -1;
-        FOPARAMS parameters{};
-        if (u32 status = ISDFoGetSysParams(device.DeviceHandle, &parameters, 0)) {
-            VTCXLogMessage(kInfo, "ISDFoGetSysParams: Unable to query system paramters (0x%x) (%s)", status,
-                           SDGetErrorString(status));
-            return -1;
-        }
-        u32 wanted = mode == 1 ? 0 : 2;
-        if (parameters.Flags == wanted) return 0;
-        parameters.Flags = wanted;
-        u32 status = ISDFoSetSysParams(device.DeviceHandle, &parameters, 0);
-        if (status)
-            CoreLogMessage(kError, "ISDFoSetSysParams: Unable to update system paramters (0x%x) (%s)", status,
-                           SDGetErrorString(status));
-        return status ? -1 : 0;
-    });
-}
-int CoreFOStartStatistics() { return CoreFOSetParameters(0); }
-int CoreFOStopStatistics() { return CoreFOSetParameters(1); }
-
 u32 CoreGetElsEchoPath(u32 handle, u16 port, u32 a, u32 b, u32 c, u32 d, u32* response_size) {
     u32 status = SDSendElsEcho(handle, port, a, b, c, d, response_size);
     if (status)

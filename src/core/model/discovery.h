@@ -27,5 +27,9 @@ int RetrieveLunDataForTargets(SDMDevice& port);
 int RetrieveTargetDataForTargets(SDMDevice& port, bool by_port_name);
 int RetrievePathInfoForTargets(SDMDevice& port);
 
+bool has_paths(const SDMTarget& target);  // configured and online
+u32 query_paths(const SDMDevice& port, const SDMTarget& target, FOPATHSINFO& paths);
+constexpr u8 kNoPathInformation = 0xFF;  // as a LUN's current path
+
 // Makes targets whose beacon was left on flash it, as they do at each INQUIRY. The library's last status.
 int CoreHandleTargetBeacon();

@@ -85,27 +85,38 @@ int RetrieveTargetDataForTargets(SDMDevice& port, bool by_port_name) {
     return result;
 }
 
-int RetrievePathInfoForTargets(SDMDevice& port) {
+namespace {
+// The kind of name under which the driver knows a target's paths, and that name.
+std::pair<u16, base::Wwn> path_address(const SDMTarget& target) {
     constexpr u16 kNodeName = 1, kPortName = 2;
-    constexpr u8 kNoInformation = 0xFF;
+    return target.TargetMultipathControl & kPathsByPortName ? std::pair(kPortName, target.port())
+                                                            : std::pair(kNodeName, target.node());
+}
+}  // namespace
+
+bool has_paths(const SDMTarget& target) {
+    return target.TargetAgentFlags & kTargetConfigured && target.TargetFlags & kTargetOnline;
+}
+
+u32 query_paths(const SDMDevice& port, const SDMTarget& target, FOPATHSINFO& paths) {
+    const auto [kind, name] = path_address(target);
+    FOGETPATHS query{};
+    query.HbaInstance = static_cast<u8>(port.DeviceNumber);
+    query.HbaAddr.AddressType = kind;
+    name.store(query.HbaAddr.AddressUsing.NodeWWN);
+    return ISDFoGetPaths(port.DeviceHandle, &query, &paths, 0);
+}
+
+int RetrievePathInfoForTargets(SDMDevice& port) {
     // Targets that one device shows on several ports share its paths: they are asked for once.
     std::map<std::pair<u16, base::Wwn>, std::vector<SDMTarget*>> devices;
-    for (const auto& target : *port.Targets) {
-        if (!(target->TargetAgentFlags & kTargetConfigured) || !(target->TargetFlags & kTargetOnline))
-            continue;
-        bool by_port = target->TargetMultipathControl & kPathsByPortName;
-        devices[by_port ? std::pair(kPortName, target->port()) : std::pair(kNodeName, target->node())]
-            .push_back(target.get());
-    }
+    for (const auto& target : *port.Targets)
+        if (has_paths(*target)) devices[path_address(*target)].push_back(target.get());
 
     int result = 0;
     for (const auto& [address, targets] : devices) {
-        FOGETPATHS query{};
-        query.HbaInstance = static_cast<u8>(port.DeviceNumber);
-        query.HbaAddr.AddressType = address.first;
-        address.second.store(query.HbaAddr.AddressUsing.NodeWWN);
         FOPATHSINFO paths{};
-        u32 status = ISDFoGetPaths(port.DeviceHandle, &query, &paths, 0);
+        u32 status = query_paths(port, *targets.front(), paths);
         if (status != SDM_OK) {
             VTCXLogMessage(
                 kInfo,
@@ -120,7 +131,7 @@ int RetrievePathInfoForTargets(SDMDevice& port) {
                 if (lun.LunID >= std::size(paths.CurrentPathIndex)) continue;
                 u8 index = paths.CurrentPathIndex[lun.LunID];
                 const FOPATHENTRY& path = paths.PathEntry[index];
-                if (index == kNoInformation ||
+                if (index == kNoPathInformation ||
                     (path.HbaInstance == paths.HbaInstance && base::Wwn(path.PortName) == target->port()))
                     lun.LunIsCurrentPath = true;
             }

@@ -54,12 +54,8 @@ void build_device_model() {
     g_Initialized = 1;
 }
 
-bool release_device_model() {
-    VTCXLogMessage(kDebug, "cleanup: g_ResourcesDeallocated = %d", g_ResourcesDeallocated);
-    if (g_ResourcesDeallocated) return false;
+static void free_lists() {
     g_ResourcesDeallocated = 1;
-    VTCXLogMessage(kDebug, "Shutting Down...");
-    OSSStopCorePollingLoop();
     RemoveAllDevicesFromDeviceList();
     VTCXLogMessage(kDebug, "CoreUnintialize done...");
     OSSUninitialize();
@@ -69,12 +65,21 @@ bool release_device_model() {
     VTCXLogMessage(kDebug, "FreeMyDeviceList done...");
     VTCXUnInitializeLogFile();
     VTCXLogMessage(kDebug, "cleanup: g_ResourcesDeallocated = %d", g_ResourcesDeallocated);
+}
+
+bool release_device_model() {
+    VTCXLogMessage(kDebug, "cleanup: g_ResourcesDeallocated = %d", g_ResourcesDeallocated);
+    if (g_ResourcesDeallocated) return false;
+    VTCXLogMessage(kDebug, "Shutting Down...");
+    OSSStopCorePollingLoop();
+    free_lists();
     return true;
 }
 
 int VTCXReinitializeDevices() {
     dkmoDiagnosticsPrint("Refreshing...\n");
-    if (release_device_model()) {
+    if (!g_ResourcesDeallocated) {
+        free_lists();  // the event thread goes on, with the new ones
         OSSInitCriticalSection();
         HBA_LoadLibrary();
     }

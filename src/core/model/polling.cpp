@@ -9,8 +9,10 @@
 
 #include "core/board/device.h"
 #include "core/runtime/log.h"
+#include "base/host.h"
 
 std::condition_variable g_mainWaitCondition;
+std::mutex g_mainWaitConditionMutex;
 
 namespace {
 std::atomic<bool> continue_polling = true;
@@ -42,6 +44,15 @@ int OSSPreCorePollingLoop() {
 }
 int OSSContinueCorePollingLoop() { return continue_polling; }
 int OSSStopCorePollingLoop() {
+    std::lock_guard lock(g_mainWaitConditionMutex);
     continue_polling = false;
+    g_mainWaitCondition.notify_all();
     return 0;
+}
+
+void resume_polling() { continue_polling = true; }
+
+void pause_polling() {
+    std::unique_lock lock(g_mainWaitConditionMutex);
+    base::host::wait_for(g_mainWaitCondition, lock, std::chrono::seconds(1), [] { return !continue_polling; });
 }

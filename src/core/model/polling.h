@@ -2,9 +2,15 @@
 // are none, else it wakes the threads that wait for the first look.
 #pragma once
 #include <condition_variable>
+#include <mutex>
+
+#include "hbacli/events.h"
 
 int OSSPreInitializeDevices();  // keeps signals away from this thread; 0, or -1
 int OSSPreCorePollingLoop();
 int OSSContinueCorePollingLoop();
-int OSSStopCorePollingLoop();
-extern std::condition_variable g_mainWaitCondition;
+void resume_polling();
+void pause_polling();  // the second between two ticks; ends early when the loop is stopped
+
+extern std::condition_variable g_mainWaitCondition;  // told of the first look, and of the stop
+extern std::mutex g_mainWaitConditionMutex;

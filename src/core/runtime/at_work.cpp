@@ -11,19 +11,33 @@
 
 namespace {
 std::mutex in_use;  // held by the outermost scope
+std::mutex turn;    // likewise, but not while it waits for the user
 thread_local int scopes = 0;
 std::atomic<bool> ending = false;
 }  // namespace
 
 AtWork::AtWork() {
-    if (scopes++ == 0) in_use.lock();
+    if (scopes++ > 0) return;
+    in_use.lock();
+    turn.lock();
 }
 
 AtWork::~AtWork() {
     if (--scopes > 0) return;
     while (ending) pause();
+    turn.unlock();
     in_use.unlock();
 }
+
+WaitingForUser::WaitingForUser() {
+    if (scopes > 0) turn.unlock();
+}
+
+WaitingForUser::~WaitingForUser() {
+    if (scopes > 0) turn.lock();
+}
+
+std::unique_lock<std::mutex> try_background_turn() { return {turn, std::try_to_lock}; }
 
 int at_work(const std::function<int()>& body) {
     AtWork scope;
@@ -39,4 +53,9 @@ int at_work(const std::function<int()>& body) {
 }
 
 void keep_workers_from_returning() { ending = true; }
-bool take_over_idle_engine() { return in_use.try_lock(); }
+
+bool take_over_idle_engine() {
+    if (!in_use.try_lock()) return false;
+    turn.lock();
+    return true;
+}

@@ -10,6 +10,7 @@
 #include "base/host.h"
 #include "core/runtime/per_command.h"
 #include "hbacli/runtime.h"
+#include "core/runtime/at_work.h"
 
 namespace {
 enum TtyState { kCooked, kRaw, kCbreak } ttystate = kCooked;
@@ -88,7 +89,10 @@ std::optional<char> read_character() {
     std::fflush(stdout);
     char key;
     ssize_t size;
-    while ((size = ::read(STDIN_FILENO, &key, 1)) < 0 && errno == EINTR) {
+    {
+        WaitingForUser meanwhile;
+        while ((size = ::read(STDIN_FILENO, &key, 1)) < 0 && errno == EINTR) {
+        }
     }
     if (size == 1) return key;
     *ended = true;

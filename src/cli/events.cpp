@@ -1,0 +1,188 @@
+#include "cli/events.h"
+
+#include <atomic>
+#include <cstdio>
+#include <system_error>
+#include <thread>
+#include <utility>
+
+#include "base/guard.h"
+#include "base/host.h"
+#include "base/text.h"
+#include "core/model/changes.h"
+#include "core/model/discovery.h"
+#include "core/model/polling.h"
+#include "core/model/ports.h"
+#include "core/runtime/at_work.h"
+#include "core/runtime/console.h"
+#include "core/runtime/log.h"
+#include "core/runtime/prefs.h"
+#include "core/runtime/terminal.h"
+#include "hbacli/host.h"
+
+namespace {
+
+std::atomic<int> g_localConfigChange = 0, rebuild_request = 0;
+std::atomic<bool> first_pass = true;  // what it finds was so before we looked
+
+bool announce_events(SDMDevice& port) {
+    const u32 instance = port.DeviceNumber;
+    const std::string text = base::field_text(port.DeviceNodeProperty.Model);
+    const char* model = text.c_str();
+    if (!(port.DeviceStateFlags & kEventsEnabled)) {
+        VTCXLogMessage(kDebug, "handleAEN: Skipping Device [%d-%s] (AEN Unsupported)", instance, model);
+        return false;
+    }
+    const PortEvents events = read_events(port);
+    if (events.status != SDM_OK)
+        dkmoPrint(base::format("HBA %d-%s: Unable to complete query AEN (0x%x) (%s)", instance, model, events.status,
+                               SDGetErrorString(events.status)));
+    if (events.cut) VTCXLogMessage(kDebug, "handleAEN: Device [%d-%s] ajusted count to 64", instance, model);
+    if (events.names.empty()) return false;
+
+    VTCXLogMessage(kDebug, "handleAEN: HBA %d [%s] has (%d) events", instance, model,
+                   static_cast<int>(events.names.size()));
+    dkmoPrint("");
+    for (int i = 0; const char* name : events.names)
+        dkmoPrint(base::format("HBA %d-%s: Event[%d] (%s)", instance, model, i++, name));
+    if (note_events(port, events.bits)) {
+        VTCXLogMessage(kDebug, "handleAEN: Notification status Device[%d-%s] = [%04x]", instance, model,
+                       alarm_word(port));
+        port.DeviceStatus &= ~kDportDiagnosis;
+    }
+    return events.changed;
+}
+
+int handleAEN() {
+    if (CoreGetSkipAen()) {
+        VTCXLogMessage(kDebug, "pollingEvents: Skipping AEN");
+        return 0;
+    }
+    bool changed = false;
+    for (const auto& port : GetMyDeviceList()) changed |= announce_events(*port);
+    return changed ? kRebuildWanted : 0;
+}
+
+int look_for_changes() {
+    const int events = handleAEN(), links = CoreHandlePortStateChange();
+    CoreHandleLunPathChange();
+    CoreFOStopStatistics();
+    if (!first_pass && (events == kRebuildWanted || links == kRebuildWanted)) {
+        dkmoPrint("\n" + base::host::time_text("%a %b %e %I:%M:%S %Y") +
+                  ": Change detected, please refresh current configuration.");
+        g_localConfigChange = 1;
+    }
+    std::fflush(stdout);
+    return events;
+}
+
+void tick(PollClock& clock, int& result) {
+    if (clock.beacons_due()) CoreHandleTargetBeacon();
+    if (rebuild_request.exchange(0)) {
+        clock.polled();
+        VTCXLogMessage(kDebug, "pollingEvents: Forcing rebuild device database...");
+        g_localConfigChange = 1;
+    } else if (clock.poll_due()) {
+        clock.polled();
+        result = look_for_changes();
+    }
+    first_pass = false;
+}
+
+int pollingEvents() {
+    PollClock clock;
+    int result = 0;
+    for (bool entered = false; OSSContinueCorePollingLoop(); pause_polling()) {
+        const auto turn = try_background_turn();
+        if (!turn || !OSSContinueCorePollingLoop()) continue;
+        if (!std::exchange(entered, true)) VTCXLogMessage(kDebug, "pollingEvents: Enter");
+        tick(clock, result);
+    }
+    VTCXLogMessage(kDebug, "pollingEvents() ending %d...", result);
+    return result;
+}
+
+// Also ended when the host program ends without cleanup().
+class EventThread {
+  public:
+    ~EventThread() { stop(); }
+
+    void start(const char* caller) {
+        stop();
+        resume_polling();
+        try {
+            thread_ = std::thread([] {
+                OSSPreInitializeDevices();
+                startGetAenEvents();
+            });
+            VTCXLogMessage(kDebug, "%spthread_create returns %d.", caller, 0);
+        } catch (const std::system_error& problem) {
+            const int error = problem.code().value();
+            VTCXLogMessage(kError, "%spthread_create failed (%d) (%s)", caller, error,
+                           error == EAGAIN   ? "insufficient resources"
+                           : error == EINVAL ? "invalid arguments"
+                                             : "unknown error");
+        }
+    }
+
+    void stop() {
+        if (!thread_.joinable()) return;
+        OSSStopCorePollingLoop();
+        thread_.join();
+    }
+
+  private:
+    std::thread thread_;
+};
+
+EventThread& g_coreLoopThreadHandle() {
+    static EventThread thread;
+    return thread;
+}
+
+}  // namespace
+
+void start_event_thread() {
+    if (VTCXPreferenceGetKeyValue("node.app.core.aen.enable")) g_coreLoopThreadHandle().start("");
+}
+
+void stop_event_thread() { g_coreLoopThreadHandle().stop(); }
+
+int startGetAenEvents() {
+    return base::guarded(-1, [] {
+        VTCXLogMessage(kDebug, "startGetAenEvents: Enter...");
+        const int result = pollingEvents();
+        VTCXLogMessage(kDebug, "startGetAenEvents: exit...");
+        return result;
+    });
+}
+
+int CreateGetAenThread() {
+    at_work([] {
+        const int saved = get_terminfo();
+        VTCXLogMessage(kDebug, "CreateGetAenThread: get_terminfo() returns %d", saved);
+        if (saved != 0) VTCXLogMessage(kWarning, "CreateGetAenThread: Unable to get terminal attribute!");
+        g_coreLoopThreadHandle().start("CreateGetAenThread: ");
+        return 0;
+    });
+    std::unique_lock lock(g_mainWaitConditionMutex);
+    g_mainWaitCondition.wait(lock, [] { return !OSSContinueCorePollingLoop(); });
+    lock.unlock();
+    return at_work([] {
+        if (restore_terminfo() != 0) {
+            VTCXLogMessage(kWarning, "CreateGetAenThread: Unable to restore terminal attribute!");
+            base::host::run({"stty", "icanon", "echo"});
+        }
+        VTCXLogMessage(kDebug, "CreateGetAenThread: exit");
+        return 0;
+    });
+}
+
+int GetConfigChangeStatus() { return g_localConfigChange; }
+int getRebuildDBRequest() { return rebuild_request; }
+int ClearSingleRefresh() { return rebuild_request = 0; }
+
+int forceSingleRefresh() {
+    rebuild_request = 1;
+    return 0;
+}

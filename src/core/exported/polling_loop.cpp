@@ -1,0 +1,82 @@
+// The loop of a management agent that runs no commands: it keeps the core's records up to date and raises alarms.
+#include "base/guard.h"
+#include "core/model/changes.h"
+#include "core/model/database.h"
+#include "core/model/discovery.h"
+#include "core/model/polling.h"
+#include "core/runtime/alarm.h"
+#include "core/runtime/log.h"
+#include "core/runtime/os.h"
+#include "core/runtime/settings.h"
+#include "hbacli/host.h"
+
+namespace {
+
+int CoreDoSingleRefresh() {
+    CoreLockGuard lock;
+    return g_ForceSingleRefresh;
+}
+
+int CoreRequiresSingleRefresh() {
+    CoreLockGuard lock;
+    if (!GetDeviceList().empty()) return 0;
+    g_ForceSingleRefresh = 1;
+    VTCXLogMessage(kDebug, "No Fibre Channel Adapters found need refresh.");
+    return 1;
+}
+
+void look_for_changes(bool may_rebuild) {
+    int events = 0;
+    if (CoreGetSkipAen())
+        VTCXLogMessage(kDebug, "CorePollingLoop: Skipping AEN");
+    else
+        events = CoreHandleAEN();
+    const int links = CoreHandlePortStateChange();
+    CoreHandleLunPathChange();
+    CoreFOStopStatistics();
+    if (!may_rebuild || (events != kRebuildWanted && links != kRebuildWanted)) return;
+    VTCXLogMessage(kInfo, "CorePollingLoop:  Rebuilding CoreDB - Notifying clients of change");
+    CoreReinitializeDevices(kDatabaseRebuilt);
+}
+
+void refresh() {
+    if (CoreInSingleUserMode()) {
+        g_configChange = 1;
+        return;
+    }
+    VTCXLogMessage(kInfo, "CorePollingLoop: Forcing rebuild of CoreDB - Notifying clients of change");
+    CoreReinitializeDevices(kDatabaseRebuilt);
+}
+
+void tick(PollClock& clock, bool firstTimeThroughLoop) {
+    const bool forced = CoreDoSingleRefresh() || (!firstTimeThroughLoop && CoreRequiresSingleRefresh());
+    CoreLockGuard lock;
+    if (clock.beacons_due()) CoreHandleTargetBeacon();
+    if (!forced && !clock.poll_due()) return;
+    clock.polled();
+    forced ? refresh() : look_for_changes(!firstTimeThroughLoop);
+    CoreClearSingleRefresh();
+}
+
+void find_adapters() {
+    CoreLockGuard lock;
+    OSSPreInitializeDevices();
+    CoreInitializeDevices();
+}
+
+}  // namespace
+
+int CorePollingLoop() {
+    return base::guarded(-1, [] {
+        VTCXLogMessage(kDebug, "CorePollingLoop() starting...");
+        find_adapters();
+        OSSPreCorePollingLoop();
+        PollClock clock;
+        for (bool first = true; OSSContinueCorePollingLoop(); first = false) {
+            tick(clock, first);
+            pause_polling();
+        }
+        VTCXLogMessage(kDebug, "CorePollingLoop() ending...");
+        return 0;
+    });
+}

@@ -1,0 +1,234 @@
+#include "core/model/changes.h"
+
+#include <algorithm>
+#include <atomic>
+#include <utility>
+
+#include "base/guard.h"
+#include "base/host.h"
+#include "base/text.h"
+#include "core/driver/failover.h"
+#include "core/model/discovery.h"
+#include "core/runtime/alarm.h"
+#include "core/runtime/log.h"
+#include "core/runtime/settings.h"
+
+namespace {
+
+constexpr u32 kLip = 0x4, kLinkUp = 0x8, kFabricChange = 0x10, kFecActive = 0x10000;
+
+constexpr struct Event {
+    u32 code;
+    const char* name;
+    u32 sets = 0, clears = 0;
+    bool changes = false;
+} kEvents[] = {
+    {1, "Lip Occurred", kLip},
+    {2, "Link Up", kLinkUp, kLinkDown},
+    {3, "Link Down", kLinkDown, 0, true},
+    {4, "Lip Reset Occurred"},
+    {5, "SCR Update", kFabricChange, 0, true},
+    {6, "Device Update", kFabricChange, 0, true},
+    {8, "Dport Diagnosis", kDportDiagnosis},
+    {9, "FEC Active", kFecActive},
+};
+constexpr Event kUnknownEvent = {0, "**Unknown**"};
+
+// Why a link is down, by LinkState2, and the bit that says so.
+constexpr std::pair<u16, u32> kLinkReasons[] = {{1, 0x20}, {4, 0x40}, {5, 0x80}, {6, 0x100}};
+constexpr u32 kAllReasons = 0x1E0 | kDportDiagnosis;
+
+std::atomic<int> g_coreSkipAen = 0;
+
+void raise_alarm(const SDMDevice& port, u32 word) {
+    CoreGenerateHostNotificationAlarm(static_cast<int>(port.DeviceNumber), kPortStatusChanged, word, nullptr);
+}
+
+// In single-user mode the rebuild waits for that mode's end.
+int ask_for_rebuild(bool wanted, const char* why) {
+    if (!wanted) return 0;
+    if (CoreInSingleUserMode()) {
+        g_configChange = 1;
+        return 0;
+    }
+    VTCXLogMessage(kInfo, "%s", why);
+    return kRebuildWanted;
+}
+
+bool handle_events(SDMDevice& port) {
+    const u32 instance = port.DeviceNumber;
+    if (!(port.DeviceStateFlags & kEventsEnabled)) {
+        VTCXLogMessage(kDebug, "CoreHandleAEN: Skipping Device [%d] (AEN Unsupported)", instance);
+        return false;
+    }
+    const PortEvents events = read_events(port);
+    if (events.status != SDM_OK)
+        VTCXLogMessage(kInfo, "SDGetAen: Unable to complete query on device[%d]: (0x%x) (%s)", instance,
+                       events.status, SDGetErrorString(events.status));
+    if (events.cut) VTCXLogMessage(kDebug, "CoreHandleAEN: Device [%d] ajusted count to 64", instance);
+    const int count = static_cast<int>(events.names.size());
+    if (count > 0) VTCXLogMessage(kDebug, "CoreHandleAEN: Device [%d] has (%d) events", instance, count);
+    for (int i = 0; const char* name : events.names)
+        VTCXLogMessage(kInfo, "CoreHandleAEN: Device[%d].Event[%d]: (%s)", instance, i++, name);
+    if (note_events(port, events.bits)) {
+        VTCXLogMessage(kDebug, "CoreHandleAEN: Notification status Device[%d] = [%04x]", instance, alarm_word(port));
+        raise_alarm(port, alarm_word(port));
+    }
+    return events.changed;
+}
+
+u32 reasons_of(const DEVICEPORTPROPERTY& link) {
+    u32 bits = link.LinkState1 == 2 ? kDportDiagnosis : 0;
+    for (auto [state, bit] : kLinkReasons)
+        if (link.LinkState2 == state) bits |= bit;
+    return bits;
+}
+
+void log_notification(const SDMDevice& port) {
+    VTCXLogMessage(kDebug, "CoreHandlePortStateChange: Device (%ld) - Notification status [%04x]",
+                   long{port.DeviceNumber}, port.DeviceStatus);
+}
+
+// Both answer whether the link has changed.
+bool follow_link_up(SDMDevice& port, const DEVICEPORTPROPERTY& link) {
+    u32& word = port.DeviceStatus;
+    const bool was_down = word & kLinkDown, was_told = was_down && word & kLinkDownNotified;
+    if (was_down) word &= ~(kLinkDown | kLinkDownNotified);
+    if (was_told) {
+        log_notification(port);
+        raise_alarm(port, word);
+    }
+    word &= ~kAllReasons | reasons_of(link);
+    const u32 fec = link.LinkState1 == 3 && link.LinkState3 & 0x8000 ? kFecActive : 0;
+    if ((word & kFecActive) != fec) {
+        word ^= kFecActive;
+        raise_alarm(port, word);
+    }
+    return was_down;
+}
+
+bool follow_link_down(SDMDevice& port, const DEVICEPORTPROPERTY& link) {
+    u32& word = port.DeviceStatus;
+    const bool is_new = !(word & kLinkDownNotified);
+    word |= kLinkDown;
+    log_notification(port);
+    VTCXLogMessage(kDebug, "CoreHandlePortStateChange: Device (%ld) - Link State [%04x]", long{port.DeviceNumber},
+                   link.LinkState2);
+    word = (word & ~kAllReasons) | reasons_of(link) | kLinkDownNotified;
+    raise_alarm(port, word);
+    return is_new;
+}
+
+bool follow_link(SDMDevice& port) {
+    DEVICEPORTPROPERTY link{};
+    if (SDGetHbaDevicePortProperty(port.DeviceHandle, 0, &link) != SDM_OK) {
+        CoreLogMessage(kError, "CoreHandlePortStateChange: Cannot retrieve port status for device (%ld)",
+                       long{port.DeviceNumber});
+        return false;
+    }
+    const bool is_down = link.PortState == 2 || link.PortState == 3;
+    const bool changed = link.PortState == 1 ? follow_link_up(port, link) : is_down && follow_link_down(port, link);
+    if (!changed || !g_coreSkipAen) return changed;
+    VTCXLogMessage(kDebug, "CoreHandlePortStateChange: Skipping Rebuild due to disabled AEN");
+    return false;
+}
+
+void tell_new_path(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun) {
+    const std::string text = base::lower(base::to_text(target.node()) + "," + base::to_text(target.port())) +
+                             base::format(",%d,1", lun.LunID);
+    VTCXLogMessage(kDebug, "CoreHandleLunPathChange: Updating path %s to clients...", text.c_str());
+    CoreGenerateHostNotificationAlarm(static_cast<int>(port.DeviceNumber), kPathBecameCurrent, 0, text.c_str());
+}
+
+void follow_paths(const SDMDevice& port, SDMTarget& target) {
+    const bool by_port_name = target.TargetMultipathControl & kPathsByPortName;
+    FOPATHSINFO paths{};
+    if (u32 status = query_paths(port, target, paths)) {
+        VTCXLogMessage(kInfo,
+                       "Unable to query target (%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x) for path information "
+                       "(0x%x) (%s)",
+                       NAME_BYTES(target.node().bytes), status, SDGetErrorString(status));
+        return;
+    }
+    for (SDMLun& lun : target.LunList) {
+        if (lun.LunID >= std::size(paths.CurrentPathIndex)) continue;
+        const u8 index = paths.CurrentPathIndex[lun.LunID];
+        if (index == kNoPathInformation) {
+            lun.LunIsCurrentPath = true;
+            continue;
+        }
+        const FOPATHENTRY& path = paths.PathEntry[index];
+        const bool to_this_target = base::Wwn(path.PortName) == target.port();
+        if (to_this_target && path.HbaInstance == paths.HbaInstance) {
+            if (!std::exchange(lun.LunIsCurrentPath, true)) tell_new_path(port, target, lun);
+        } else if (to_this_target || !by_port_name) {
+            lun.LunIsCurrentPath = false;
+        }
+    }
+}
+
+bool any_port(bool (*handle)(SDMDevice&)) {
+    bool any = false;
+    for (const auto& port : GetDeviceList()) any |= handle(*port);
+    return any;
+}
+
+}  // namespace
+
+PortEvents read_events(const SDMDevice& port) {
+    SDM_AEN queue[64] = {};
+    u32 count = 0;
+    PortEvents events;
+    events.status = SDGetAen(port.DeviceHandle, queue, &count);
+    if (events.status != SDM_OK) return events;
+    events.cut = count > std::size(queue);
+    for (const SDM_AEN& queued : std::span(queue, events.cut ? std::size(queue) : count)) {
+        const Event* known = std::ranges::find(kEvents, queued.Code, &Event::code);
+        const Event& event = known == std::end(kEvents) ? kUnknownEvent : *known;
+        events.names.push_back(event.name);
+        events.bits = (events.bits | event.sets) & ~event.clears;
+        events.changed |= event.changes;
+    }
+    return events;
+}
+
+bool note_events(SDMDevice& port, u32 bits) {
+    if (bits == 0 || bits == port.DeviceStatus) return false;
+    port.DeviceStatus = bits & kLinkDown ? bits | kLinkDownNotified : bits;
+    return true;
+}
+
+u32 alarm_word(const SDMDevice& port) {
+    return port.DeviceStatus & kLinkDown ? port.DeviceStatus : port.DeviceStatus | kLinkIsUpInAlarm;
+}
+
+int CoreHandleAEN() {
+    return base::guarded(-1, [] {
+        return ask_for_rebuild(any_port(handle_events), "CoreHandleAEN: Flagging rebuilding of CoreDB...");
+    });
+}
+
+int CoreHandlePortStateChange() {
+    return base::guarded(-1, [] {
+        return ask_for_rebuild(any_port(follow_link), "CoreHandlePortStateChange: Rebuilding CoreDB...");
+    });
+}
+
+int CoreHandleLunPathChange() {
+    return base::guarded(-1, [] {
+        for (const auto& port : GetDeviceList())
+            for (const auto& target : *port->Targets)
+                if (port->DeviceStateFlags & kLunFailover && has_paths(*target)) follow_paths(*port, *target);
+        return 0;
+    });
+}
+
+void CoreSetSkipAen(int skip) { g_coreSkipAen = skip; }
+int CoreGetSkipAen() { return g_coreSkipAen; }
+
+u64 PollClock::seconds_since_poll() const {
+    return last_poll_us_ ? (base::host::now_us() - *last_poll_us_) / 1'000'000 : ~u64{0};
+}
+bool PollClock::beacons_due() const { return seconds_since_poll() > 5; }
+bool PollClock::poll_due() const { return seconds_since_poll() > static_cast<u64>(CoreGetPollingInterval()); }
+void PollClock::polled() { last_poll_us_ = base::host::now_us(); }

@@ -1,0 +1,109 @@
+// Changes on the adapters while the menus or an agent are running.
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "base/host.h"
+#include "core/model/changes.h"
+#include "core/model/model.h"
+#include "core/runtime/at_work.h"
+#include "hbacli/alarms.h"
+#include "hbacli/commands.h"
+#include "tests/support/installation.h"
+#include "tests/support/machine.h"
+
+namespace {
+
+struct Alarm {
+    int instance, type;
+    unsigned status;
+    bool operator==(const Alarm&) const = default;
+};
+std::mutex alarms_in_use;
+std::vector<Alarm> alarms;
+
+void note(int instance, int type, unsigned status, const char*) {
+    std::lock_guard lock(alarms_in_use);
+    alarms.push_back({instance, type, status});
+}
+
+bool has_come(const std::function<bool(const Alarm&)>& wanted) {
+    std::lock_guard lock(alarms_in_use);
+    return std::ranges::any_of(alarms, wanted);
+}
+
+// The waits of the other thread pass in a thousandth of their time.
+bool soon(const std::function<bool()>& holds) {
+    for (int tries = 0; tries < 20000 && !holds(); tries++) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return holds();
+}
+
+struct Events : testing::Test {
+    Events() {
+        machine.only({"card4"});  // fc4 and fc5 are the instances 0 and 1
+        VEXIL_RegisterAlarmCallback(note);
+    }
+    bool has_polled() { return !machine.calls("SDGetAen").empty(); }
+
+    Machine machine;
+    const Installation installed{machine.directory};
+};
+
+TEST_F(Events, BecomeAlarmsAndAskForARebuild) {
+    initialize(0, nullptr);
+    EXPECT_EQ(CoreHandleAEN(), 0);
+    machine.set("fc5", "aen", "3 2");  // down and up again
+    EXPECT_EQ(CoreHandleAEN(), kRebuildWanted);
+    machine.set("fc5", "state", "2");
+    EXPECT_EQ(CoreHandlePortStateChange(), kRebuildWanted);
+    EXPECT_EQ(CoreHandlePortStateChange(), 0) << "once for each loss";
+    machine.set("fc5", "state", "1");
+    EXPECT_EQ(CoreHandlePortStateChange(), kRebuildWanted);
+    EXPECT_EQ(alarms, (std::vector<Alarm>{{1, 0, 0x8008}, {1, 0, 0x1009}, {1, 0, 0x1009}, {1, 0, 0x8}}));
+    cleanup();
+}
+
+TEST_F(Events, TellOfALunWhosePathHasComeToAPort) {
+    initialize(0, nullptr);
+    CoreHandleLunPathChange();
+    EXPECT_TRUE(alarms.empty());
+    GetDeviceList()[0]->Targets->begin()->get()->LunList.at(0).LunIsCurrentPath = false;
+    CoreHandleLunPathChange();
+    CoreHandleLunPathChange();
+    EXPECT_EQ(alarms, (std::vector<Alarm>{{0, 5, 0}}));
+    cleanup();
+}
+
+TEST_F(Events, AreAnnouncedByAThreadThatOutlivesRefreshes) {
+    installed.prefer("node.app.core.aen.enable", 1);
+    testing::internal::CaptureStdout();
+    initialize(0, nullptr);
+    EXPECT_TRUE(soon([&] { return has_polled(); }));
+    for (int i = 0; i < 10; i++) {
+        at_work(VTCXReinitializeDevices);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    at_work([&] {
+        machine.set("fc5", "aen", "3 7");
+        machine.set("fc5", "state", "2");
+        return 0;
+    });
+    EXPECT_TRUE(soon(GetConfigChangeStatus));
+    cleanup();
+    const std::string shown = testing::internal::GetCapturedStdout();
+    EXPECT_NE(shown.find("HBA 1-VKE6642: Event[0] (Link Down)\nHBA 1-VKE6642: Event[1] (**Unknown**)\n"), shown.npos) << shown;
+    EXPECT_NE(shown.find(": Change detected, please refresh current configuration.\n"), shown.npos);
+    EXPECT_TRUE(has_come([](const Alarm& alarm) { return alarm.instance == 1 && alarm.status & kLinkDown; }));
+}
+
+TEST_F(Events, MakeAnAgentsThreadRebuildItsRecords) {
+    VTCXOSSInitialize(0, nullptr);
+    std::thread agent(CorePollingLoop);
+    EXPECT_TRUE(soon([&] { return machine.calls("SDGetAen").size() > 4; }));  // the first look never rebuilds
+    machine.set("fc5", "state", "2");
+    EXPECT_TRUE(soon([] { return has_come([](const Alarm& alarm) { return alarm.type == 1; }); }));
+    OSSStopCorePollingLoop();
+    agent.join();
+}
+
+}  // namespace
