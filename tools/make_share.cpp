@@ -1,8 +1,6 @@
 // Writes those files of the installation directory that follow from tables: the exit codes, the list of
 // supported adapters, plain and enciphered, and the templates of NVRAM images and flash areas. The files
 // written by hand lie there already.
-#include <nettle/blowfish.h>
-
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -46,6 +44,7 @@ std::string exit_codes() {
     std::string text;
 #define STATUS(name, number, meaning) text += #number "=" + listed_name(#name) + "," meaning "\n";
 #include "base/cli_status.inc"
+#include "base/blowfish.h"
 #undef STATUS
     return text;
 }
@@ -85,12 +84,7 @@ std::string encipher(std::string text) {
     constexpr std::size_t kLongest = 32768;  // its reader takes no more
     text.resize((text.size() + BLOWFISH_BLOCK_SIZE - 1) / BLOWFISH_BLOCK_SIZE * BLOWFISH_BLOCK_SIZE, '\n');
     if (text.size() >= kLongest) give_up("too many adapters for adapters.properties");
-    const std::string key = secret("nic.description.key");
-    blowfish_ctx cipher;
-    if (!blowfish_set_key(&cipher, key.size(), reinterpret_cast<const u8*>(key.data()))) give_up("weak key");
-    auto bytes = reinterpret_cast<u8*>(text.data());
-    blowfish_encrypt(&cipher, text.size(), bytes, bytes);
-    return text;
+    return base::encipher(text, secret("nic.description.key"));
 }
 
 // --- NVRAM images ---
