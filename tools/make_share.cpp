@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "base/blowfish.h"
 #include "base/converged.h"
 #include "base/file.h"
 #include "base/text.h"
@@ -44,7 +45,6 @@ std::string exit_codes() {
     std::string text;
 #define STATUS(name, number, meaning) text += #number "=" + listed_name(#name) + "," meaning "\n";
 #include "base/cli_status.inc"
-#include "base/blowfish.h"
 #undef STATUS
     return text;
 }

@@ -1,7 +1,8 @@
-// The interactive mode, between initialize() and cleanup(); and single pages of it for host programs that have
-// menus of their own.
+// The interactive mode, between initialize() and cleanup(); and single pages of it for host programs that
+// have menus of their own.
 //
-// A page answers how it was left: -3 for the main menu, -5 or -10 for the menu before, -4 at the end of the input.
+// A page answers how it was left: -3 for the main menu, -5 or -10 for the menu before, -4 at the end of the
+// input.
 #ifndef HBACLI_MENUS_H
 #define HBACLI_MENUS_H
 #include "hbacli/ports.h"

@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "cli/dispatch.h"
+#include "cli/events.h"
 #include "cli/help.h"
 #include "cli/parse.h"
 #include "cli/signals.h"
@@ -26,7 +27,6 @@
 #include "hbacli/log.h"
 #include "report/report.h"
 #include "report/version.h"
-#include "cli/events.h"
 
 namespace {
 

@@ -35,8 +35,8 @@ bool announce_events(SDMDevice& port) {
     }
     const PortEvents events = read_events(port);
     if (events.status != SDM_OK)
-        dkmoPrint(base::format("HBA %d-%s: Unable to complete query AEN (0x%x) (%s)", instance, model, events.status,
-                               SDGetErrorString(events.status)));
+        dkmoPrint(base::format("HBA %d-%s: Unable to complete query AEN (0x%x) (%s)", instance, model,
+                               events.status, SDGetErrorString(events.status)));
     if (events.cut) VTCXLogMessage(kDebug, "handleAEN: Device [%d-%s] ajusted count to 64", instance, model);
     if (events.names.empty()) return false;
 

@@ -81,11 +81,13 @@ void apply(MenuControlEntry& row, long value) {
     const bool was_on = row.enabled;
     row.enabled = value != 0 && (row.compiledDefault || (value == 1 && was_on));
     if (value != 0 && value != 1)
-        VTCXLogMessage(kDebug, "%s Bad variable: using default of %s", row.key, row.enabled ? "LOADED" : "NOT LOADED");
+        VTCXLogMessage(kDebug, "%s Bad variable: using default of %s", row.key,
+                       row.enabled ? "LOADED" : "NOT LOADED");
     else if (row.enabled)
         VTCXLogMessage(kDebug, was_on ? "%s Loaded!" : "%s Loaded (explicitly)", row.key);
     else
-        VTCXLogMessage(kDebug, value ? "%s NOT Loaded! (Disable at compile time)" : "%s NOT Loaded!", row.key);
+        VTCXLogMessage(kDebug, value ? "%s NOT Loaded! (Disable at compile time)" : "%s NOT Loaded!",
+                       row.key);
 }
 
 // A tab parts the value from the key's "=", but belongs to a key that it touches.

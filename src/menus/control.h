@@ -1,5 +1,5 @@
-// Which rows the main menu has: what the host's adapters and drivers allow, and of that what the installation's
-// menu.properties wants.
+// Which rows the main menu has: what the host's adapters and drivers allow, and of that what the
+// installation's menu.properties wants.
 #pragma once
 #include <array>
 #include <string>

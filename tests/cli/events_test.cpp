@@ -34,7 +34,8 @@ bool has_come(const std::function<bool(const Alarm&)>& wanted) {
 
 // The waits of the other thread pass in a thousandth of their time.
 bool soon(const std::function<bool()>& holds) {
-    for (int tries = 0; tries < 20000 && !holds(); tries++) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    for (int tries = 0; tries < 20000 && !holds(); tries++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     return holds();
 }
 
@@ -52,7 +53,7 @@ struct Events : testing::Test {
 TEST_F(Events, BecomeAlarmsAndAskForARebuild) {
     initialize(0, nullptr);
     EXPECT_EQ(CoreHandleAEN(), 0);
-    machine.set("fc5", "aen", "3 2");  // down and up again
+    machine.set("fc5", "aen", "3,2");  // down and up again
     EXPECT_EQ(CoreHandleAEN(), kRebuildWanted);
     machine.set("fc5", "state", "2");
     EXPECT_EQ(CoreHandlePortStateChange(), kRebuildWanted);
@@ -84,14 +85,16 @@ TEST_F(Events, AreAnnouncedByAThreadThatOutlivesRefreshes) {
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
     at_work([&] {
-        machine.set("fc5", "aen", "3 7");
+        machine.set("fc5", "aen", "3,7");
         machine.set("fc5", "state", "2");
         return 0;
     });
     EXPECT_TRUE(soon(GetConfigChangeStatus));
     cleanup();
     const std::string shown = testing::internal::GetCapturedStdout();
-    EXPECT_NE(shown.find("HBA 1-VKE6642: Event[0] (Link Down)\nHBA 1-VKE6642: Event[1] (**Unknown**)\n"), shown.npos) << shown;
+    EXPECT_NE(shown.find("HBA 1-VKE6642: Event[0] (Link Down)\nHBA 1-VKE6642: Event[1] (**Unknown**)\n"),
+              shown.npos)
+        << shown;
     EXPECT_NE(shown.find(": Change detected, please refresh current configuration.\n"), shown.npos);
     EXPECT_TRUE(has_come([](const Alarm& alarm) { return alarm.instance == 1 && alarm.status & kLinkDown; }));
 }

@@ -61,14 +61,15 @@ TEST_F(Agent, EnciphersTextsWithTheInstallationsKey) {
 TEST_F(Agent, AdmitsRootAndTheMembersOfTwoGroups) {
     keep_secret("core.crypt.salt=cv");
     std::string shadow = "open::1::::::\nlocked:*:1::::::\n";
-    for (const char* user : {"root", "ann", "bob", "eve"}) shadow += user + (":" + std::string(crypt("right", "$6$salt"))) + ":1::::::\n";
+    for (const char* user : {"root", "ann", "bob", "eve"})
+        shadow += user + (":" + std::string(crypt("right", "$6$salt"))) + ":1::::::\n";
     write(base::host::path("/etc/shadow"), shadow);
     write(base::host::path("/etc/group"), "root:x:0:bob\nadm:x:4:open,locked,ann\n");
     const struct {
         const char *user, *password;
         int result;
-    } cases[] = {{"root", "right", 0}, {"ann", "right", 0},  {"bob", "right", 0}, {"eve", "right", -1},
-                 {"ann", "wrong", -1}, {"open", "", -1},     {"locked", "*", -1}, {"nobody", "right", -1}};
+    } cases[] = {{"root", "right", 0}, {"ann", "right", 0}, {"bob", "right", 0}, {"eve", "right", -1},
+                 {"ann", "wrong", -1}, {"open", "", -1},    {"locked", "*", -1}, {"nobody", "right", -1}};
     for (const auto& c : cases) EXPECT_EQ(OSSValidateSystemUser(c.user, c.password), c.result) << c.user;
 }
 

@@ -1,4 +1,5 @@
 // Whether the failover driver keeps statistics.
+#include "base/guard.h"
 #include "core/driver/failover.h"
 #include "core/runtime/log.h"
 #include "hbacli/host.h"

@@ -25,7 +25,9 @@ bool has(const std::string& name, const char* part) { return name.find(part) != 
 bool is_unpacked(const std::string& name, std::initializer_list<const char*> parts) {
     return !has(name, "tgz") && std::ranges::all_of(parts, [&](const char* part) { return has(name, part); });
 }
-bool is_standard_installer(const std::string& name) { return is_unpacked(name, {"cvafc", "linux", "install"}); }
+bool is_standard_installer(const std::string& name) {
+    return is_unpacked(name, {"cvafc", "linux", "install"});
+}
 bool is_inbox_installer(const std::string& name) {
     return is_unpacked(name, {"Corvane", "Inbox", "Driver", "Installer"});
 }
@@ -48,8 +50,10 @@ struct Package {
     void trace(const std::string& text) const { VTCXLogMessage(kDebug, "%s: %s", call, text.c_str()); }
 
     Answer refuse_ending(const char* wanted) const {
-        return fail(kError, base::format("Driver file extension is INVALID (should be %s file); driver version "
-                                         "retrieval failed!", wanted));
+        return fail(kError,
+                    base::format("Driver file extension is INVALID (should be %s file); driver version "
+                                 "retrieval failed!",
+                                 wanted));
     }
 
     bool unpack() const {
@@ -66,7 +70,8 @@ struct Package {
 std::optional<std::vector<std::string>> print_entries(const std::string& folder) {
     std::error_code error;
     std::vector<std::string> names;
-    for (const auto& entry : std::filesystem::directory_iterator(folder, error)) names.push_back(entry.path().filename());
+    for (const auto& entry : std::filesystem::directory_iterator(folder, error))
+        names.push_back(entry.path().filename());
     if (error) {
         std::fprintf(stderr, "opendir: %s\n", error.message().c_str());
         return std::nullopt;
@@ -97,7 +102,8 @@ Answer inbox_version(const Package& package, const std::string& installer) {
     package.trace("system command to execute cvinstall -gr succeeded.");
     const auto text = base::file::read_text(folder + "/driver_version");
     if (!text)
-        return package.fail(kError, "failed to open driver_version (generated file); driver version retrieval aborted!");
+        return package.fail(
+            kError, "failed to open driver_version (generated file); driver version retrieval aborted!");
     for (std::string_view line : base::lines(*text, 127)) {
         if (line.find("FC") == line.npos) continue;
         if (line.ends_with('\n')) line.remove_suffix(1);
@@ -123,14 +129,16 @@ Answer version_of_installer(const Package& package) {
     if (!version) {
         package.trace("Could not find standard driver version, trying to extract inbox driver version");
         const auto found = std::ranges::find_if(*names, is_inbox_installer);
-        if (found == names->end()) return package.fail(kWarning, "Could not detect the driver installer directory!");
+        if (found == names->end())
+            return package.fail(kWarning, "Could not detect the driver installer directory!");
         version = inbox_version(package, *found);
     }
     if (version) package.trace("driverVersion: " + *version);
     return version;
 }
 
-// kesh_cva2x00-8.01.07-3.rhel4.rpm has 8.01.07-3. Drivers 7 are for kernels 2.4, drivers 8 for the later ones.
+// kesh_cva2x00-8.01.07-3.rhel4.rpm has 8.01.07-3. Drivers 7 are for kernels 2.4, drivers 8 for the later
+// ones.
 Answer version_of_rpms(const Package& package) {
     package.trace("tgzName name passed in: " + package.name);
     if (!package.name.ends_with(".tar.gz")) return package.refuse_ending("a .tar.gz");
@@ -141,7 +149,8 @@ Answer version_of_rpms(const Package& package) {
     for (const std::string& name : *names) {
         const auto fields = base::split(name, '-');
         if (!is_oem_rpm(name) || fields.size() < 3) continue;
-        if ((fields[1].starts_with('7') && has(kernel, "2.6")) || (fields[1].starts_with('8') && has(kernel, "2.4")))
+        if ((fields[1].starts_with('7') && has(kernel, "2.6")) ||
+            (fields[1].starts_with('8') && has(kernel, "2.4")))
             continue;
         const std::string release = up_to_dot(fields[2]), version = fields[1] + "-" + release;
         package.trace("buf6: " + release);
@@ -167,12 +176,14 @@ Answer directory_of(const Package& package) {
     return "";
 }
 
-int inspect(const char* call, const char* directory, const char* name, char* out, Answer (*ask)(const Package&)) {
+int inspect(const char* call, const char* directory, const char* name, char* out,
+            Answer (*ask)(const Package&)) {
     return base::guarded(-1, [&] {
         if (!directory || !name || !out) return -1;
         const Package package = {call, directory + std::string("/driver"), name};
-        const Answer answer =
-            has(package.name, "/") ? package.fail(kError, "The package name must not hold a path!") : ask(package);
+        const Answer answer = has(package.name, "/")
+                                  ? package.fail(kError, "The package name must not hold a path!")
+                                  : ask(package);
         if (answer && !answer->empty()) std::snprintf(out, kAnswerSize, "%s", answer->c_str());
         return answer ? 0 : -1;
     });
@@ -200,7 +211,8 @@ void* OSSUpdateAgent(void* request) {
         const char* text = static_cast<const char*>(request) + kCommandAt;
         const std::string line(text, strnlen(text, kLongestCommand));
         base::host::wait(std::chrono::seconds(2));
-        pthread_cond_broadcast(&g_scriptWaitCondition);  // the agent answers its client, and may free the request
+        pthread_cond_broadcast(
+            &g_scriptWaitCondition);  // the agent answers its client, and may free the request
         base::host::wait(std::chrono::seconds(5));
         VTCXLogMessage(kDebug, "OSSUpdateAgent: Executing the command: %s", line.c_str());
         base::host::run({"/bin/sh", "-c", line});

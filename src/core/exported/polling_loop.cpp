@@ -1,4 +1,5 @@
-// The loop of a management agent that runs no commands: it keeps the core's records up to date and raises alarms.
+// The loop of a management agent that runs no commands: it keeps the core's records up to date and raises
+// alarms.
 #include "base/guard.h"
 #include "core/model/changes.h"
 #include "core/model/database.h"

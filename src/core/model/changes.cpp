@@ -71,7 +71,8 @@ bool handle_events(SDMDevice& port) {
     for (int i = 0; const char* name : events.names)
         VTCXLogMessage(kInfo, "CoreHandleAEN: Device[%d].Event[%d]: (%s)", instance, i++, name);
     if (note_events(port, events.bits)) {
-        VTCXLogMessage(kDebug, "CoreHandleAEN: Notification status Device[%d] = [%04x]", instance, alarm_word(port));
+        VTCXLogMessage(kDebug, "CoreHandleAEN: Notification status Device[%d] = [%04x]", instance,
+                       alarm_word(port));
         raise_alarm(port, alarm_word(port));
     }
     return events.changed;
@@ -112,8 +113,8 @@ bool follow_link_down(SDMDevice& port, const DEVICEPORTPROPERTY& link) {
     const bool is_new = !(word & kLinkDownNotified);
     word |= kLinkDown;
     log_notification(port);
-    VTCXLogMessage(kDebug, "CoreHandlePortStateChange: Device (%ld) - Link State [%04x]", long{port.DeviceNumber},
-                   link.LinkState2);
+    VTCXLogMessage(kDebug, "CoreHandlePortStateChange: Device (%ld) - Link State [%04x]",
+                   long{port.DeviceNumber}, link.LinkState2);
     word = (word & ~kAllReasons) | reasons_of(link) | kLinkDownNotified;
     raise_alarm(port, word);
     return is_new;
@@ -127,7 +128,8 @@ bool follow_link(SDMDevice& port) {
         return false;
     }
     const bool is_down = link.PortState == 2 || link.PortState == 3;
-    const bool changed = link.PortState == 1 ? follow_link_up(port, link) : is_down && follow_link_down(port, link);
+    const bool changed =
+        link.PortState == 1 ? follow_link_up(port, link) : is_down && follow_link_down(port, link);
     if (!changed || !g_coreSkipAen) return changed;
     VTCXLogMessage(kDebug, "CoreHandlePortStateChange: Skipping Rebuild due to disabled AEN");
     return false;
@@ -137,17 +139,19 @@ void tell_new_path(const SDMDevice& port, const SDMTarget& target, const SDMLun&
     const std::string text = base::lower(base::to_text(target.node()) + "," + base::to_text(target.port())) +
                              base::format(",%d,1", lun.LunID);
     VTCXLogMessage(kDebug, "CoreHandleLunPathChange: Updating path %s to clients...", text.c_str());
-    CoreGenerateHostNotificationAlarm(static_cast<int>(port.DeviceNumber), kPathBecameCurrent, 0, text.c_str());
+    CoreGenerateHostNotificationAlarm(static_cast<int>(port.DeviceNumber), kPathBecameCurrent, 0,
+                                      text.c_str());
 }
 
 void follow_paths(const SDMDevice& port, SDMTarget& target) {
     const bool by_port_name = target.TargetMultipathControl & kPathsByPortName;
     FOPATHSINFO paths{};
     if (u32 status = query_paths(port, target, paths)) {
-        VTCXLogMessage(kInfo,
-                       "Unable to query target (%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x) for path information "
-                       "(0x%x) (%s)",
-                       NAME_BYTES(target.node().bytes), status, SDGetErrorString(status));
+        VTCXLogMessage(
+            kInfo,
+            "Unable to query target (%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x) for path information "
+            "(0x%x) (%s)",
+            NAME_BYTES(target.node().bytes), status, SDGetErrorString(status));
         return;
     }
     for (SDMLun& lun : target.LunList) {

@@ -4,6 +4,7 @@
 
 #include "core/board/device.h"
 #include "core/driver/binding.h"
+#include "core/driver/failover.h"
 #include "core/model/scsi.h"
 
 // Targets. Each source adds those that the ones before it did not have. `by_port_name`: binds_by_port_name().

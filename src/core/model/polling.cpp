@@ -7,9 +7,9 @@
 #include <atomic>
 #include <cerrno>
 
+#include "base/host.h"
 #include "core/board/device.h"
 #include "core/runtime/log.h"
-#include "base/host.h"
 
 std::condition_variable g_mainWaitCondition;
 std::mutex g_mainWaitConditionMutex;
@@ -54,5 +54,6 @@ void resume_polling() { continue_polling = true; }
 
 void pause_polling() {
     std::unique_lock lock(g_mainWaitConditionMutex);
-    base::host::wait_for(g_mainWaitCondition, lock, std::chrono::seconds(1), [] { return !continue_polling; });
+    base::host::wait_for(g_mainWaitCondition, lock, std::chrono::seconds(1),
+                         [] { return !continue_polling; });
 }

@@ -8,9 +8,9 @@
 #include <cstdio>
 
 #include "base/host.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/per_command.h"
 #include "hbacli/runtime.h"
-#include "core/runtime/at_work.h"
 
 namespace {
 enum TtyState { kCooked, kRaw, kCbreak } ttystate = kCooked;

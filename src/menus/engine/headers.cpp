@@ -20,7 +20,8 @@ std::string port_line(bool is_virtual, u32 instance, const std::string& model, i
 }
 
 std::string port_line(SDMDevice& port, bool is_virtual) {
-    return port_line(is_virtual, port.DeviceNumber, model_text(port), GetPortIndex(&port), GetAdapterStatus(port));
+    return port_line(is_virtual, port.DeviceNumber, model_text(port), GetPortIndex(&port),
+                     GetAdapterStatus(port));
 }
 
 std::string name_line(const base::Wwn& name) { return "        WWPN: " + base::to_text(name) + "\n"; }
@@ -29,7 +30,8 @@ std::string description_line(const std::string& text) { return "        Desc: " 
 std::string header_of(SDMDevice& port) {
     if (isFCOeHBA(&port)) return "    FCoE Engine (" + model_text(port) + ")\n";
     const std::string first = port_line(port, isVirtualPortHBA(&port));
-    if (!isFCoECNA(&port)) return first + name_line(port.port()) + description_line(GetAdapterDescription(port));
+    if (!isFCoECNA(&port))
+        return first + name_line(port.port()) + description_line(GetAdapterDescription(port));
     return first + "        ENode MAC Addr: " + base::hex_pairs(GetDeviceMacAddress(port).bytes, ":") +
            "\n        WWPN          : " + base::to_text(port.port()) +
            "\n        Desc          : " + GetAdapterDescription(port) + "\n\n";
@@ -53,8 +55,9 @@ std::string header_of(const SDMTarget& target) {
         "        Node Name     : %s\n"
         "        Port Name     : %s\n"
         "        Port ID       : %s\n\n",
-        target.TargetVendorID, target.TargetProductID, target.TargetRevision, base::to_text(target.node()).c_str(),
-        base::to_text(target.port()).c_str(), base::to_text(target.port_id()).c_str());
+        target.TargetVendorID, target.TargetProductID, target.TargetRevision,
+        base::to_text(target.node()).c_str(), base::to_text(target.port()).c_str(),
+        base::to_text(target.port_id()).c_str());
 }
 
 // Above a target or a LUN the port is one line, that of a physical port.
@@ -78,7 +81,9 @@ std::function<std::string()> fcoe_header(SDMDevice* port, int engine_port) {
     };
 }
 
-int MENU_DisplayMenuWithHBA(SDMDevice* port, const Menu& menu) { return MENU_Display(menu, port_header(port)); }
+int MENU_DisplayMenuWithHBA(SDMDevice* port, const Menu& menu) {
+    return MENU_Display(menu, port_header(port));
+}
 
 int MENU_DisplayMenuWithFCoE(SDMDevice* port, const Menu& menu, int engine_port) {
     return MENU_Display(menu, fcoe_header(port, engine_port));
@@ -89,10 +94,12 @@ int MENU_DisplayMenuWithAdapterEntry(const AdapterEntry* entry, const Menu& menu
 }
 
 int MENU_DisplayMenuWithTarget(SDMDevice* port, const SDMTarget* target, const Menu& menu) {
-    return MENU_Display(menu, [&] { return short_header(port) + (target ? header_of(*target) : kAllTargets); });
+    return MENU_Display(menu,
+                        [&] { return short_header(port) + (target ? header_of(*target) : kAllTargets); });
 }
 
-int MENU_DisplayMenuWithLUN(SDMDevice* port, const SDMTarget* target, std::optional<u16> lun, const Menu& menu) {
+int MENU_DisplayMenuWithLUN(SDMDevice* port, const SDMTarget* target, std::optional<u16> lun,
+                            const Menu& menu) {
     return MENU_Display(menu, [&] {
         return short_header(port) +
                (target ? "    Target WWPN " + base::to_text(target->port()) + "\n\n" : kAllTargets) +

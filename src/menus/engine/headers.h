@@ -1,5 +1,5 @@
-// Menus that say above their rows what they work on. Each shows its menu once, as MENU_Display() does; without
-// a port, target or LUN the header says "All ...".
+// Menus that say above their rows what they work on. Each shows its menu once, as MENU_Display() does;
+// without a port, target or LUN the header says "All ...".
 #pragma once
 #include <optional>
 
@@ -12,7 +12,8 @@ int MENU_DisplayMenuWithHBA(SDMDevice* port, const Menu& menu);
 int MENU_DisplayMenuWithFCoE(SDMDevice* port, const Menu& menu, int engine_port);
 int MENU_DisplayMenuWithAdapterEntry(const AdapterEntry* entry, const Menu& menu);
 int MENU_DisplayMenuWithTarget(SDMDevice* port, const SDMTarget* target, const Menu& menu);
-int MENU_DisplayMenuWithLUN(SDMDevice* port, const SDMTarget* target, std::optional<u16> lun, const Menu& menu);
+int MENU_DisplayMenuWithLUN(SDMDevice* port, const SDMTarget* target, std::optional<u16> lun,
+                            const Menu& menu);
 
 // The first two as headers, for prompts.h.
 std::function<std::string()> port_header(SDMDevice* port);

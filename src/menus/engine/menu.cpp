@@ -65,12 +65,13 @@ int MENU_Display(const Menu& menu, const std::function<std::string()>& header) {
 
 int MENU_StandardDisplay(const Menu& menu) {
     auto body = [&] { return rows_of(menu); };
-    return MENU_HandleSelection(menu, read_selection(menu.title, body, 0, last_row(menu), menu.complaint, false));
+    return MENU_HandleSelection(menu,
+                                read_selection(menu.title, body, 0, last_row(menu), menu.complaint, false));
 }
 
 int MENU_TopLevelDisplay(const Menu& menu) {
-    const int selection =
-        read_selection(menu.title, [&] { return rows_of(menu); }, 1, last_row(menu), menu.complaint, false);
+    const int selection = read_selection(
+        menu.title, [&] { return rows_of(menu); }, 1, last_row(menu), menu.complaint, false);
     VTCXLogMessage(kDebug, "MENU_TopLevelDisplay: selection=%d", selection);
     return MENU_HandleSelection(menu, selection);
 }
@@ -85,7 +86,8 @@ int as_subpage(const std::function<int()>& step) {
     return code == kToPreviousMenu ? kToSecondLevel : code;
 }
 
-int select(const std::string& title, const std::function<std::string()>& body, int last, Complaint complaint) {
+int select(const std::string& title, const std::function<std::string()>& body, int last,
+           Complaint complaint) {
     return read_selection(title, body, 0, last, complaint, true);
 }
 

@@ -20,8 +20,8 @@ enum MenuNavigationCode : int {
 };
 inline bool is_way_back(int code) { return code == kToMainMenu || code == kToPreviousMenu; }
 
-// Thrown by whatever asks, when the input has ended. Pages let it pass, so their pending edits must be objects
-// that go with them.
+// Thrown by whatever asks, when the input has ended. Pages let it pass, so their pending edits must be
+// objects that go with them.
 struct EndOfInput {};
 
 // What follows a wrong selection. Scripts that drive the menus know each page's own.

@@ -96,8 +96,9 @@ Confirmation GetConfirmation(const std::string& title) {
 }
 
 int PromptXMLFormatType(const std::string& title) {
-    return MENU_StandardDisplay(
-        {title, {{"Save As XML Format 1 (Legacy)"}, {"Save As XML Format 2"}, return_row()}, Complaint::kNone});
+    return MENU_StandardDisplay({title,
+                                 {{"Save As XML Format 1 (Legacy)"}, {"Save As XML Format 2"}, return_row()},
+                                 Complaint::kNone});
 }
 
 }  // namespace menus

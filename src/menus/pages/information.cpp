@@ -21,9 +21,9 @@ constexpr char kTitle[] = "HBA Information Menu";
 int confirm_port(SDMDevice& port, Alias kind) {
     const bool of_port = kind == Alias::Port;
     GetHBADevicePortStatus(port);
-    const std::string names =
-        of_port ? base::format("Port %2d WWPN: %s ", shown_port_number(port), base::to_text(port.port()).c_str())
-                : "WWNN: " + base::to_text(port.node()) + " ";
+    const std::string names = of_port ? base::format("Port %2d WWPN: %s ", shown_port_number(port),
+                                                     base::to_text(port.port()).c_str())
+                                      : "WWNN: " + base::to_text(port.node()) + " ";
     Picker<bool> picker(of_port ? "Port Alias Menu" : "HBA Alias Menu");
     picker.offer(true, "   \n    1: HBA Model: " + model_text(port) + "\n         " + names +
                            "\n         Serial Number: " + GetAdapterSerialNo(&port) + "\n         " +
@@ -54,18 +54,23 @@ Menu menu_of(SDMDevice& port) {
 
 // The displays of all ports pause by themselves.
 Menu menu_of_all() {
-    return {kTitle, {{"Information", DisplayAllHBAGeneralInfo}, {"VPD", GetAllHBAsVPDData}, return_row(kToSecondLevel)}};
+    return {
+        kTitle,
+        {{"Information", DisplayAllHBAGeneralInfo}, {"VPD", GetAllHBAsVPDData}, return_row(kToSecondLevel)}};
 }
 
 int MENU_HBA_Information(SDMDevice* port) {
     if (!port && !Detect4GbHBA() && !Detect8GbHBA()) return DisplayAllHBAGeneralInfo();
     const Menu menu = port ? menu_of(*port) : menu_of_all();
     for (;;)
-        if (const int code = MENU_DisplayMenuWithHBA(port, menu); code == kToMainMenu || code == kToSecondLevel)
+        if (const int code = MENU_DisplayMenuWithHBA(port, menu);
+            code == kToMainMenu || code == kToSecondLevel)
             return code;
 }
 
-int show_vpd(SDMDevice* port) { return port ? shows([=] { GetHBAVPDData(*port); })() : GetAllHBAsVPDData(); }
+int show_vpd(SDMDevice* port) {
+    return port ? shows([=] { GetHBAVPDData(*port); })() : GetAllHBAsVPDData();
+}
 
 }  // namespace
 
@@ -77,5 +82,6 @@ int HBA_GEN_INFO_MENU_Display() {
 
 int HBA_VPD_MENU_Display() {
     using namespace menus;
-    return exported_page([] { return for_each_picked([] { return MENU_Display_Select_HBA_Or_ALL("VPD Menu"); }, show_vpd); });
+    return exported_page(
+        [] { return for_each_picked([] { return MENU_Display_Select_HBA_Or_ALL("VPD Menu"); }, show_vpd); });
 }

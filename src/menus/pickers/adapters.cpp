@@ -9,7 +9,8 @@ namespace {
 
 // The model and a line for each port.
 std::string adapter_row(const std::vector<SDMDevice*>& ports, int number) {
-    std::string row = (number ? base::format("%2d: ", number) : "    ") + "HBA Model: " + model_text(*ports.front());
+    std::string row =
+        (number ? base::format("%2d: ", number) : "    ") + "HBA Model: " + model_text(*ports.front());
     for (SDMDevice* port : ports) {
         if (isFCOeHBA(port))
             row += port == ports.front() ? "\n\n          FCoE Engine" : "\n          FCoE Engine";
@@ -41,11 +42,13 @@ PickedPort MENU_Display_Select_HBA(const std::string& title) {
     Picker<SDMDevice*> picker(title);
     for (const auto& ports : ports_by_adapter(true))
         picker.offer(ports.front(), "    " + adapter_row(ports, picker.next_number()));
-    picker.offer_code(kToPreviousMenu, base::format("    %2d: Return to Previous Menu\n", picker.next_number()));
+    picker.offer_code(kToPreviousMenu,
+                      base::format("    %2d: Return to Previous Menu\n", picker.next_number()));
     return picker.ask();
 }
 
-PickedPort MENU_DisplayAdapterPortSelection(SDMDevice& given, const std::string& title, const PortTest& offered) {
+PickedPort MENU_DisplayAdapterPortSelection(SDMDevice& given, const std::string& title,
+                                            const PortTest& offered) {
     if (GetNumberOfPortsOnThisHBA(&given) <= 1) return {kSinglePort, &given};
     Picker<SDMDevice*> picker(title);
     bool first = true;
@@ -55,9 +58,9 @@ PickedPort MENU_DisplayAdapterPortSelection(SDMDevice& given, const std::string&
         if (port != &given && is_twin) continue;
         // Each row has its place in the count; one that cannot be chosen answers without a port.
         const bool takes = offered(*port);
-        picker.offer(takes ? port : nullptr, "    " + (first ? "HBA Model " + model_text(*port) : "") +
-                                                 port_row(*port, takes || first ? picker.next_number() : 0, first) +
-                                                 "\n");
+        picker.offer(takes ? port : nullptr,
+                     "    " + (first ? "HBA Model " + model_text(*port) : "") +
+                         port_row(*port, takes || first ? picker.next_number() : 0, first) + "\n");
         first = false;
     }
     picker.offer_row(kAllChosen, "All Ports");

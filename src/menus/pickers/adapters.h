@@ -11,6 +11,7 @@ PickedPort MENU_Display_Select_HBA(const std::string& title);
 // The ports of one adapter, "All Ports" (kAllChosen, with the given port) and the way to the second level. An
 // adapter with a single port is not asked about.
 constexpr int kSinglePort = -30;
-PickedPort MENU_DisplayAdapterPortSelection(SDMDevice& port, const std::string& title, const PortTest& offered);
+PickedPort MENU_DisplayAdapterPortSelection(SDMDevice& port, const std::string& title,
+                                            const PortTest& offered);
 
 }  // namespace menus

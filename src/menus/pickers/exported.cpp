@@ -9,8 +9,8 @@ using menus::PickedPort;
 namespace {
 
 // Leaves `port` alone for the way back.
-int pick_for_host(SDMDevice** port, const char* title, const std::function<PickedPort(const std::string&)>& pick,
-                  int chosen = 0) {
+int pick_for_host(SDMDevice** port, const char* title,
+                  const std::function<PickedPort(const std::string&)>& pick, int chosen = 0) {
     return menus::exported_page([&] {
         if (!port) return -1;
         const PickedPort picked = pick(title ? title : "");
@@ -35,7 +35,9 @@ int MENU_Display_Select_HBA_By_NUM_WWPN(SDMDevice** port, const char* title) {
 int MENU_Display_EnableSelect_HBAs(SDMDevice** port, const int* with_all, const char* title) {
     return pick_for_host(port, title, [=](const std::string& text) -> PickedPort {
         if (GetMyDeviceList().empty()) return {menus::kToPreviousMenu};
-        auto managed = [](const SDMDevice& one) { return isAdapterSupported(&one) && !isVirtualPortHBA(&one); };
+        auto managed = [](const SDMDevice& one) {
+            return isAdapterSupported(&one) && !isVirtualPortHBA(&one);
+        };
         return menus::pick_port(
             text, {.offered = managed, .with_all = with_all && *with_all == 1, .before_later_rows = " "});
     });

@@ -32,7 +32,8 @@ class Picker {
     void offer_return(int code = kToPreviousMenu) { offer_row(code, "Return to Previous Menu"); }
 
     Picked<Item> ask(Complaint complaint = Complaint::kWithLineEnd) const {
-        return choice(select(title_, [&] { return body_; }, next_number() - 1, complaint));
+        return choice(select(
+            title_, [&] { return body_; }, next_number() - 1, complaint));
     }
 
     // For those who read the answer themselves.

@@ -19,13 +19,15 @@ std::string model_line(const SDMDevice& port) {
 }
 
 std::string port_row(SDMDevice& port, int number, bool first_of_adapter, bool engine_as_port) {
-    const std::string start = (first_of_adapter ? "\n    " : "") + (number ? base::format(" %2d: ", number) : "     ");
+    const std::string start =
+        (first_of_adapter ? "\n    " : "") + (number ? base::format(" %2d: ", number) : "     ");
     if (isFCOeHBA(&port) && !engine_as_port)
         return start + (first_of_adapter && !number ? " FCoE Engine" : "FCoE Engine ");
     const bool is_virtual = isVirtualPortHBA(&port);
     const int width = number && !first_of_adapter && !is_virtual ? 1 : 2;  // as it always was
-    return start + base::format("%s %*d: WWPN: %s ", is_virtual ? "vPort" : "Port ", width, shown_port_number(port),
-                                base::to_text(port.port()).c_str()) +
+    return start +
+           base::format("%s %*d: WWPN: %s ", is_virtual ? "vPort" : "Port ", width, shown_port_number(port),
+                        base::to_text(port.port()).c_str()) +
            GetAdapterStatus(port);
 }
 
@@ -67,7 +69,9 @@ PickedPort MENU_Display_Select_PhysicalHBA_Or_ALL(const std::string& title, bool
     return pick_port(title, {.with_all = with_all, .skip_virtual = true});
 }
 
-PickedPort MENU_Display_Select_HBA_Or_ALL(const std::string& title) { return pick_port(title, {.with_all = true}); }
+PickedPort MENU_Display_Select_HBA_Or_ALL(const std::string& title) {
+    return pick_port(title, {.with_all = true});
+}
 
 PickedPort MENU_Display_Select_Top_Level_HBA_Or_ALL(const std::string& title) {
     return pick_port(title, {.with_all = true, .with_return = false, .engines_as_ports = true});
@@ -79,11 +83,14 @@ Picked<std::vector<SDMDevice*>> MENU_Display_Select_MULTIPLE_HBAs_By_NUM_WWPN() 
     for (;;) {
         picker.draw();
         std::vector<int> numbers;
-        const int count = DKMO_GetMultipleMenuUserInput(numbers, std::max<std::size_t>(GetMyDeviceList().size(), 1));
+        const int count =
+            DKMO_GetMultipleMenuUserInput(numbers, std::max<std::size_t>(GetMyDeviceList().size(), 1));
         if (count < 0 && input_ended()) throw EndOfInput{};
         if (count == 0) continue;
-        if (count == 1 && (numbers[0] == 0 || numbers[0] == ports + 1)) return {picker.choice(numbers[0]).code};
-        if (count > 0 && std::ranges::all_of(numbers, [&](int number) { return number >= 1 && number <= ports; })) {
+        if (count == 1 && (numbers[0] == 0 || numbers[0] == ports + 1))
+            return {picker.choice(numbers[0]).code};
+        if (count > 0 &&
+            std::ranges::all_of(numbers, [&](int number) { return number >= 1 && number <= ports; })) {
             Picked<std::vector<SDMDevice*>> picked;
             for (int number : numbers) picked.item.push_back(picker.choice(number).item);
             return picked;

@@ -48,7 +48,8 @@ Picked<std::vector<SDMDevice*>> MENU_Display_Select_MULTIPLE_HBAs_By_NUM_WWPN();
 
 // A page that begins with a picker: `serve` for each port that is picked, null for all, until the way back is
 // chosen there, or `serve` answers kToMainMenu.
-int for_each_picked(const std::function<PickedPort()>& pick, const std::function<int(SDMDevice* port)>& serve);
+int for_each_picked(const std::function<PickedPort()>& pick,
+                    const std::function<int(SDMDevice* port)>& serve);
 
 // Pieces for pickers of another layout. A row ends without its line end; `number` 0: it cannot be chosen.
 std::string model_line(const SDMDevice& port);

@@ -2,14 +2,15 @@
 // with what the file says.
 //
 //   transcripts FILE...            compares; --update writes the new output into the files instead
+//   transcripts --cut FILE...      ends the input of each dialogue after each of its lines
 //
 // A file holds, in any order:
 //   # a remark
 //   ! only card4        changes the machine or the installation, or shows something (runner/directives*.cpp)
-//   < 2                 a line for the standard input of the next process
+//   < 2 | name | | 0    lines for the standard input of the next process
 //   $ -i 4 -x           a command in a process of its own
 //   + -i 4 -x           one in the process of the command before it
-//   $ menus             the interactive mode
+//   $ menus             the interactive mode, its screens shortened as dialogue.h tells
 //   (its output)
 //   = 0                 its status
 //
@@ -30,6 +31,7 @@
 #include "base/file.h"
 #include "base/text.h"
 #include "hbacli.h"
+#include "tests/transcripts/runner/dialogue.h"
 #include "tests/transcripts/runner/host.h"
 
 namespace fs = std::filesystem;
@@ -129,9 +131,19 @@ void check_documents(const std::string& output) {
     }
 }
 
+// Wherever the input ends, the menus end as by "Exit".
+void end_input_early(Host& host, const Words& process, const std::string& input) {
+    for (std::size_t end = 0; end < input.size(); end = input.find('\n', end) + 1) {
+        const std::string output = host.run(process, input.substr(0, end));
+        if (!output.ends_with("= 0\n\n"))
+            throw std::runtime_error(output + "\nafter this input:\n" + input.substr(0, end));
+    }
+}
+
 // What the transcript should say.
-std::string play(const std::string& said, const fs::path& share) {
+std::string play(const std::string& said, const fs::path& share, bool cut) {
     Host host(share);
+    Screens screens;
     std::vector<Block> blocks = blocks_of(said);
     std::string now = blocks[0].body, input;
     for (std::size_t i = 1; i < blocks.size(); ++i) {
@@ -142,7 +154,7 @@ std::string play(const std::string& said, const fs::path& share) {
         } else if (block.mark() == '#') {
             now += block.text();
         } else if (block.mark() == '<') {
-            input += block.head.substr(std::min<std::size_t>(2, block.head.size())) + "\n";
+            input += typed_lines(block.head.substr(1));
             now += block.text();
         } else {
             std::vector<std::string> process = {block.head};
@@ -151,7 +163,8 @@ std::string play(const std::string& said, const fs::path& share) {
                 process.push_back(blocks[i + 1].head);
                 expected += blocks[i + 1].text();
             }
-            const std::string output = host.run(process, std::exchange(input, ""));
+            if (cut) end_input_early(host, process, input);
+            const std::string output = screens.shortened(host.run(process, std::exchange(input, "")));
             check_documents(output);
             now += merged(output, expected);
         }
@@ -182,7 +195,7 @@ int run_commands(int count, char** lines, const char* share) {
 
 bool compare(const fs::path& file, const fs::path& share, bool update) {
     std::string said = base::file::read_text(file).value_or("");
-    std::string now = play(said, share);
+    std::string now = play(said, share, false);
     if (now == said) return true;
     if (update) {
         std::ofstream(file) << now;
@@ -206,9 +219,13 @@ int main(int argc, char** argv) {
     bool update = argc > 1 && std::strcmp(argv[1], "--update") == 0;
     fs::path share = fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "share";
     bool good = true;
-    for (int i = update ? 2 : 1; i < argc; ++i) {
+    const bool cut = argc > 1 && std::strcmp(argv[1], "--cut") == 0;
+    for (int i = update || cut ? 2 : 1; i < argc; ++i) {
         try {
-            good &= compare(argv[i], share, update);
+            if (cut)
+                play(base::file::read_text(argv[i]).value(), share, true);
+            else
+                good &= compare(argv[i], share, update);
         } catch (const std::exception& problem) {
             std::cout << argv[i] << ":\n" << problem.what() << "\n";
             good = false;
