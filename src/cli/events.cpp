@@ -9,6 +9,7 @@
 #include "base/guard.h"
 #include "base/host.h"
 #include "base/text.h"
+#include "core/board/board.h"
 #include "core/model/changes.h"
 #include "core/model/discovery.h"
 #include "core/model/polling.h"
@@ -27,7 +28,7 @@ std::atomic<bool> first_pass = true;  // what it finds was so before we looked
 
 bool announce_events(SDMDevice& port) {
     const u32 instance = port.DeviceNumber;
-    const std::string text = base::field_text(port.DeviceNodeProperty.Model);
+    const std::string text = model_text(port);
     const char* model = text.c_str();
     if (!(port.DeviceStateFlags & kEventsEnabled)) {
         VTCXLogMessage(kDebug, "handleAEN: Skipping Device [%d-%s] (AEN Unsupported)", instance, model);

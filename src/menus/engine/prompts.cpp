@@ -28,6 +28,7 @@ std::optional<std::string> ask_until_it_fits(const std::function<int(std::string
 void wait_for_enter() {
     say("\n\tPress <Enter> to continue: ");
     DKMO_GetEnterKeystroke();
+    if (input_ended()) throw EndOfInput{};
 }
 
 std::function<int()> shows(std::function<void()> display) {
