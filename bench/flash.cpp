@@ -58,13 +58,15 @@ void measure(const char* name, u16 device) {
     for (const sim::Region& region : sim::regions_of(chip))
         if (region.code != 0x81) layout.push_back({region.code, region.size});
 
-    double best = 1e9;
-    for (int round = 0; round < 50; ++round) {
-        double start = processor_seconds();
+    // A user's file is read once. These are many times the processor's caches, and the oldest comes first.
+    constexpr std::size_t kAllCopies = 512 << 20;
+    const std::vector<std::vector<u8>> copies(kAllCopies / file.size(), file);
+    double start = processor_seconds();
+    for (const std::vector<u8>& copy : copies) {
         std::optional<flash::Plan> plan;
-        if (flash::make_plan(family, adapter, file, layout, {"bench", false, false}, plan)) std::abort();
-        best = std::min(best, processor_seconds() - start);
+        if (flash::make_plan(family, adapter, copy, layout, {"bench", false, false}, plan)) std::abort();
     }
+    double each = (processor_seconds() - start) / static_cast<double>(copies.size());
 
     std::size_t before = most = in_use;
     flash::register_host({device, transfer, transfer, get_layout, nullptr, nullptr});
@@ -72,7 +74,7 @@ void measure(const char* name, u16 device) {
                                 chip.model.c_str(), static_cast<int>(file.size()), file.data()))
         std::abort();
     std::printf("%-8s %8.2f %14.2f %21.2f\n", name, static_cast<double>(file.size()) / kMega,
-                static_cast<double>(file.size()) / best / 1e9, static_cast<double>(most - before) / kMega);
+                static_cast<double>(file.size()) / each / 1e9, static_cast<double>(most - before) / kMega);
 }
 
 }  // namespace

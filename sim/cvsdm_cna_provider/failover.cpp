@@ -69,7 +69,7 @@ void fill_table(const Request& request, const Table& table, auto fill_new) {
     auto stored = base::file::read(file_of(request, table.file));
     const bool is_new = !stored || stored->size() != out.size();
     if (is_new)
-        std::fill(out.begin(), out.end(), u8{0});
+        std::fill_n(out.begin(), table.head ? table.head : out.size(), u8{0});  // a head counts what is filled
     else
         base::store_bytes(out, 0, *stored);
     auto entry_at = [&](std::size_t place) {
@@ -86,6 +86,7 @@ void fill_table(const Request& request, const Table& table, auto fill_new) {
         if (place >= kEntries) continue;
         ++count;
         base::MutableBytes entry = entry_at(place);
+        if (is_new) std::fill(entry.begin(), entry.end(), u8{0});
         base::store_bytes(entry, table.node, target.node_name().bytes);
         base::store_bytes(entry, table.port, target.port_name().bytes);
         entry[table.target_id] = static_cast<u8>(target.id);

@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -49,6 +50,12 @@ int open_or_give_up(const std::string& path, int flags) {
     return file;
 }
 
+bool lock_file(int file, int how) {
+    while (::flock(file, how) != 0)
+        if (errno != EINTR) return false;
+    return true;
+}
+
 i64 real_time_us() {
     timespec now{};
     clock_gettime(CLOCK_REALTIME, &now);
@@ -77,20 +84,35 @@ Machine::Machine(const std::string& folder) : directory(usable(folder)) {
     lock_ = open_or_give_up(place("state/lock"), O_RDWR);
     log_ = open_or_give_up(directory + "/calls.log", O_WRONLY | O_APPEND);
 
+    map_marks();
     lock();
     load_if_changed();
+    if (u64 start = description.only("host").number("start"); marks->calls == 0 && marks->wall == 0 && start != 0)
+        marks->wall = static_cast<i64>(start) * 1'000'000 - real_time_us();
+    unlock();
+}
+
+// A command makes a thousand calls, so their turns are taken in shared memory, without the kernel. The first
+// user of the folder makes that mutex anew: the file may tell of a holder from before the last boot.
+void Machine::map_marks() {
     int clock = open_or_give_up(directory + "/state/clock", O_RDWR);
-    struct stat facts {};
-    bool fresh = ::fstat(clock, &facts) == 0 && facts.st_size == 0;
+    lock_file(clock, LOCK_EX);  // one newcomer at a time
     void* shared = MAP_FAILED;
     if (::ftruncate(clock, sizeof(Marks)) == 0)
         shared = ::mmap(nullptr, sizeof(Marks), PROT_READ | PROT_WRITE, MAP_SHARED, clock, 0);
-    ::close(clock);
     if (shared == MAP_FAILED) give_up("cannot map the clock of " + directory);
     marks = static_cast<Marks*>(shared);
-    if (u64 start = description.only("host").number("start"); fresh && start != 0)
-        marks->wall = static_cast<i64>(start) * 1'000'000 - real_time_us();
-    unlock();
+    if (lock_file(lock_, LOCK_EX | LOCK_NB)) {
+        pthread_mutexattr_t kind;
+        pthread_mutexattr_init(&kind);
+        pthread_mutexattr_setpshared(&kind, PTHREAD_PROCESS_SHARED);
+        pthread_mutexattr_setrobust(&kind, PTHREAD_MUTEX_ROBUST);
+        pthread_mutex_init(&marks->turn, &kind);
+        pthread_mutexattr_destroy(&kind);
+    }
+    lock_file(lock_, LOCK_SH);
+    lock_file(clock, LOCK_UN);
+    ::close(clock);
 }
 
 Machine::~Machine() {
@@ -105,16 +127,11 @@ Machine& Machine::in_use() {
     return *g_machine;
 }
 
-// A record lock, not flock: a forked child shares its parent's flock and would walk in.
-void Machine::set_lock(short type) const {
-    struct flock range {};
-    range.l_type = type;
-    range.l_whence = SEEK_SET;
-    while (fcntl(lock_, F_SETLKW, &range) != 0 && errno == EINTR) {
-    }
+void Machine::lock() const {
+    // Files are replaced whole, so a holder who was killed has left nothing half done.
+    if (pthread_mutex_lock(&marks->turn) == EOWNERDEAD) pthread_mutex_consistent(&marks->turn);
 }
-void Machine::lock() const { set_lock(F_WRLCK); }
-void Machine::unlock() const { set_lock(F_UNLCK); }
+void Machine::unlock() const { pthread_mutex_unlock(&marks->turn); }
 
 std::string Machine::place(const std::string& relative) const {
     std::filesystem::path path = std::filesystem::path(directory) / relative;

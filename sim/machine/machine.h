@@ -2,6 +2,8 @@
 // a Session, which keeps other threads and processes away, so that each sees at once what another has
 // changed.
 #pragma once
+#include <pthread.h>
+
 #include <atomic>
 #include <functional>
 #include <map>
@@ -41,6 +43,7 @@ struct Marks {
     i64 wall;       // added to the real time of day, microseconds
     u64 lead;       // waits that did not take their full length, microseconds
     u32 has_files;  // root/ has been filled
+    pthread_mutex_t turn;  // held by the process that has the machine
 };
 
 class NicChip;
@@ -101,13 +104,13 @@ class Machine {
     Stamp stamp() const;
     void load_if_changed();
     void save();
-    void set_lock(short type) const;
+    void map_marks();
     void lock() const;
     void unlock() const;
 
     Stamp read_;        // of the description as it was read or written last
     int sessions_ = 0;  // of the thread that has the machine
-    int lock_;
+    int lock_;  // says that this process uses the folder
     int log_;
 };
 

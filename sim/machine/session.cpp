@@ -12,6 +12,10 @@ namespace sim {
 
 namespace {
 constexpr off_t kLongestLog = 16 << 20;
+constexpr u64 kCallsBetweenMeasures = 256;
+
+pid_t g_process = ::getpid();
+[[maybe_unused]] const int g_follows_forks = ::pthread_atfork(nullptr, nullptr, [] { g_process = ::getpid(); });
 }
 
 void with_description(std::string_view what, const std::function<void()>& work) {
@@ -100,11 +104,11 @@ void Session::log(const Request& request, u32 result) const {
     };
     std::string line = base::format(
         "%llu %d %.*s %s %s %s %s 0x%x%s%s\n", static_cast<unsigned long long>(++machine_.marks->calls),
-        getpid(), static_cast<int>(request.call.size()), request.call.data(), word(request.on).c_str(),
+        g_process, static_cast<int>(request.call.size()), request.call.data(), word(request.on).c_str(),
         word(request.item).c_str(), number(request.size).c_str(), number(request.option).c_str(), result,
         remark_.empty() ? "" : " ", remark_.c_str());
     if (::write(machine_.log_, line.data(), line.size()) < 0) give_up("cannot write the call log");
-    if (::lseek(machine_.log_, 0, SEEK_CUR) < kLongestLog) return;
+    if (machine_.marks->calls % kCallsBetweenMeasures != 0 || ::lseek(machine_.log_, 0, SEEK_CUR) < kLongestLog) return;
     // Copied and emptied, not renamed: other processes have the file open.
     const std::string log = machine_.directory + "/calls.log";
     if (!base::file::copy(log, log + ".old") || ::ftruncate(machine_.log_, 0) != 0)

@@ -11,6 +11,7 @@
 #include "base/host.h"
 #include "base/outside/sdm.h"
 #include "sim/machine/machine.h"
+#include "tests/support/child.h"
 
 namespace host = base::host;
 
@@ -56,14 +57,26 @@ TEST(Simulation, AValueThatIsTooLongIsNoCrash) {
     }
 }
 
+TEST(Simulation, AProcessThatIsKilledInACallHoldsNobodyUp) {
+    Machine m;
+    host::identity();
+    Child caller([](Child& self) {
+        sim::Session session;
+        self.ready();
+        return Child::stay();
+    });
+    ASSERT_TRUE(caller.wait_until_ready());
+    caller.kill();
+    EXPECT_EQ(host::identity().real_uid, 0u);
+}
+
 TEST(Simulation, TheCallLogBeginsAnewWhenItIsLong) {
     Machine m;
     auto call = [] { sim::Session().serve({"call"}, [] { return 0u; }); };
     call();
     std::filesystem::resize_file(m.directory + "/calls.log", 16 << 20);
-    call();
-    call();
-    EXPECT_EQ(m.calls().size(), 1u);
+    for (int i = 0; i < 300; ++i) call();
+    EXPECT_LT(std::filesystem::file_size(m.directory + "/calls.log"), 10000u);
     EXPECT_TRUE(std::filesystem::exists(m.directory + "/calls.log.old"));
 }
 

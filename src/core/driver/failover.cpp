@@ -75,16 +75,6 @@ void store_address(std::vector<u8>& request, const DESTINATIONADDRESS& address) 
     }
 }
 
-// Room for a table of the driver. It fills all of it; clearing the heads alone keeps what it left out from
-// being taken for entries, and spares a megabyte of zeros.
-std::unique_ptr<u8[]> table_room(std::size_t head, std::size_t entry) {
-    constexpr std::size_t kEntryHead = 36;
-    auto room = std::make_unique_for_overwrite<u8[]>(head + kEntries * entry);
-    std::fill_n(room.get(), head, u8{0});
-    for (std::size_t i = 0; i < kEntries; ++i) std::fill_n(room.get() + head + i * entry, kEntryHead, u8{0});
-    return room;
-}
-
 // The calls of the store that the port's driver reads.
 auto stored_tables(u32 handle, int instance) {
     return cvapi_hba_support_new_cfg_store(handle, instance) ? FoGetDataFromPersistentStorage
@@ -194,7 +184,10 @@ base::Bytes LiveLunTable::view() const { return {reply_.get(), kLunHead + kEntri
 
 u32 LiveLunTable::read(u32 handle, int instance) {
     luns_ = sizes().luns;
-    reply_ = table_room(kLunHead, kLunHead + luns_);
+    // Only the entries that the head counts are read. The rest of the megabyte is not touched: fresh pages
+    // would cost more than all else that a command does.
+    reply_ = std::make_unique_for_overwrite<u8[]>(kLunHead + kEntries * (kLunHead + luns_));
+    std::fill_n(reply_.get(), kLunHead, u8{0});
     return CvFailOverDeviceIoControl(handle, kGetLunData, 0, request_for(instance, 32),
                                      {reply_.get(), view().size()});
 }
@@ -265,7 +258,9 @@ u32 ISDFoGetTargetData(u32 handle, int instance, const FOHBADATA* adapter, FOPOR
     if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
     if (persistent) return stored_tables(handle, instance)(instance, nullptr, targets, adapter);
     std::size_t size = kTargetHead + sizes().target_bits / 8;
-    auto table = table_room(0, size);
+    // This table has no count: what the driver leaves out must not be taken for entries.
+    auto table = std::make_unique_for_overwrite<u8[]>(kEntries * size);
+    for (std::size_t i = 0; i < kEntries; ++i) std::fill_n(table.get() + i * size, kTargetHead, u8{0});
     u32 status = CvFailOverDeviceIoControl(handle, kGetTargetData, 0, request_for(instance, 32),
                                            {table.get(), kEntries * size});
     if (status != SDM_OK) return status;
