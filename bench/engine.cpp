@@ -94,7 +94,8 @@ void measure_fresh_processes(const std::filesystem::path& self) {
     auto whole = [&](const char* option) {
         return median([&] {
             double before = children_ms();
-            if (base::host::run_on_system({self.parent_path() / "tsxadm", option}).exit_code != 0) std::abort();
+            if (base::host::run_on_system({self.parent_path() / "tsxadm", option}).exit_code != 0)
+                std::abort();
             return children_ms() - before;
         });
     };

@@ -69,7 +69,8 @@ void fill_table(const Request& request, const Table& table, auto fill_new) {
     auto stored = base::file::read(file_of(request, table.file));
     const bool is_new = !stored || stored->size() != out.size();
     if (is_new)
-        std::fill_n(out.begin(), table.head ? table.head : out.size(), u8{0});  // a head counts what is filled
+        std::fill_n(out.begin(), table.head ? table.head : out.size(),
+                    u8{0});  // a head counts what is filled
     else
         base::store_bytes(out, 0, *stored);
     auto entry_at = [&](std::size_t place) {

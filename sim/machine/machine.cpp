@@ -17,7 +17,7 @@
 namespace sim {
 
 namespace {
-constexpr const char* kDescription = "/machine.txt";
+constexpr const char* kDescription = "machine.txt";
 
 std::string g_directory;             // chosen by sim_use
 std::unique_ptr<Machine> g_machine;  // opened by the first call
@@ -36,7 +36,7 @@ std::string chosen_directory() {
 
 // Looks before anything is made: a mistyped name must not become a folder.
 std::string usable(const std::string& folder) {
-    if (::access((folder + kDescription).c_str(), R_OK) != 0)
+    if (::access((folder + "/" + kDescription).c_str(), R_OK) != 0)
         give_up("no description in " + folder + " (machine.txt: " + std::strerror(errno) + ")");
     if (::access(folder.c_str(), W_OK) != 0)
         give_up("cannot write " + folder + " (" + std::strerror(errno) +
@@ -81,13 +81,15 @@ void write_file(const std::string& path, base::Bytes data) {
 std::recursive_mutex Machine::threads;
 
 Machine::Machine(const std::string& folder) : directory(usable(folder)) {
+    folder_ = ::open(directory.c_str(), O_PATH | O_CLOEXEC);
     lock_ = open_or_give_up(place("state/lock"), O_RDWR);
     log_ = open_or_give_up(directory + "/calls.log", O_WRONLY | O_APPEND);
 
     map_marks();
     lock();
     load_if_changed();
-    if (u64 start = description.only("host").number("start"); marks->calls == 0 && marks->wall == 0 && start != 0)
+    if (u64 start = description.only("host").number("start");
+        marks->calls == 0 && marks->wall == 0 && start != 0)
         marks->wall = static_cast<i64>(start) * 1'000'000 - real_time_us();
     unlock();
 }
@@ -117,6 +119,7 @@ void Machine::map_marks() {
 
 Machine::~Machine() {
     ::munmap(marks, sizeof(Marks));
+    ::close(folder_);
     ::close(lock_);
     ::close(log_);
 }
@@ -143,7 +146,7 @@ std::string Machine::place(const std::string& relative) const {
 
 Machine::Stamp Machine::stamp() const {
     struct stat facts {};
-    if (::stat((directory + kDescription).c_str(), &facts) != 0) {
+    if (::fstatat(folder_, kDescription, &facts, 0) != 0) {
         // A test may take the folder away before the last handle is closed.
         if (read_ == Stamp()) give_up("no description in " + directory);
         return read_;
@@ -154,7 +157,7 @@ Machine::Stamp Machine::stamp() const {
 void Machine::load_if_changed() {
     Stamp now = stamp();
     if (now == read_) return;
-    auto text = base::file::read_text(directory + kDescription);
+    auto text = base::file::read_text(directory + "/" + kDescription);
     if (!text) give_up("cannot read the description in " + directory);
     description = Description::parse(*text);
     renumber();
@@ -166,7 +169,7 @@ void Machine::load_if_changed() {
 }
 
 void Machine::save() {
-    write_file(directory + kDescription, base::bytes_of(description.to_text()));
+    write_file(directory + "/" + kDescription, base::bytes_of(description.to_text()));
     read_ = stamp();
     ++edition;
 }

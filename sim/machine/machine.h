@@ -39,10 +39,10 @@ struct Handles {
 
 // Numbers that all processes share without asking for the machine (state/clock).
 struct Marks {
-    u64 calls;      // lines of the call log
-    i64 wall;       // added to the real time of day, microseconds
-    u64 lead;       // waits that did not take their full length, microseconds
-    u32 has_files;  // root/ has been filled
+    u64 calls;             // lines of the call log
+    i64 wall;              // added to the real time of day, microseconds
+    u64 lead;              // waits that did not take their full length, microseconds
+    u32 has_files;         // root/ has been filled
     pthread_mutex_t turn;  // held by the process that has the machine
 };
 
@@ -110,7 +110,8 @@ class Machine {
 
     Stamp read_;        // of the description as it was read or written last
     int sessions_ = 0;  // of the thread that has the machine
-    int lock_;  // says that this process uses the folder
+    int folder_;        // every call looks at the description: from here the way is short
+    int lock_;          // says that this process uses the folder
     int log_;
 };
 

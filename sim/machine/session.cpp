@@ -15,8 +15,9 @@ constexpr off_t kLongestLog = 16 << 20;
 constexpr u64 kCallsBetweenMeasures = 256;
 
 pid_t g_process = ::getpid();
-[[maybe_unused]] const int g_follows_forks = ::pthread_atfork(nullptr, nullptr, [] { g_process = ::getpid(); });
-}
+[[maybe_unused]] const int g_follows_forks =
+    ::pthread_atfork(nullptr, nullptr, [] { g_process = ::getpid(); });
+}  // namespace
 
 void with_description(std::string_view what, const std::function<void()>& work) {
     const char* kTooLong = ": a value in the description is too long";
@@ -108,7 +109,9 @@ void Session::log(const Request& request, u32 result) const {
         word(request.item).c_str(), number(request.size).c_str(), number(request.option).c_str(), result,
         remark_.empty() ? "" : " ", remark_.c_str());
     if (::write(machine_.log_, line.data(), line.size()) < 0) give_up("cannot write the call log");
-    if (machine_.marks->calls % kCallsBetweenMeasures != 0 || ::lseek(machine_.log_, 0, SEEK_CUR) < kLongestLog) return;
+    if (machine_.marks->calls % kCallsBetweenMeasures != 0 ||
+        ::lseek(machine_.log_, 0, SEEK_CUR) < kLongestLog)
+        return;
     // Copied and emptied, not renamed: other processes have the file open.
     const std::string log = machine_.directory + "/calls.log";
     if (!base::file::copy(log, log + ".old") || ::ftruncate(machine_.log_, 0) != 0)

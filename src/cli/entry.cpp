@@ -107,6 +107,7 @@ int run(const std::vector<std::string>& words) {
 }  // namespace
 
 int RunFCCommandLine(int argc, char** argv) {
+    AtWork until_all_is_written;
     std::setlocale(LC_ALL, "");
     std::clearerr(stdout);
     int status = at_work([&] { return run({argv + std::min(argc, 1), argv + argc}); });

@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <thread>
 
 #include "core/model/model.h"
@@ -23,6 +24,7 @@ constexpr int kEndingSignals[] = {SIGINT, SIGHUP, SIGTERM};
 
 sem_t caught;
 std::atomic<int> caught_signal = 0;
+int g_signalHandlerInProgress = 0;  // the watcher's own
 std::atomic<bool> engine_was_idle = false;
 std::atomic<pid_t> watched_process = 0;  // a fork of the host program has the handler, but no watcher
 
@@ -44,15 +46,17 @@ int next_signal() {
     while (sem_wait(&caught) != 0) {
     }
     VTCXLogMessage(kInfo, "Signal (%d) caught...", caught_signal.load());
+    VTCXLogMessage(kDebug, "g_signalHandlerInProgress=%d", g_signalHandlerInProgress);
     return caught_signal;
 }
 
-// Without the destructors of the libraries, which other threads still use.
-[[noreturn]] void end_process() {
+// `in_order` runs the exit handlers and destructors; not while other threads still use the libraries.
+[[noreturn]] void end_process(bool in_order) {
     for (int signal : kEndingSignals) std::signal(signal, SIG_DFL);
     int status = restore_terminfo();  // what host programs get for a signal, not 128 + its number
     if (!engine_was_idle && !command.bMenu) status = 255;  // a command was cut short
     VTCXLogMessage(kDebug, "termination_handler: exit %d.", status);
+    if (in_order) std::exit(status);
     std::fflush(nullptr);
     _exit(status);
 }
@@ -61,15 +65,22 @@ void end_in_order() {
     stop_worker();
     wait_for_writes();
     engine_was_idle = take_over_idle_engine();
-    if (engine_was_idle) release_device_model();
-    end_process();
+    if (engine_was_idle) {
+        VTCXLogMessage(kDebug, "Calling cleanup routine");
+        VTCXLogMessage(kDebug, release_device_model() ? "\nCTRL-C triggered - Cleanup done..."
+                                                      : "CtrlHandler: already called cleanup()!");
+    }
+    end_process(engine_was_idle);
 }
 
 void watch() {
     next_signal();
+    g_signalHandlerInProgress = 1;
+    VTCXLogMessage(kDebug, "Setting SignalHandlerInProcess to (%d).", g_signalHandlerInProgress);
     std::thread(end_in_order).detach();
-    next_signal();  // the user does not want to wait
-    end_process();
+    int second = next_signal();  // the user does not want to wait
+    VTCXLogMessage(kDebug, "Already raised signal (%d)...", second);
+    end_process(false);
 }
 
 void start_watcher() {

@@ -70,6 +70,25 @@ TEST(Signals, WaitForTheAdapterThatIsBeingWritten) {
         interrupted_writes(), [](int) { return true; }, "^first written$");
 }
 
+void interrupted_host(bool in_command) {
+    std::atexit([] {
+        AtWork as_cleanup_does;
+        std::fputs("exit handler", stderr);
+    });
+    std::optional<AtWork> in_use;
+    if (in_command) in_use.emplace();
+    install_signal_handlers();
+    std::raise(SIGTERM);
+    for (;;) pause();
+}
+
+TEST(Signals, RunTheHostsExitHandlersWhenNoCommandIsAtWork) {
+    Machine machine;
+    EXPECT_EXIT(
+        interrupted_host(false), [](int status) { return WIFEXITED(status); }, "^exit handler");
+    EXPECT_EXIT(interrupted_host(true), testing::ExitedWithCode(255), "^$");
+}
+
 TEST(Signals, StayIgnoredWhereTheHostProgramIgnoresThem) {
     std::signal(SIGHUP, SIG_IGN);
     install_signal_handlers();

@@ -47,7 +47,11 @@ std::vector<u8> Chip::read(Place place) {
         auto part = mapped_.subspan(place.offset, place.size);
         return {part.begin(), part.end()};
     }
-    if (new_content_.empty()) new_content_ = new_chip(facts);
+    auto is_missing = [&](Place part) {
+        bool is_read = part.offset < place.offset + place.size && place.offset < part.offset + part.size;
+        return is_read && made_.emplace(part.offset, part.size).second;
+    };
+    for (Piece& piece : new_chip(facts, is_missing)) new_content_.push_back(std::move(piece));
     std::vector<u8> data(place.size, 0xFF);
     for (const Piece& piece : new_content_) {
         u64 from = std::max(piece.offset, place.offset);

@@ -2,6 +2,7 @@
 // description.
 #pragma once
 #include <map>
+#include <set>
 
 #include "sim/machine/chip/chip.h"
 
@@ -29,7 +30,8 @@ class Chip {
     bool map(bool make);
 
     std::string file_;
-    std::vector<Piece> new_content_;  // filled when it is needed
+    std::vector<Piece> new_content_;      // grows by the parts that are read
+    std::set<std::pair<u64, u64>> made_;  // their offsets and sizes
     base::MutableBytes mapped_;
     std::map<u8, PortPlaces> places_;
 };

@@ -217,23 +217,31 @@ std::vector<Piece> new_region(const ChipFacts& chip, const Region& region) {
 }
 
 std::vector<Piece> new_chip(const ChipFacts& chip) {
+    return new_chip(chip, [](Place) { return true; });
+}
+
+std::vector<Piece> new_chip(const ChipFacts& chip, const std::function<bool(Place)>& is_wanted) {
+    const bool is_one_part = chip.family == "r7";  // its digests cover all regions
+    if (is_one_part && !is_wanted({0, static_cast<u32>(file_size(chip))})) return {};
     std::vector<Piece> pieces;
-    for (const Region& region : all_regions(chip))
+    for (const Region& region : all_regions(chip)) {
+        if (!is_one_part && !is_wanted(region)) continue;
         for (Piece& piece : new_region(chip, region))
             pieces.push_back({region.offset + piece.offset, std::move(piece.data)});
+    }
 
     const u64 flash = regions_of(chip).back().size;
     for (const FcFunction& port : chip.fc) {
         const PortPlaces places = places_of(chip, port.port);
-        const std::pair<Place, std::vector<u8>> contents[] = {
-            {places.nvram, new_port_nvram(chip, &port)},
-            {places.initial_nvram, new_port_nvram(chip, &port)},
-            {places.vpd, new_vpd(chip)},
-            {places.transceiver, new_transceiver(chip, port)}};
-        for (const auto& [place, data] : contents)
-            if (place.offset >= flash) pieces.push_back({place.offset, data});
+        auto add = [&](Place place, auto make) {
+            if (place.offset >= flash && is_wanted(place)) pieces.push_back({place.offset, make()});
+        };
+        add(places.nvram, [&] { return new_port_nvram(chip, &port); });
+        add(places.initial_nvram, [&] { return new_port_nvram(chip, &port); });
+        add(places.vpd, [&] { return new_vpd(chip); });
+        add(places.transceiver, [&] { return new_transceiver(chip, port); });
     }
-    if (chip.family == "r7") store_digests(pieces, flash);
+    if (is_one_part) store_digests(pieces, flash);
     std::sort(pieces.begin(), pieces.end(),
               [](const Piece& a, const Piece& b) { return a.offset < b.offset; });
     return pieces;

@@ -4,6 +4,7 @@
 //
 // A chip's file is its flash with 4096 bytes for each port behind it: data that the port keeps elsewhere.
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -75,6 +76,8 @@ struct Piece {
     std::vector<u8> data;
 };
 std::vector<Piece> new_chip(const ChipFacts& chip);
+// Those of its parts, regions and data of ports, that are wanted.
+std::vector<Piece> new_chip(const ChipFacts& chip, const std::function<bool(Place)>& is_wanted);
 // What one region of it holds, by place in the region. Image files have the same in any size.
 std::vector<Piece> new_region(const ChipFacts& chip, const Region& region);
 

@@ -180,13 +180,19 @@ u32 ISDFoResetStatistics(u32 handle, int instance) try {
 
 constexpr std::size_t kLunHead = 32;  // of the table and of each entry
 
+// Fresh pages would cost more than all else that a command does. So one room serves all ports, and of its
+// megabyte only the head is cleared: no more entries are read than it counts.
+constexpr std::size_t kMostFlags = sizeof(FOEXTERNALLUNDATAENTRY::Data);
+static thread_local std::unique_ptr<u8[]> t_spare_room;
+
+LiveLunTable::~LiveLunTable() { t_spare_room = std::move(reply_); }
+
 base::Bytes LiveLunTable::view() const { return {reply_.get(), kLunHead + kEntries * (kLunHead + luns_)}; }
 
 u32 LiveLunTable::read(u32 handle, int instance) {
     luns_ = sizes().luns;
-    // Only the entries that the head counts are read. The rest of the megabyte is not touched: fresh pages
-    // would cost more than all else that a command does.
-    reply_ = std::make_unique_for_overwrite<u8[]>(kLunHead + kEntries * (kLunHead + luns_));
+    if (!reply_) reply_ = std::move(t_spare_room);
+    if (!reply_) reply_ = std::make_unique_for_overwrite<u8[]>(kLunHead + kEntries * (kLunHead + kMostFlags));
     std::fill_n(reply_.get(), kLunHead, u8{0});
     return CvFailOverDeviceIoControl(handle, kGetLunData, 0, request_for(instance, 32),
                                      {reply_.get(), view().size()});
@@ -258,15 +264,16 @@ u32 ISDFoGetTargetData(u32 handle, int instance, const FOHBADATA* adapter, FOPOR
     if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
     if (persistent) return stored_tables(handle, instance)(instance, nullptr, targets, adapter);
     std::size_t size = kTargetHead + sizes().target_bits / 8;
-    // This table has no count: what the driver leaves out must not be taken for entries.
-    auto table = std::make_unique_for_overwrite<u8[]>(kEntries * size);
-    for (std::size_t i = 0; i < kEntries; ++i) std::fill_n(table.get() + i * size, kTargetHead, u8{0});
-    u32 status = CvFailOverDeviceIoControl(handle, kGetTargetData, 0, request_for(instance, 32),
-                                           {table.get(), kEntries * size});
+    // One room serves all ports, and so its pages are fresh only once. This table has no count: what the
+    // driver leaves out must not be taken for entries.
+    thread_local std::vector<u8> table;
+    table.resize(kEntries * size);
+    for (std::size_t i = 0; i < kEntries; ++i) std::fill_n(&table[i * size], kTargetHead, u8{0});
+    u32 status = CvFailOverDeviceIoControl(handle, kGetTargetData, 0, request_for(instance, 32), table);
     if (status != SDM_OK) return status;
     targets->EntryCount = 0;
     for (std::size_t i = 0; i < kEntries; ++i) {
-        const u8* entry = table.get() + i * size;
+        const u8* entry = &table[i * size];
         FOPORTSUMMARYENTRY& result = targets->Entry[i];
         std::copy_n(entry + 8, 8, result.NodeName);
         std::copy_n(entry + 16, 3, result.PortId);

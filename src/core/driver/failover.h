@@ -27,6 +27,7 @@ class LiveLunTable {
         base::Bytes flags;  // by LUN number
     };
 
+    ~LiveLunTable();
     u32 read(u32 handle, int instance);
     u16 version() const;
     std::size_t size() const;  // at most 256

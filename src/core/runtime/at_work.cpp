@@ -57,5 +57,6 @@ void keep_workers_from_returning() { ending = true; }
 bool take_over_idle_engine() {
     if (!in_use.try_lock()) return false;
     turn.lock();
+    ++scopes;  // the host's exit handlers run on this thread, and may call the engine
     return true;
 }

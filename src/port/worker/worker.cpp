@@ -99,7 +99,9 @@ void stop_worker() {
     std::unique_lock lock(guard);
     process_ends = true;
     int state = kTestRunning;
-    g_DiagState.compare_exchange_strong(state, kTestStopped);
+    if (running) VTCXLogMessage(kDebug, "Diagnostics test is running with status %d", g_DiagState.load());
+    if (g_DiagState.compare_exchange_strong(state, kTestStopped))
+        VTCXLogMessage(kDebug, "Diagnostics test status is set to %d", kTestStopped);
     changed.notify_all();
     changed.wait(lock, [] { return !running; });
 }
