@@ -49,8 +49,10 @@ iscsimgr/ground:   flash/lib
 iscsimgr/route:    flash/lib iscsimgr/ground
 iscsimgr/records:  flash/lib iscsimgr/ground iscsimgr/route
 iscsimgr/port:     $iscsi
-iscsimgr/settings: $iscsi iscsimgr/port
 iscsimgr/firmware: $iscsi iscsimgr/port
+iscsimgr/settings: $iscsi iscsimgr/port iscsimgr/firmware
+iscsimgr/dumps:    $iscsi iscsimgr/port
+iscsimgr/events:   $iscsi iscsimgr/port
 iscsimgr/targets:  $iscsi iscsimgr/port
 iscsimgr/network:  $iscsi iscsimgr/port
 iscsimgr/diag:     $iscsi iscsimgr/port

@@ -1,0 +1,56 @@
+// The frame of an exported call: no exception leaves, the lock is held, the handle and the pointers are checked,
+// the trace gets its first and last line.
+//
+//     u32 SDGetHBACount(u32 handle, u32* count) {
+//         return call({__func__, kExitRc, {count}}, handle, [&](Slot& port) { return count_ports(port, *count); });
+//     }
+#pragma once
+#include <functional>
+
+#include "base/guard.h"
+#include "iscsimgr/ground/slots.h"
+#include "iscsimgr/ground/trace.h"
+
+namespace iscsi {
+
+// The forms of the last line. They are given the call's name, its status and that status's text.
+constexpr const char *kExit = "Exit: %s\n", *kExitRc = "Exit: %s, rc = %#x\n", *kExitRet = "Exit: %s: ret = %x\n",
+                     *kExitCommaRet = "Exit: %s, ret = %x\n", *kExitStatusRet = "Exit: %s, statusRet = %#x\n",
+                     *kExitRetText = "Exit: %s: ret = %x (%s)\n";
+
+struct Frame {
+    const char* name;
+    const char* exit = kExit;
+    std::initializer_list<const void*> needed = {};  // a null one is ISCSI_INVALID_PARAMETER
+};
+
+// For a call that needs neither lock nor port.
+template <typename Body>
+Status unlocked(Body body) {
+    return base::guarded(ISCSI_NO_MEMORY, ISCSI_FAILED, [&]() -> Status { return body(); });
+}
+
+Status run_locked(const Frame& frame, u32 handle, const std::function<Status()>& body);
+
+// For a call that looks at its handle itself, or not at all.
+template <typename Body>
+Status locked(const Frame& frame, u32 handle, Body body) {
+    return unlocked([&] { return run_locked(frame, handle, std::ref(body)); });
+}
+
+// For a call on an open port; any other handle is ISCSI_INVALID_HANDLE.
+Status no_such_port(const char* name, u32 handle);
+template <typename Body>
+Status call(const Frame& frame, u32 handle, Body body) {
+    return locked(frame, handle, [&]() -> Status {
+        Slot* port = open_slot(handle);
+        return port ? body(*port) : no_such_port(frame.name, handle);
+    });
+}
+
+// For a call that refuses some models without waiting for the lock; `line` is given the model.
+//     if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL)) return refusal;
+Status only_on(u32 handle, bool (*serves)(u32 model), Status refusal, const char* line = nullptr,
+               u32 level = kChecks);
+
+}  // namespace iscsi

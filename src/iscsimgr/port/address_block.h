@@ -1,0 +1,13 @@
+// Reading the copies of a port's settings block.
+#pragma once
+#include "iscsimgr/records/init_block.h"
+
+namespace iscsi {
+
+Status read_running_acb(const Slot& port, InitBlock& block);
+Status read_stored_block(const Slot& port, InitBlock& block, u32 options = 0);  // as an item, on either route
+
+Status get_acb(const Slot& port, AddressControlBlock& record);
+Status why_no_address_block(const Slot& port);  // 0: it has one
+
+}  // namespace iscsi

@@ -1,0 +1,17 @@
+// The summary of a port that management tools show first, and the state of its firmware and link.
+#pragma once
+#include "iscsimgr/ground/slots.h"
+#include "iscsimgr/ground/status.h"
+#include "iscsimgr/properties.h"
+
+namespace iscsi {
+
+// Also renews the slot's running firmware version. Where a later source fails, the record keeps defaults.
+Status get_portal_property(Slot& port, HbaPortalProperty& portal);
+
+Status get_firmware_state(const Slot& port, FWSTATEPROPS& state);
+Status get_iscsi_mac(const Slot& port, u8* mac);
+
+void learn_long_serial_number(Slot& port);  // SerialNumV2, unless it is known
+
+}  // namespace iscsi

@@ -1,0 +1,110 @@
+#include "iscsimgr/records/entry.h"
+
+#include "iscsimgr/ground/models.h"
+#include "iscsimgr/records/fields.h"
+
+namespace iscsi {
+
+namespace {
+constexpr u32 kAddress = 48, kChapIndex = 450, kCookie = 508, kSlotLength = 510;
+constexpr u16 kSlotInUse = 0x9034, kLastChapIndex = 127;
+
+#define DDB(member) MEMBER(IscsiDdbEntry, member)
+#define DDB_AT(member, width) offsetof(IscsiDdbEntry, member), width
+
+// What the default entry gives to a new one.
+constexpr Field kSettings[] = {
+    {0, DDB(options)},
+    {2, DDB(settings.ddbWord2)},
+    {4, DDB(ddbWord4)},
+    {6, DDB(settings.ddbByte6)},
+    {7, DDB(settings.ddbByte7)},
+    {8, DDB(settings.ddbWord8)},
+    {10, DDB(settings.v4Word10), kOfIpv4},
+    {10, DDB(settings.v6Word10), kOfIpv6},
+    {12, DDB(settings.v4Word12), kOfIpv4},
+    {12, DDB(settings.v6Word12), kOfIpv6},
+    {14, DDB(settings.ddbWord14)},
+    {20, DDB(ddbWord20)},
+    {22, DDB(settings.ddbWords22)},
+    {40, DDB(settings.v4Word40), kOfIpv4},
+    {40, DDB(settings.v6Word40), kOfIpv6},
+    {42, DDB(settings.ddbWord42)},
+    {44, DDB(settings.ddbWord44)},
+    {46, DDB_AT(ddbWord46, 2), kReadOnly},
+    {454, DDB(settings.v4Byte454), kOfIpv4},
+    {454, DDB(settings.v6Byte454), kOfIpv6},
+    {455, DDB(settings.v4Byte455), kOfIpv4},
+    {455, DDB(settings.v6Byte455), kOfIpv6},
+};
+constexpr Field kOwnFields[] = {
+    {32, DDB(ddbBytes32), kIdentity, Form::Reversed},
+    {38, DDB(ddbWord38)},
+    {kAddress, DDB_AT(targetAddress, 16), kIdentity},
+    {64, DDB(ddbText64), kIdentity},
+    {96, DDB(settings.ddbText96), kIdentity},
+    {128, DDB(ddbWord128)},
+    {132, DDB(ddbWord132)},
+    {134, DDB(v4Byte134), kOfIpv4},
+    {134, DDB(v6Byte134), kOfIpv6},
+    {135, DDB(ddbBytes135)},
+    {192, DDB_AT(iscsiName, 224), kIdentity, Form::Name},
+    {416, DDB_AT(ipv6Address416, 16), 0, Form::Address},
+    {448, DDB(ddbWord448)},
+    {kChapIndex, DDB(ddbWord450)},
+    {452, DDB(ddbWord452)},
+};
+
+bool is_ipv6(u32 model, u16 options) { return has_ipv6(model) && (options & ISCSI_ENTRY_IPV6); }
+}  // namespace
+
+void to_record(u32 model, base::Bytes entry, IscsiDdbEntry& record, Identity identity) {
+    const bool ipv6 = is_ipv6(model, base::load_le16(entry, 0));
+    const u8 left_out = (ipv6 ? kOfIpv4 : kOfIpv6) | (identity == Identity::Keep ? kIdentity : 0);
+    record.ddbWord46 = 0;  // wider than the firmware's
+    for (Fields fields : {Fields(kSettings), Fields(kOwnFields)})
+        fields_to_record(fields, left_out, entry, room_of(record));
+    if (identity == Identity::Copy) record.targetAddress.addressType = ipv6 ? ISCSI_IPV6 : ISCSI_IPV4;
+    if (record.ddbWord450 > kLastChapIndex) record.ddbWord450 = 0;
+}
+
+void to_block(u32 model, const IscsiDdbEntry& record, base::MutableBytes entry) {
+    const bool ipv6 = is_ipv6(model, record.options);
+    for (Fields fields : {Fields(kSettings), Fields(kOwnFields)})
+        fields_to_block(fields, ipv6 ? kOfIpv4 : kOfIpv6, base::bytes_of_record(record), entry);
+    if (!ipv6) base::store_bytes(entry, kAddress + 4, std::array<u8, 12>{});
+    if (record.ddbWord450 > kLastChapIndex) base::store_le16(entry, kChapIndex, 0);
+}
+
+void mergeFlashAndRAMDDB(u32 model, IscsiDdbEntry& destination, const IscsiDdbEntry& source, Identity identity) {
+    const u32 read_only = source.ddbWord46;
+    FlashSlot entry{};
+    to_block(model, source, entry);
+    to_record(model, entry, destination, identity);
+    destination.ddbWord46 = read_only;
+}
+
+void translateDefaultDDB(IscsiDdbEntry& destination, const IscsiDdbEntry& source) {
+    for (const Field& field : kSettings)
+        if (!(field.marks & kOfIpv6))
+            base::store_bytes(room_of(destination), field.in_record,
+                              base::bytes_of_record(source).subspan(field.in_record, field.width));
+    destination.ddbWord46 = source.ddbWord46;
+    std::ranges::fill(destination.reserved12, 0);
+    std::ranges::fill(std::span(destination.reserved468).last(10), 0);
+}
+
+void cvutil_SetFLASHDDBConversion(u32 model, const IscsiDdbEntry& record, FlashSlot& slot) {
+    base::store_le16(slot, kCookie, record.entryValid ? kSlotInUse : 0);
+    base::store_le16(slot, kSlotLength, sizeof slot);
+    to_block(model, record, slot);
+}
+
+bool is_in_use(base::Bytes slot) { return base::load_le16(slot, kCookie) == kSlotInUse; }
+
+void cvutil_sdmToIntCHAPConversion(const ChapTableEntry& entry, FlashChapEntry& stored) {
+    stored.entry = entry;
+    stored.cookie = entry.name[0] ? FlashChapEntry::kInUse : FlashChapEntry::kFree;
+}
+
+}  // namespace iscsi

@@ -1,0 +1,17 @@
+// Reading and writing the flash regions of a converged adapter. Nothing leaves its region.
+#pragma once
+#include "iscsimgr/route/flash_layout.h"
+
+namespace iscsi {
+
+// By region code. A read ends with the region, and the rest of `data` is zero; a write that does not fit is
+// ISCSI_DATA_OVERRUN.
+Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes data, u32 offset = 0,
+                               bool verbose = false);
+Status cvutil_setFlashInRegion(Slot& port, u32 region_code, base::Bytes data, u32 offset = 0,
+                               bool verbose = false);
+
+// A record in the region of an index, whole or not at all.
+Status read_from_region(Slot& port, LayoutIndex index, u32 offset, base::MutableBytes data);
+
+}  // namespace iscsi
