@@ -36,13 +36,14 @@ ISCSI_API uint32_t SDISCSIMGRAPIInit(const TdrInitRecord* record);
 ISCSI_API uint32_t SDIGetAPIFeatures(uint32_t masks[2]);
 ISCSI_API uint32_t SDISetAPIFeatures(const uint32_t masks[2]);
 
-#define ISCSI_FEATURE1_LOW_LEVEL_ENTRY_MODE 0x01u  /* flash entries by the low-level library, in its mode 3 */
-#define ISCSI_FEATURE1_LOW_LEVEL_ENTRIES 0x02u     /* flash entries by the low-level library */
-#define ISCSI_FEATURE1_LOW_LEVEL 0x04u             /* use libtdrapi.so; must be set at the first open */
-#define ISCSI_FEATURE1_ENTRIES_BY_SLOT 0x08u       /* converged chips: not as raw flash */
-#define ISCSI_FEATURE1_LOW_LEVEL_EXTRAS 0x10u      /* its event, session address, mini-dump and iSNS calls */
-#define ISCSI_FEATURE1_LOW_LEVEL_76XX 0x20u        /* first-generation adapters through it */
-#define ISCSI_FEATURE1_IGNORE_DRIVER_MASK 0x40u    /* call it also for what the driver does not announce */
+#define ISCSI_FEATURE1_LOW_LEVEL_ENTRY_MODE 0x01u /* flash entries by the low-level library, in its mode 3 \
+                                                   */
+#define ISCSI_FEATURE1_LOW_LEVEL_ENTRIES 0x02u    /* flash entries by the low-level library */
+#define ISCSI_FEATURE1_LOW_LEVEL 0x04u            /* use libtdrapi.so; must be set at the first open */
+#define ISCSI_FEATURE1_ENTRIES_BY_SLOT 0x08u      /* converged chips: not as raw flash */
+#define ISCSI_FEATURE1_LOW_LEVEL_EXTRAS 0x10u     /* its event, session address, mini-dump and iSNS calls */
+#define ISCSI_FEATURE1_LOW_LEVEL_76XX 0x20u       /* first-generation adapters through it */
+#define ISCSI_FEATURE1_IGNORE_DRIVER_MASK 0x40u   /* call it also for what the driver does not announce */
 #define ISCSI_FEATURE2_ADMIT_9520 0x01u
 #define ISCSI_FEATURE2_UPDATE_9320 0x02u
 #define ISCSI_FEATURE2_UPDATE_9410 0x04u
@@ -51,9 +52,9 @@ ISCSI_API uint32_t SDISetAPIFeatures(const uint32_t masks[2]);
 #define ISCSI_FEATURE2_ALL_FLASH_READ 0x20u
 #define ISCSI_FEATURE2_NO_FLASH_PAUSE 0x40u
 #define ISCSI_FEATURE2_CHAP_BY_ITEM 0x80u
-#define ISCSI_FEATURE2_NO_SUBNET_CHECK 0x100u       /* of an iSNS server's address */
-#define ISCSI_FEATURE2_NO_ADDRESS_CHECK 0x200u      /* of the port's address, before iSNS is set */
-#define ISCSI_FEATURE2_UPDATE_OLD_FIRMWARE 0x400u   /* 9320 that runs less than 4.16.51 */
+#define ISCSI_FEATURE2_NO_SUBNET_CHECK 0x100u     /* of an iSNS server's address */
+#define ISCSI_FEATURE2_NO_ADDRESS_CHECK 0x200u    /* of the port's address, before iSNS is set */
+#define ISCSI_FEATURE2_UPDATE_OLD_FIRMWARE 0x400u /* 9320 that runs less than 4.16.51 */
 
 /* The low-level library's words: mask active, commanded 1 and 2, supported 1 and 2. */
 ISCSI_API uint32_t SDTDRGetAPIFeatures(uint32_t features[5]);

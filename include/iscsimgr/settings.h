@@ -1,9 +1,9 @@
 /* A port's addresses and iSCSI settings, and the parameters of its adapter.
  *
  * The firmware keeps one block of settings three times: running, stored (loaded at a reset) and default. Two
- * records show it. Read one, change it, write it back: nothing is written when nothing has changed. Fields that
- * the library only carries are named after their offsets in the block; those from 516 on exist from model 7630
- * on. */
+ * records show it. Read one, change it, write it back: nothing is written when nothing has changed. Fields
+ * that the library only carries are named after their offsets in the block; those from 516 on exist from
+ * model 7630 on. */
 #ifndef ISCSIMGR_SETTINGS_H
 #define ISCSIMGR_SETTINGS_H
 

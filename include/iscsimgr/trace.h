@@ -28,7 +28,8 @@ ISCSI_API int SDfprintfND(const char* sourceFile, int line, uint32_t level, cons
     __attribute__((format(printf, 4, 5)));
 ISCSI_API uint32_t SDUserTrace(uint32_t device, const char* format, ...) /* no prefix, no level */
     __attribute__((format(printf, 2, 3)));
-ISCSI_API void SDPrintRawData(uint32_t device, uint32_t level, const void* buffer, int32_t length); /* <= 768 */
+ISCSI_API void SDPrintRawData(uint32_t device, uint32_t level, const void* buffer,
+                              int32_t length); /* <= 768 */
 ISCSI_API void SDPrintRawUnlimited(uint32_t device, uint32_t level, const void* buffer, int32_t length);
 ISCSI_API int32_t hbaPortToLog(uint32_t traceDevice, uint32_t handle); /* all that is known of a port */
 

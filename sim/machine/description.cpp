@@ -31,7 +31,7 @@ namespace {
 const Kind kKinds[] = {
     {"host",
      "name; sysname = Linux; release; machine = x86_64; uid; distribution; scale = 1000; start; logregs;"
-     "sdm_version = V6.04 Build26; fo_flags = 0x40"},
+     "sdm_version = V6.04 Build26; fo_flags = 0x40; tdr_mask = 1; tdr_features = 0xFFFFF"},
     {"card",
      "family; model; serial; description; subvendor; subdevice; revision; domain; bus; slot;"
      "firmware; bios; efi; fcode; multiboot; mpi; xtb; nicfirmware; noreset_status; caps; activate;"
@@ -62,7 +62,8 @@ const Kind kKinds[] = {
      "beacon = off"},
     {"iscsi",
      "card; node; instance; port; function; device; boardtext; boardid; mac; ip; mask; gateway; name;"
-     "entries; hostno; osname; state; link; dhcp; acb = 1; isns; isns_server; uptime; dump; counters; dcbx"},
+     "entries; hostno; osname; state; link; dhcp; acb = 1; isns; isns_server; uptime; dump; counters; dcbx;"
+     "aen; errors; arp"},
     {"portal", "address; port; tag; targets; user; secret; pieces"},
     {"itarget", "name; user; secret"},
     {"engine", "card; version; golden; logs; panic; replylen = 168"},

@@ -84,7 +84,8 @@ class Machine {
     std::vector<Record*> faults;
 
     std::map<std::pair<std::string, u32>, Chip> chips;  // by card and number, as they are asked for
-    Handles fc, hba;
+    Handles fc, hba, tdr;
+    std::map<std::string, std::vector<u8>> mailboxes;           // of iSCSI ports: the last reply
     std::map<std::string, std::vector<u8>> echo_buffers;        // of targets
     std::map<std::string, u32> flash_sessions;                  // by card
     std::map<std::string, std::shared_ptr<NicChip>> nic_chips;  // by card: registers, until a reset

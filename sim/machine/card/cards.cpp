@@ -4,6 +4,7 @@
 #include "base/flash_regions.h"
 
 #include "base/text.h"
+#include "sim/machine/iscsi/firmware.h"
 
 namespace sim {
 
@@ -174,6 +175,7 @@ static void start_network_firmware(Session& session, const PortChip& chip) {
 
 void reset_chip(Session& session, const PortChip& chip) {
     start_network_firmware(session, chip);
+    restart_iscsi_ports(session, chip.card);
     if (session->nic_chips.erase(chip.card.name())) ++Machine::edition;
     for (const Port* port : ports_of(session, chip)) {
         PortPlaces places = chip_of(session, *port->physical).places;

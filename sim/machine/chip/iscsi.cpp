@@ -18,20 +18,6 @@ std::array<u8, 4> ip_bytes(std::string_view text) {
     return address;
 }
 
-std::vector<u8> new_init_block(const IscsiFunction& port) {
-    constexpr u8 kValidAddress = 5;
-    std::vector<u8> block(kBlockSize);
-    block[0] = 1;
-    base::store_le16(block, 8, 1500);
-    base::store_bytes(block, 80, ip_bytes(port.address));
-    block[86] = kValidAddress;
-    base::store_bytes(block, 96, ip_bytes(port.mask));
-    base::store_bytes(block, 112, ip_bytes(port.gateway));
-    base::store_text(block, 256, port.name.substr(0, 223));
-    base::store_le32(block, 512, 0x11BEAD5A);
-    return block;
-}
-
 bool has_login(const StoredTarget& target) { return !target.user.empty(); }
 
 std::vector<u8> new_target_slot(const StoredTarget& target, u16 chap_entry) {
@@ -64,6 +50,20 @@ Content for_each_port(const ChipFacts& chip, const Region& region, u32 second_po
 }
 
 }  // namespace
+
+std::vector<u8> new_init_block(const IscsiFunction& port) {
+    constexpr u8 kValidAddress = 5;
+    std::vector<u8> block(kBlockSize);
+    block[0] = 1;
+    base::store_le16(block, 8, 1500);
+    base::store_bytes(block, 80, ip_bytes(port.address));
+    block[86] = kValidAddress;
+    base::store_bytes(block, 96, ip_bytes(port.mask));
+    base::store_bytes(block, 112, ip_bytes(port.gateway));
+    base::store_text(block, 256, port.name.substr(0, 223));
+    base::store_le32(block, 512, 0x11BEAD5A);
+    return block;
+}
 
 Content new_init_blocks(const ChipFacts& chip, const Region& region) {
     return for_each_port(chip, region, 0x8000, new_init_block);
@@ -125,9 +125,10 @@ Content new_iscsi_defaults(const ChipFacts& chip, const Region&) {
 Content new_iscsi_firmware(const ChipFacts& chip, const Region&) {
     std::vector<u8> head(128);
     base::store_text(head, 16, "CRVN");
-    base::store_le32(head, 20,
-                     static_cast<u32>(base::parse_number(base::format("%04X", chip.subdevice)).value_or(0)));
-    base::store_text(head, 97, chip.firmware);
+    base::store_le16(head, 20,
+                     static_cast<u16>(base::parse_number(base::format("%04X", chip.subdevice)).value_or(0)));
+    base::store_text(head, 22, "0000000000");
+    base::store_text(head, 96, "v" + chip.firmware);
     return {{0, std::move(head)}};
 }
 
@@ -139,7 +140,7 @@ std::vector<u8> new_card_nvram(const ChipFacts& chip) {
     base::store_le16(settings, oldest ? 104 : 150, 0x8000);  // TCP window
     base::store_bytes(settings, oldest ? 378 : 512, new_vpd(chip, Vpd::Short));
     for (const IscsiFunction& port : chip.iscsi) {
-        base::store_text(settings, 8, port.board_text.substr(0, 15));
+        base::store_text(settings, 8, (port.board_text.empty() ? chip.model : port.board_text).substr(0, 15));
         if (oldest) {
             base::store_bytes(settings, 26, port.mac.bytes);
             continue;

@@ -4,6 +4,8 @@
 
 namespace sim {
 
+std::vector<u8> new_init_block(const IscsiFunction& port);
+
 // Blocks of the ports, in the regions of converged chips (both ports) and in the rows of older ones (one
 // each).
 Content new_init_blocks(const ChipFacts& chip, const Region& region);

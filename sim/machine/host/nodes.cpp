@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "sim/machine/host/files.h"
+#include "sim/machine/iscsi/driver.h"
 #include "sim/machine/nic/driver.h"
 
 namespace sim {
@@ -25,7 +26,7 @@ bool is_iscsi_node(const std::string& path) {
 bool is_network_node(const std::string& path) { return path.starts_with("/vmfs/devices/char/vmkdriver/"); }
 
 constexpr NodeDriver kDrivers[] = {
-    {is_iscsi_node, nullptr, nullptr},
+    {is_iscsi_node, open_iscsi_node, control_iscsi_node},
     {is_network_node, open_network_node, control_network_node},
 };
 
@@ -48,7 +49,7 @@ bool open_node(const std::string& asked, SystemResult& result) {
     std::string path = squeeze_slashes(asked);
     const NodeDriver* driver = driver_of(path);
     if (!driver) return false;
-    result = driver->open ? driver->open(path) : SystemResult{-1, ENOENT};
+    result = driver->open(path);
     if (result.value < 0) return true;
     // A real descriptor, which nobody else can get. Callers take 0 for "not open".
     const int any = ::open("/dev/null", O_RDWR);
@@ -87,9 +88,14 @@ bool close_node(int descriptor, SystemResult& result) {
     return true;
 }
 
-bool make_node(const std::string& asked, SystemResult& result) {
-    if (!driver_of(squeeze_slashes(asked))) return false;
-    result = {-1, ENOENT};  // nodes of the machine are there or are not; nobody makes them
+// The node that a driver has is there anyway, unless a fault hides it; a Linux host has no /vmfs to make one
+// in.
+bool make_node(const std::string& asked, u32 major, u32 minor, SystemResult& result) {
+    const std::string path = squeeze_slashes(asked);
+    if (!driver_of(path)) return false;
+    const u32 error = Session().serve({"mknod", {}, path, major, minor},
+                                      [&]() -> u32 { return path.starts_with("/dev/") ? 0 : ENOENT; });
+    result = {error ? -1 : 0, static_cast<int>(error)};
     return true;
 }
 

@@ -14,7 +14,6 @@ struct SystemResult {
 
 struct NodeDriver {
     bool (*owns)(const std::string& path);
-    // Both null as long as the machine has no such driver: its nodes are not there.
     SystemResult (*open)(const std::string& path);
     SystemResult (*control)(const std::string& path, unsigned long request, void* argument);
 };
@@ -23,6 +22,6 @@ struct NodeDriver {
 bool open_node(const std::string& path, SystemResult& result);
 bool control_node(int descriptor, unsigned long request, void* argument, SystemResult& result);
 bool close_node(int descriptor, SystemResult& result);
-bool make_node(const std::string& path, SystemResult& result);
+bool make_node(const std::string& path, u32 major, u32 minor, SystemResult& result);
 
 }  // namespace sim

@@ -37,9 +37,9 @@ constexpr SimHost kDoors = {
             return sim::close_node(descriptor, result) ? give(answer, result) : 0;
         },
     .make_node =
-        [](const char* path, u32, u32, u32, int* answer) {
+        [](const char* path, u32, u32 major, u32 minor, int* answer) {
             sim::SystemResult result;
-            return sim::make_node(path, result) ? give(answer, result) : 0;
+            return sim::make_node(path, major, minor, result) ? give(answer, result) : 0;
         },
     .run =
         [](const char* const argv[], void (*out)(void*, const char*, std::size_t), void* context,

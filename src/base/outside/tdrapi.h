@@ -1,5 +1,5 @@
-// The low-level iSCSI driver library, libtdrapi.so. It is optional and loaded by name, and may lack any of its
-// entry points. Most of its records are the driver's (iscsi_driver.h).
+// The low-level iSCSI driver library, libtdrapi.so. It is optional and loaded by name, and may lack any of
+// its entry points. Most of its records are the driver's (iscsi_driver.h).
 #pragma once
 #include "base/outside/iscsi_driver.h"
 

@@ -10,8 +10,9 @@
 using namespace iscsi;
 
 u32 SDGetCoreDump(u32 handle, u32 notBeforeLow, u32 notBeforeHigh, const char* path) {
-    return call({__func__, kExit, {path}}, handle,
-                [&](Slot& port) { return get_newest_dump(port, u64{notBeforeHigh} << 32 | notBeforeLow, path); });
+    return call({__func__, kExit, {path}}, handle, [&](Slot& port) {
+        return get_newest_dump(port, u64{notBeforeHigh} << 32 | notBeforeLow, path);
+    });
 }
 
 u32 LocalGetCoreDump(u32 handle, u32 notBeforeLow, u32 notBeforeHigh, const char* path) {
@@ -22,12 +23,14 @@ u32 LocalGetCoreDump(u32 handle, u32 notBeforeLow, u32 notBeforeHigh, const char
 
 u32 SDIGetMiniDumpConfig(u32 handle, MiniDumpConfig* config) {
     if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitRetText, {config}}, handle, [&](Slot& port) { return get_dump_configuration(port, *config); });
+    return call({__func__, kExitRetText, {config}}, handle,
+                [&](Slot& port) { return get_dump_configuration(port, *config); });
 }
 
 u32 SDISetMiniDumpConfig(u32 handle, const MiniDumpConfig* config) {
     if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitRetText, {config}}, handle, [&](Slot& port) { return set_dump_configuration(port, *config); });
+    return call({__func__, kExitRetText, {config}}, handle,
+                [&](Slot& port) { return set_dump_configuration(port, *config); });
 }
 
 u32 SDInternalCmdHbaMiniDump(u32 handle) {
@@ -36,11 +39,13 @@ u32 SDInternalCmdHbaMiniDump(u32 handle) {
 }
 
 u32 SDGetCrashRecord(u32 handle, const char* path) {
-    return call({__func__, kExitRc, {path}}, handle, [&](Slot& port) { return get_crash_record(port, path); });
+    return call({__func__, kExitRc, {path}}, handle,
+                [&](Slot& port) { return get_crash_record(port, path); });
 }
 
 u32 SDDumpNVRAMFlash(u32 handle, const char* path) {
-    return call({__func__, kExitRc, {path}}, handle, [&](Slot& port) { return cvutil_DumpNVRAMFlashDetail(port, path); });
+    return call({__func__, kExitRc, {path}}, handle,
+                [&](Slot& port) { return cvutil_DumpNVRAMFlashDetail(port, path); });
 }
 
 u32 SDdumpBootcode(u32 handle) { return call({__func__}, handle, dump_boot_code); }
@@ -53,5 +58,6 @@ u32 SDGetLogs(u32 handle, u16 logType, u32* count, void* buffer) {
 }
 
 u32 SDGetFWBootTime(u32 handle, FwBootTime* time) {
-    return call({__func__, kExit, {time}}, handle, [&](Slot& port) { return get_firmware_boot_time(port, *time); });
+    return call({__func__, kExit, {time}}, handle,
+                [&](Slot& port) { return get_firmware_boot_time(port, *time); });
 }

@@ -40,7 +40,8 @@ u32 SDGetFlashUpdateMessage(u32 step, u32 textSize, char* text) {
 }
 
 u32 SDResetHBA(u32 handle, const u32* resetOption) {
-    return call({__func__, kExitRet}, handle, [&](Slot& port) { return reset(port, resetOption ? *resetOption : 0); });
+    return call({__func__, kExitRet}, handle,
+                [&](Slot& port) { return reset(port, resetOption ? *resetOption : 0); });
 }
 
 u32 SDValidateCardFlashiSCSI(u32 handle, const char* imagePath) {
@@ -61,8 +62,9 @@ u32 SDValidateCardFlashiSCSIBuffer(u32 handle, u32 imageSize, const void* image)
     if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL,
                                  "Exit-SDValidateCardFlashiSCSIBuffer: Model not supported, model = %#x\n"))
         return refusal;
-    return call({__func__, kExitCallRc}, handle,
-                [&](Slot& port) { return compare_flash_with(port, {static_cast<const u8*>(image), imageSize}); });
+    return call({__func__, kExitCallRc}, handle, [&](Slot& port) {
+        return compare_flash_with(port, {static_cast<const u8*>(image), imageSize});
+    });
 }
 
 u32 SDTestNVRAMFlashWrite(u32 handle, u8 regionCode) {
@@ -88,9 +90,10 @@ u32 SDGetiSCSIBootVersions(u32 handle, IscsiBootVersions* versions) {
 }
 
 u32 SDGetCNACardVersions(u32 handle, SubcomponentVersions* versions) {
-    if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL,
-                                 "Exit: SDGetCNACardVersions: ret = 2000009b (Feature not supported on this HBA model)\n",
-                                 kDetails))
+    if (Status refusal =
+            only_on(handle, is_converged, ISCSI_WRONG_MODEL,
+                    "Exit: SDGetCNACardVersions: ret = 2000009b (Feature not supported on this HBA model)\n",
+                    kDetails))
         return refusal;
     return call({__func__, kExitRetText, {versions}}, handle,
                 [&](Slot& port) { return get_card_versions(port, *versions); });
@@ -103,12 +106,14 @@ u32 SDGetImageModel(u32, const char* imagePath, IscsiImageModel* imageModel) {
 
 u32 SDGetFileImageVerV2(u32 hbaModel, const char* imagePath, char imageVersion[32]) {
     if (hbaModel == 0 || !imagePath || !imageVersion) return ISCSI_INVALID_PARAMETER;
-    return unlocked([&] { return get_file_version(hbaModel, imagePath, std::span<char, 32>(imageVersion, 32)); });
+    return unlocked(
+        [&] { return get_file_version(hbaModel, imagePath, std::span<char, 32>(imageVersion, 32)); });
 }
 
 u32 SDGetBufferFlashVersions(u32 imageSize, const u8* image, SubcomponentVersions* versions) {
     return traced(__func__, kExitRetText, [&] {
-        return imageSize && image && versions ? get_image_versions({image, imageSize}, *versions) : ISCSI_INVALID_PARAMETER;
+        return imageSize && image && versions ? get_image_versions({image, imageSize}, *versions)
+                                              : ISCSI_INVALID_PARAMETER;
     });
 }
 
@@ -124,11 +129,12 @@ u32 SDGetFileFlashVersions(SubcomponentVersions* versions, const char* imagePath
     });
 }
 
-u32 SDGetFlashFileSupportedAdapterInfo(const char* imagePath, CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY* adapterEntries,
-                                       u32 maxEntries, u32* entryCount, char* chipRevisionText,
-                                       u32 chipRevisionTextSize) {
+u32 SDGetFlashFileSupportedAdapterInfo(const char* imagePath,
+                                       CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY* adapterEntries, u32 maxEntries,
+                                       u32* entryCount, char* chipRevisionText, u32 chipRevisionTextSize) {
     return traced(__func__, kExitCallRc, [&] {
-        if (!imagePath || !adapterEntries || !maxEntries || !entryCount || !chipRevisionText || !chipRevisionTextSize)
+        if (!imagePath || !adapterEntries || !maxEntries || !entryCount || !chipRevisionText ||
+            !chipRevisionTextSize)
             return FAIL(ISCSI_WRONG_MODEL, kChecks,  // an odd status for this, but callers know it
                         "Exit - SDGetFlashFileSupportedAdapterInfo(): One or more NULL Input Parameters.\n");
         return get_supported_adapters(imagePath, {adapterEntries, maxEntries}, *entryCount,

@@ -12,14 +12,16 @@ Status run_locked(const Frame& frame, u32 handle, const std::function<Status()>&
         return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "%s: Null parameter\n", frame.name);
     const Status status = base::guarded(ISCSI_NO_MEMORY, ISCSI_FAILED, body);
     if (status == ISCSI_NO_MEMORY)
-        TRACE(kDetails, "Exit: %s, Out Of Memory ret = 0x%x, ErrorStr=%s\n", frame.name, status, status_text(status));
+        TRACE(kDetails, "Exit: %s, Out Of Memory ret = 0x%x, ErrorStr=%s\n", frame.name, status,
+              status_text(status));
     else
         TRACE(kDetails, frame.exit, frame.name, status, status_text(status));
     return status;
 }
 
 Status no_such_port(const char* name, u32 handle) {
-    return FAIL(ISCSI_INVALID_HANDLE, kChecks, "%s - ERROR - Invalid Handle Input Parameter %#x\n", name, handle);
+    return FAIL(ISCSI_INVALID_HANDLE, kChecks, "%s - ERROR - Invalid Handle Input Parameter %#x\n", name,
+                handle);
 }
 
 Status only_on(u32 handle, bool (*serves)(u32 model), Status refusal, const char* line, u32 level) {

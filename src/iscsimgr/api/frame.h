@@ -1,8 +1,9 @@
-// The frame of an exported call: no exception leaves, the lock is held, the handle and the pointers are checked,
-// the trace gets its first and last line.
+// The frame of an exported call: no exception leaves, the lock is held, the handle and the pointers are
+// checked, the trace gets its first and last line.
 //
 //     u32 SDGetHBACount(u32 handle, u32* count) {
-//         return call({__func__, kExitRc, {count}}, handle, [&](Slot& port) { return count_ports(port, *count); });
+//         return call({__func__, kExitRc, {count}}, handle, [&](Slot& port) { return count_ports(port,
+//         *count); });
 //     }
 #pragma once
 #include <functional>
@@ -14,8 +15,9 @@
 namespace iscsi {
 
 // The forms of the last line. They are given the call's name, its status and that status's text.
-constexpr const char *kExit = "Exit: %s\n", *kExitRc = "Exit: %s, rc = %#x\n", *kExitRet = "Exit: %s: ret = %x\n",
-                     *kExitCommaRet = "Exit: %s, ret = %x\n", *kExitStatusRet = "Exit: %s, statusRet = %#x\n",
+constexpr const char *kExit = "Exit: %s\n", *kExitRc = "Exit: %s, rc = %#x\n",
+                     *kExitRet = "Exit: %s: ret = %x\n", *kExitCommaRet = "Exit: %s, ret = %x\n",
+                     *kExitStatusRet = "Exit: %s, statusRet = %#x\n",
                      *kExitRetText = "Exit: %s: ret = %x (%s)\n";
 
 struct Frame {

@@ -11,7 +11,8 @@ u32 SDGetDataPassthru2(u32 handle, u32 itemWord, u32 dataLen, u32 options, u32 i
     });
 }
 
-u32 SDSetDataPassthru2(u32 handle, u32 itemWord, u32 dataLen, u32 options, u32 index, const void* buffer, u32) {
+u32 SDSetDataPassthru2(u32 handle, u32 itemWord, u32 dataLen, u32 options, u32 index, const void* buffer,
+                       u32) {
     return call({__func__, kExitRc, {buffer}}, handle, [&](Slot& port) {
         return write_item(port, itemWord, {static_cast<const u8*>(buffer), dataLen}, index, options);
     });
@@ -29,8 +30,12 @@ u32 SDSendIOCB(u32 handle, const u8 iocb[64], u32 word0, u32 word1, u32 cmdLen, 
                void* rsp) {
     return call({__func__, kExitRc, {iocb, rspLen}}, handle, [&](Slot& port) {
         if ((cmdLen && !cmd) || (*rspLen && !rsp)) return ISCSI_INVALID_PARAMETER;
-        return send_iocb(
-            port, {{iocb, 64}, word0, word1, {static_cast<const u8*>(cmd), cmdLen}, {static_cast<u8*>(rsp), *rspLen}},
-            *rspLen);
+        return send_iocb(port,
+                         {{iocb, 64},
+                          word0,
+                          word1,
+                          {static_cast<const u8*>(cmd), cmdLen},
+                          {static_cast<u8*>(rsp), *rspLen}},
+                         *rspLen);
     });
 }

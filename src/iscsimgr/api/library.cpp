@@ -31,7 +31,8 @@ Status open_under_lock(u32 instance, u32* handle) {
     const Access access;
     if (!access) return ISCSI_NO_LOCK;
     set_up_once();
-    if (!handle) return FAIL(ISCSI_INVALID_PARAMETER, kDetails, "SDOpenDeviceiSCSI Exit - Null Device Handle\n");
+    if (!handle)
+        return FAIL(ISCSI_INVALID_PARAMETER, kDetails, "SDOpenDeviceiSCSI Exit - Null Device Handle\n");
     const Status status = open_port(instance, *handle);
     TRACE(kDetails, " Exit SDOpenDeviceiSCSI(),  dwInstance=%d\n", instance);
     return status;

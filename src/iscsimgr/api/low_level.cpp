@@ -2,15 +2,19 @@
 #include "iscsimgr/low_level.h"
 
 #include "iscsimgr/api/frame.h"
+#include "iscsimgr/route/tdr_calls.h"
 #include "iscsimgr/route/tdr_library.h"
 
 using namespace iscsi;
 
-#define WRAPPER(name, parameters, ...) \
-    u32 IFTDR##name parameters { return unlocked([&] { return tdr::name(__VA_ARGS__); }); }
+#define WRAPPER(name, parameters, ...)                           \
+    u32 IFTDR##name parameters {                                 \
+        return unlocked([&] { return tdr::name(__VA_ARGS__); }); \
+    }
 #define WITH_RECORD(name) WRAPPER(name, (u32 handle, void* record), handle, record)
 #define WITH_INDEX(name) WRAPPER(name, (u32 handle, u32 index, void* record), handle, index, record)
-#define WITH_TABLE(name) WRAPPER(name, (u32 handle, u32 start, u32 size, void* table), handle, start, size, table)
+#define WITH_TABLE(name) \
+    WRAPPER(name, (u32 handle, u32 start, u32 size, void* table), handle, start, size, table)
 
 WITH_RECORD(HBAReset)
 WITH_RECORD(GetISCSIHBANode)
@@ -59,18 +63,24 @@ WRAPPER(OpenDeviceiSCSI, (u32 instance, u32* handle, void* record), instance, ha
 WRAPPER(CloseDeviceiSCSI, (u32 handle), handle)
 WRAPPER(SetAPIFeatures, (const u32 features[5]), features)
 WRAPPER(GetVersion, (char* text, u32 length), text, length)
-WRAPPER(GetRawFlashData, (u32 handle, u32 options, u32 item, u32 length, u32* returned, void* data), handle, options, item, length, returned, data)
-WRAPPER(SetRawFlashData, (u32 handle, u32 options, u32 item, u32 length, const void* data), handle, options, item, length, data)
-WRAPPER(Get7xxxNVRamData, (u32 handle, u32 region, u32 offset, u32 length, u32* returned, void* data), handle, region, offset, length, returned, data)
-WRAPPER(Set7xxxNVRamData, (u32 handle, u32 region, u32 offset, u32 length, const void* data), handle, region, offset, length, data)
+WRAPPER(GetRawFlashData, (u32 handle, u32 options, u32 item, u32 length, u32* returned, void* data), handle,
+        options, item, length, returned, data)
+WRAPPER(SetRawFlashData, (u32 handle, u32 options, u32 item, u32 length, const void* data), handle, options,
+        item, length, data)
+WRAPPER(Get7xxxNVRamData, (u32 handle, u32 region, u32 offset, u32 length, u32* returned, void* data), handle,
+        region, offset, length, returned, data)
+WRAPPER(Set7xxxNVRamData, (u32 handle, u32 region, u32 offset, u32 length, const void* data), handle, region,
+        offset, length, data)
 WRAPPER(DisableACB, (u32 handle, u32 index), handle, index)
 WRAPPER(GetPersistDDB, (u32 handle, u32 slot, u32 mode, void* record), handle, slot, mode, record)
 WRAPPER(SetPersistDDB, (u32 handle, u32 slot, u32 mode, void* record), handle, slot, mode, record)
-WRAPPER(SendSCSIPassThru, (u32 handle, void* request, u32 requestSize, void* data, u32 length, u32* result), handle, request, requestSize, data, length, result)
+WRAPPER(SendSCSIPassThru, (u32 handle, void* request, u32 requestSize, void* data, u32 length, u32* result),
+        handle, request, requestSize, data, length, result)
 WRAPPER(RefreshCHAP, (u32 handle), handle)
 WRAPPER(GetConnErrorTable, (u32 handle, u32 size, u32* count, void* buffer), handle, size, count, buffer)
 WRAPPER(GetISNSTargetBuffer, (u32 handle, u32 size, u32* count, void* buffer), handle, size, count, buffer)
-WRAPPER(GetISNSDiscoveredTargetsV1, (u32 handle, u32 size, u32* count, void* buffer), handle, size, count, buffer)
+WRAPPER(GetISNSDiscoveredTargetsV1, (u32 handle, u32 size, u32* count, void* buffer), handle, size, count,
+        buffer)
 
 u32 IFTDRInit(void* record) {
     if (!record) return ISCSI_LOW_LEVEL_INVALID_PARAMETER;

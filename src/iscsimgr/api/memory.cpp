@@ -19,7 +19,8 @@ void* icvutil_Malloc(size_t size) {
     }
     void* block = std::malloc(size);
     if (!block)
-        TRACE(kWarnings, "**Attempted to allocate %zu bytes failed - OUT OF MEMORY - returning NULL...\n", size);
+        TRACE(kWarnings, "**Attempted to allocate %zu bytes failed - OUT OF MEMORY - returning NULL...\n",
+              size);
     return block;
 }
 

@@ -13,7 +13,8 @@
 using namespace iscsi;
 
 u32 SDGetHbaDevicePortalPropertyiSCSI(u32 handle, u16, HbaPortalProperty* record) {
-    return call({__func__, kExitRc, {record}}, handle, [&](Slot& port) { return get_portal_property(port, *record); });
+    return call({__func__, kExitRc, {record}}, handle,
+                [&](Slot& port) { return get_portal_property(port, *record); });
 }
 
 u32 SDGetHbaDeviceChipPropertyiSCSI(u32 handle, HbaChipProperty* chip) {
@@ -37,19 +38,23 @@ u32 SDGetHbaDeviceFirmwarePropertyiSCSI(u32 handle, HbaFirmwareProperty* firmwar
 }
 
 u32 SDGetHbaDeviceNodePropertyiSCSI(u32 handle, HbaNodeProperty* node) {
-    return call({__func__, kExitRc, {node}}, handle, [&](Slot& port) { return get_node_property(port, *node); });
+    return call({__func__, kExitRc, {node}}, handle,
+                [&](Slot& port) { return get_node_property(port, *node); });
 }
 
 u32 SDGetHbaFWStateProps(u32 handle, FWSTATEPROPS* props) {
-    return call({__func__, kExitRc, {props}}, handle, [&](Slot& port) { return get_firmware_state(port, *props); });
+    return call({__func__, kExitRc, {props}}, handle,
+                [&](Slot& port) { return get_firmware_state(port, *props); });
 }
 
 u32 SDGetiSCSIMac(u32 handle, u8 mac[6]) {
-    return call({"SDGetiSCSIMAC", kExit, {mac}}, handle, [&](Slot& port) { return get_iscsi_mac(port, mac); });
+    return call({"SDGetiSCSIMAC", kExit, {mac}}, handle,
+                [&](Slot& port) { return get_iscsi_mac(port, mac); });
 }
 
 u32 SDGetNetworkMac(u32 handle, i32 number, u8 mac[6]) {
-    return call({__func__, kExitRc, {mac}}, handle, [&](Slot& port) { return get_network_mac(port, number, mac); });
+    return call({__func__, kExitRc, {mac}}, handle,
+                [&](Slot& port) { return get_network_mac(port, number, mac); });
 }
 
 u32 SDGetChipType(u32 handle, u8 chipType[4]) {
@@ -58,7 +63,8 @@ u32 SDGetChipType(u32 handle, u8 chipType[4]) {
 }
 
 u32 SDGetDDBEntryNum(u32 handle, u32* count) {
-    return call({__func__, kExitRc, {count}}, handle, [&](Slot& port) { return count_entries(port, *count); });
+    return call({__func__, kExitRc, {count}}, handle,
+                [&](Slot& port) { return count_entries(port, *count); });
 }
 
 u32 SDGetDiscPortalPropertyiSCSI(u32 handle, u16, i32 targetIndex, u32, DiscPortalProperty* portal) {
@@ -82,8 +88,8 @@ u32 SDGetVPDInfo(u32 handle, VpdInfoLegacy* record) {
 }
 
 u32 SDGetVPDInfoV2Raw(u32 handle, u8 rawVpd[1024]) {
-    if (Status refusal =
-            only_on(handle, is_converged, ISCSI_FAILED, "SDGetVPDInfoV2Raw: Wrong API for CV7xxx Series Adapters\n"))
+    if (Status refusal = only_on(handle, is_converged, ISCSI_FAILED,
+                                 "SDGetVPDInfoV2Raw: Wrong API for CV7xxx Series Adapters\n"))
         return refusal;
     return call({__func__, kExit, {rawVpd}}, handle, [&](Slot& port) {
         RawVpd vpd;
@@ -94,8 +100,8 @@ u32 SDGetVPDInfoV2Raw(u32 handle, u8 rawVpd[1024]) {
 }
 
 u32 SDGetVPDInfoV2(u32 handle, _cvfu_vpd_info* record) {
-    if (Status refusal =
-            only_on(handle, is_converged, ISCSI_FAILED, "SDGetVPDInfoV2: Wrong API for CV7xxx Series Adapters\n"))
+    if (Status refusal = only_on(handle, is_converged, ISCSI_FAILED,
+                                 "SDGetVPDInfoV2: Wrong API for CV7xxx Series Adapters\n"))
         return refusal;
     if (!record) return FAIL(ISCSI_INVALID_PARAMETER, kWarnings, "SDGetVPDInfoV2: Null VPD Input Buffer\n");
     return call({__func__}, handle, [&](Slot& port) { return get_vpd_list(port, *record); });

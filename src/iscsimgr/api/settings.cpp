@@ -15,16 +15,19 @@ bool has_link_settings(u32 model) { return model == ISCSI_MODEL_7620 || model ==
 }  // namespace
 
 u32 SDGetInitFW(u32 handle, InitFwControlBlock* record) {
-    return call({__func__, kExit, {record}}, handle, [&](Slot& port) { return get_running_settings(port, *record); });
+    return call({__func__, kExit, {record}}, handle,
+                [&](Slot& port) { return get_running_settings(port, *record); });
 }
 
 u32 SDGetInitFWFlash(u32 handle, InitFwControlBlock* record) {
-    return call({__func__, kExit, {record}}, handle, [&](Slot& port) { return get_stored_settings(port, *record); });
+    return call({__func__, kExit, {record}}, handle,
+                [&](Slot& port) { return get_stored_settings(port, *record); });
 }
 
 u32 SDSetInitFW(u32 handle, InitFwControlBlock* record) {
     return call({__func__}, handle, [&](Slot& port) {
-        if (!record) return FAIL(ISCSI_INVALID_REQUEST, kChecks, "SDSetInitFW: invalid parameter, null pFw.\n");
+        if (!record)
+            return FAIL(ISCSI_INVALID_REQUEST, kChecks, "SDSetInitFW: invalid parameter, null pFw.\n");
         return store_settings(port, *record);
     });
 }
@@ -58,7 +61,8 @@ u32 SDSetACB(u32 handle, AddressControlBlock* record, u32 copies) {
     return call({__func__, kExitRet}, handle, [&](Slot& port) {
         if (!has_address_block(port.hbaModel))
             return FAIL(ISCSI_INCOMPATIBLE, kChecks, "SDSetACB: 7610 model not allowed.\n");
-        if (!record) return FAIL(ISCSI_INVALID_REQUEST, kChecks, "SDSetACB: invalid parameter, pACB = null.\n");
+        if (!record)
+            return FAIL(ISCSI_INVALID_REQUEST, kChecks, "SDSetACB: invalid parameter, pACB = null.\n");
         return set_acb(port, *record, copies);
     });
 }
@@ -89,7 +93,8 @@ u32 SDGetHBALevelParams(u32 handle, HbaLevelParams* params) {
 
 u32 SDSetHBALevelParams(u32 handle, const HbaLevelParams* params) {
     if (Status refusal = only_on(handle, is_first_generation, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitRet, {params}}, handle, [&](Slot& port) { return set_adapter_parameters(port, *params); });
+    return call({__func__, kExitRet, {params}}, handle,
+                [&](Slot& port) { return set_adapter_parameters(port, *params); });
 }
 
 u32 SDSetTCPMaxWindowSize(u32 handle, u16 windowSize) {
@@ -111,11 +116,13 @@ u32 SDGetAutoNegFlowCntlLinkSpd(u32 handle, u16* linkSettings) {
 
 u32 SDSetAutoNegFlowCntlLinkSpd(u32 handle, u16 linkSettings) {
     if (Status refusal = only_on(handle, has_link_settings, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitRet}, handle, [&](Slot& port) { return set_link_settings(port, linkSettings); });
+    return call({__func__, kExitRet}, handle,
+                [&](Slot& port) { return set_link_settings(port, linkSettings); });
 }
 
 u32 SDGetBootcodeInfo(u32 handle, BootcodeInfo* info) {
-    return call({__func__, kExitStatusRet, {info}}, handle, [&](Slot& port) { return get_boot_info(port, *info); });
+    return call({__func__, kExitStatusRet, {info}}, handle,
+                [&](Slot& port) { return get_boot_info(port, *info); });
 }
 
 u32 SDSetBootcodeInfo(u32 handle, const BootcodeInfo* info) {

@@ -13,10 +13,12 @@ namespace iscsi {
 
 DumpFile::DumpFile(std::string name, Readers readers)
     : path(std::move(name)),
-      descriptor_(::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, readers == kOwnerOnly ? 0600 : 0666)) {
+      descriptor_(::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC,
+                         readers == kOwnerOnly ? 0600 : 0666)) {
     struct stat facts {};
     regular_ = *this && ::fstat(descriptor_, &facts) == 0 && S_ISREG(facts.st_mode);
-    if (regular_ && readers == kOwnerOnly && (facts.st_mode & 077) && ::fchmod(descriptor_, 0600) != 0) close();
+    if (regular_ && readers == kOwnerOnly && (facts.st_mode & 077) && ::fchmod(descriptor_, 0600) != 0)
+        close();
 }
 
 DumpFile::~DumpFile() { close(); }

@@ -42,15 +42,18 @@ Status read_header(const Slot& port, u64 not_before, Extent& extent) {
     if (status == ISCSI_DUMP_HEADER_TOO_SMALL)
         return FAIL(ISCSI_FAILED, kErrors, "LocalGetCoreDump: Header Buffer too small.\n");
     if (status != ISCSI_OK && status != ISCSI_BUFFER_TOO_SMALL)  // which is how the block size is told
-        return FAIL(ISCSI_FAILED, kErrors, "LocalGetCoreDump: ioctl/tdrapi non-zero return code with get header.\n");
-    TRACE(kDetails,
-          "LocalGetCoreDump: DumpIDString=%.11s, Timestamp=0x%lx, TotalImageSize=0x%x, Core_Dump_Offset=0x%x, "
-          "Probe_Dump_Offset=0x%x, Queue_Dump_Offset=0x%x, Driver=%.47s, ioctlmod=%.144s\n",
-          header.DumpIDString, header.Timestamp, header.TotalImageSize, header.Core_Dump_Offset,
-          header.Probe_Dump_Offset, header.Queue_Dump_Offset, header.Driver, header.ioctlmod);
+        return FAIL(ISCSI_FAILED, kErrors,
+                    "LocalGetCoreDump: ioctl/tdrapi non-zero return code with get header.\n");
+    TRACE(
+        kDetails,
+        "LocalGetCoreDump: DumpIDString=%.11s, Timestamp=0x%lx, TotalImageSize=0x%x, Core_Dump_Offset=0x%x, "
+        "Probe_Dump_Offset=0x%x, Queue_Dump_Offset=0x%x, Driver=%.47s, ioctlmod=%.144s\n",
+        header.DumpIDString, header.Timestamp, header.TotalImageSize, header.Core_Dump_Offset,
+        header.Probe_Dump_Offset, header.Queue_Dump_Offset, header.Driver, header.ioctlmod);
     trace::dump(kDetails, room_of(header));
 
-    if (told_length > kLargestBlock) return FAIL(ISCSI_NO_MEMORY, kDetails, "LocalGetCoreDump: Buffer Creation Error.\n");
+    if (told_length > kLargestBlock)
+        return FAIL(ISCSI_NO_MEMORY, kDetails, "LocalGetCoreDump: Buffer Creation Error.\n");
     extent.block_size = std::max(told_length, kSmallestBlock);
     if (port.converged()) {
         extent.bytes = header.TotalImageSize < kSmallestBlock ? kLargestDump : header.TotalImageSize;
@@ -108,12 +111,14 @@ Status get_newest_dump(Slot& port, u64 not_before, const char* path) {
         return OSD_GetMiniDumpNoIoctl(source.DevicePath, path);
     });
     if (saved == ISCSI_OK || saved == ISCSI_FILE_ERROR) return saved;
-    return from_either_port(port, [&](Slot& source) { return read_dump_from_firmware(source, not_before, path); });
+    return from_either_port(port,
+                            [&](Slot& source) { return read_dump_from_firmware(source, not_before, path); });
 }
 
 Status read_dump_from_firmware(const Slot& port, u64 not_before, const char* path) {
-    TRACE(kDetails, "LocalGetCoreDump: DevInst=%d; Model=0x%x; PortNum=%d; FunctID=%d; SNv2=%s\n", port.device(),
-          port.hbaModel.get(), port.physicalPortNum, port.pciFunctionNum, port.SerialNumV2.c_str());
+    TRACE(kDetails, "LocalGetCoreDump: DevInst=%d; Model=0x%x; PortNum=%d; FunctID=%d; SNv2=%s\n",
+          port.device(), port.hbaModel.get(), port.physicalPortNum, port.pciFunctionNum,
+          port.SerialNumV2.c_str());
     DumpFile file(path);
     if (!file) return FAIL(ISCSI_FILE_ERROR, kChecks, "LocalGetCoreDump: could not open file %s.\n", path);
 
@@ -137,8 +142,8 @@ Status trigger_dump(Slot& port) {
 
 Status get_dump_configuration(const Slot& port, MiniDumpConfig& config) {
     MiniDumpConfig answer{};
-    const Status status =
-        ask(port, both_ways(INT_CC_GET_DATA, INT_SC_GET_MINI_DUMP_CONFIG, answer), tdr::GetMiniDumpConfig, &answer);
+    const Status status = ask(port, both_ways(INT_CC_GET_DATA, INT_SC_GET_MINI_DUMP_CONFIG, answer),
+                              tdr::GetMiniDumpConfig, &answer);
     config = {{answer.words[0], answer.words[1]}, {}};
     return status;
 }
@@ -150,12 +155,15 @@ Status set_dump_configuration(const Slot& port, const MiniDumpConfig& config) {
 
 Status get_crash_record(const Slot& port, const char* path) {
     if (port.hbaModel != ISCSI_MODEL_7610)
-        return FAIL(ISCSI_NO_CRASH_RECORD, kDetails, "***Exit: SDGetCrashRecord is only supported for VKA7610\n");
+        return FAIL(ISCSI_NO_CRASH_RECORD, kDetails,
+                    "***Exit: SDGetCrashRecord is only supported for VKA7610\n");
     std::vector<u8> record(4096);
     if (read_item(port, PASSTHRU_CRASH_RECORD, record) != ISCSI_OK)
         return FAIL(ISCSI_NO_CRASH_RECORD, kDetails, "SDGetCrashRecord: No crash record.\n");
     DumpFile file(path);
-    if (!file) return FAIL(ISCSI_FILE_ERROR, kErrors, "SDGetCrashRecord: Could not open crash rec file - %s !\n", path);
+    if (!file)
+        return FAIL(ISCSI_FILE_ERROR, kErrors, "SDGetCrashRecord: Could not open crash rec file - %s !\n",
+                    path);
     if (Status status = file.write(record)) return status;
     return file.close();
 }

@@ -68,9 +68,12 @@ const Slot* reader_of(const Slot& port, Through through) {
 Status read_piece(const Slot* port, const Zone& zone, u32 offset, base::MutableBytes piece) {
     std::ranges::fill(piece, 0);
     if (!port || zone.item == kZeros) return ISCSI_OK;
-    if (zone.item == PASSTHRU_INIT_FW_FLASH) return read_item(*port, zone.item + offset, piece);  // has no index
-    if (port->isTDRAPIMode && zone.item == PASSTHRU_CHAP_TABLE) return ISCSI_OK;  // which that library withholds
-    if (port->isTDRAPIMode && zone.item == PASSTHRU_FW_IMAGE1) offset += primary_firmware_address(port->hbaModel);
+    if (zone.item == PASSTHRU_INIT_FW_FLASH)
+        return read_item(*port, zone.item + offset, piece);  // has no index
+    if (port->isTDRAPIMode && zone.item == PASSTHRU_CHAP_TABLE)
+        return ISCSI_OK;  // which that library withholds
+    if (port->isTDRAPIMode && zone.item == PASSTHRU_FW_IMAGE1)
+        offset += primary_firmware_address(port->hbaModel);
     return read_item(*port, zone.item, piece, offset, zone.options);
 }
 
@@ -85,7 +88,8 @@ Status copy_zone(const Slot& port, const Zone& zone, DumpFile& file, const char*
         if (Status status = file.write(piece)) return status;
 
         // This one takes long, and others may need their adapters meanwhile; one may even close this port.
-        const bool pause = zone.item == PASSTHRU_RAW_FLASH && chunk.number != 0 && chunk.number % 10 == 0 && !chunk.last;
+        const bool pause =
+            zone.item == PASSTHRU_RAW_FLASH && chunk.number != 0 && chunk.number % 10 == 0 && !chunk.last;
         return pause && !pause_unlocked(500ms) ? ISCSI_NO_LOCK : ISCSI_OK;
     });
 }
@@ -93,7 +97,9 @@ Status copy_zone(const Slot& port, const Zone& zone, DumpFile& file, const char*
 
 Status cvutil_DumpNVRAMFlashDetail(const Slot& port, const char* path) {
     DumpFile file(path, DumpFile::kOwnerOnly);
-    if (!file) return FAIL(ISCSI_FILE_ERROR, kErrors, "cvutil_DumpNVRAMFlashDetail: could not open file %s.\n", path);
+    if (!file)
+        return FAIL(ISCSI_FILE_ERROR, kErrors, "cvutil_DumpNVRAMFlashDetail: could not open file %s.\n",
+                    path);
     if (!port.converged()) {
         std::vector<u8> nvram(nvram_places(port.hbaModel).size);
         if (Status status = cvutil_GetHBA_NVRAM(port, nvram, 0)) return status;
@@ -101,16 +107,19 @@ Status cvutil_DumpNVRAMFlashDetail(const Slot& port, const char* path) {
     }
     for (const Zone& zone : zones_of(port.hbaModel)) {
         if (Status status = copy_zone(port, zone, file, "cvutil_DumpNVRAMFlashDetail")) return status;
-        TRACE(kDetails, "cvutil_DumpNVRAMFlashDetail: done writing fileName - dataType: %s - %x\n", path, zone.item);
+        TRACE(kDetails, "cvutil_DumpNVRAMFlashDetail: done writing fileName - dataType: %s - %x\n", path,
+              zone.item);
     }
     return file.close();
 }
 
 Status dump_boot_code(const Slot& port) {
     constexpr Status kNoFile = 1;
-    DumpFile file("c:/temp/bootcode.dl0.dl");  // a relative path here, but the one that support's scripts know
+    DumpFile file(
+        "c:/temp/bootcode.dl0.dl");  // a relative path here, but the one that support's scripts know
     if (!file) return FAIL(kNoFile, kChecks, "SDdumpBootcode: could not open file %s.\n", file.path.c_str());
-    if (Status status = copy_zone(port, {PASSTHRU_BOOTCODE_IMAGE, kBootCodeRoom}, file, "SDdumpBootcode")) return status;
+    if (Status status = copy_zone(port, {PASSTHRU_BOOTCODE_IMAGE, kBootCodeRoom}, file, "SDdumpBootcode"))
+        return status;
     return file.close();
 }
 

@@ -31,7 +31,9 @@ Status read_arp_rows(const Slot& port, u32 start, std::span<FwArpEntry> rows) {
     const base::MutableBytes bytes = {reinterpret_cast<u8*>(rows.data()), rows.size_bytes()};
     return by_route(
         port, [&] { return read_item(port, PASSTHRU_TYPE_89 + start, bytes); },
-        [&](u32 handle) { return tdr::GetARPTable(handle, start, static_cast<u32>(bytes.size()), bytes.data()); });
+        [&](u32 handle) {
+            return tdr::GetARPTable(handle, start, static_cast<u32>(bytes.size()), bytes.data());
+        });
 }
 
 Status get_arp_table(const Slot& port, u32& count, ArpTableEntry* entries) {
@@ -40,7 +42,8 @@ Status get_arp_table(const Slot& port, u32& count, ArpTableEntry* entries) {
     for (u32 start = 0; start < total;) {
         std::vector<FwArpEntry> rows(start == 0 ? std::min(total, kFirstRead) : total - start);
         if (Status status = read_arp_rows(port, start, rows))
-            return FAIL(status, kErrors, "SDGetLogs: get passthru failed, logtype = %d, ret = %x.\n", ISCSI_LOG_ARP, status);
+            return FAIL(status, kErrors, "SDGetLogs: get passthru failed, logtype = %d, ret = %x.\n",
+                        ISCSI_LOG_ARP, status);
         for (const FwArpEntry& row : rows) {
             if (!(row.flags & FwArpEntry::kValid)) continue;
             ArpTableEntry& entry = entries[count++];
@@ -60,7 +63,8 @@ Status read_uptime_ms(const Slot& port, u64& uptime) {
     return by_route(
         port,
         [&] {
-            constexpr const char* kFailed = "SDGetFWBootTime: getpassthru get_fw_state failed, copy defaults, rc = %#x\n";
+            constexpr const char* kFailed =
+                "SDGetFWBootTime: getpassthru get_fw_state failed, copy defaults, rc = %#x\n";
             const MailboxReply reply = mailbox(port, {INT_MB_GET_UPTIME});
             uptime = reply.out[5] * u64{1000} + reply.out[6];
             return status_of(reply, {kFailed, kFailed, ISCSI_FAILED, ISCSI_FAILED});
@@ -68,7 +72,8 @@ Status read_uptime_ms(const Slot& port, u64& uptime) {
         [&](u32 handle) {
             INT_FW_DETAIL_INFO detail{};
             const Status status = tdr::GetFWDetailInfo(handle, &detail);
-            if (status) TRACE(kErrors, "INT_CC_GET_FW_DETAIL_INFO: ioctl or tdrapi call failed, rc = %#x\n", status);
+            if (status)
+                TRACE(kErrors, "INT_CC_GET_FW_DETAIL_INFO: ioctl or tdrapi call failed, rc = %#x\n", status);
             uptime = detail.uptime_seconds * u64{1000} + detail.uptime_milliseconds;
             return status;
         });

@@ -27,10 +27,11 @@ std::string newest_dump(long host_number) {
     const std::string prefix = base::format("cva7xxx_fw_dump_%ld_", host_number);
     std::string newest;
     std::error_code no_folder;
-    for (const auto& file :
-         std::filesystem::directory_iterator(base::host::path("/opt/Corvane_Corporation/FW_Dumps"), no_folder)) {
+    for (const auto& file : std::filesystem::directory_iterator(
+             base::host::path("/opt/Corvane_Corporation/FW_Dumps"), no_folder)) {
         const std::string name = file.path().filename();
-        if (name.starts_with(prefix) && name.ends_with(".bin.gz")) newest = std::max(newest, file.path().string());
+        if (name.starts_with(prefix) && name.ends_with(".bin.gz"))
+            newest = std::max(newest, file.path().string());
     }
     return newest;
 }
@@ -54,22 +55,24 @@ Status OSD_CmdMiniDumpNoIoctl(const std::string& host) {
     const int error = errno;
     if (file >= 0) ::close(file);
     if (written) return ISCSI_OK;
-    return FAIL(ISCSI_WRONG_DRIVER, kErrors, "OSD_CmdMiniDumpNoIoctl: Error  - Error with System Command1,  rcs=0x%x.\n",
-                error);
+    return FAIL(ISCSI_WRONG_DRIVER, kErrors,
+                "OSD_CmdMiniDumpNoIoctl: Error  - Error with System Command1,  rcs=0x%x.\n", error);
 }
 
 Status OSD_GetMiniDumpNoIoctl(const std::string& host, const char* path) {
     if (!has_udev_script())
-        return FAIL(ISCSI_WRONG_DRIVER, kChecks,
-                    "OSD_GetMiniDumpNoIoctl: UDEV Mini-Dump Not Supported, Udev Package not installed no file: "
-                    "/lib/udev/cva7xxx*.sh \n");
+        return FAIL(
+            ISCSI_WRONG_DRIVER, kChecks,
+            "OSD_GetMiniDumpNoIoctl: UDEV Mini-Dump Not Supported, Udev Package not installed no file: "
+            "/lib/udev/cva7xxx*.sh \n");
     if (host.find("host") == host.npos)
         return FAIL(ISCSI_INVALID_PARAMETER, kChecks,
                     "OSD_GetMiniDumpNoIoctl - Exit: Invalid HostID (host#) input Parameter \n");
     const long number = std::strtol(host.c_str() + 4, nullptr, 10);
     if (number < 0 || number > 10000)
         return FAIL(ISCSI_INVALID_PARAMETER, kChecks,
-                    "OSD_GetMiniDumpNoIoctl - Exit: Invalid HostNumber extracted: %ld  from %s\n", number, host.c_str());
+                    "OSD_GetMiniDumpNoIoctl - Exit: Invalid HostNumber extracted: %ld  from %s\n", number,
+                    host.c_str());
 
     const std::string packed = newest_dump(number);
     if (packed.empty()) return ISCSI_NO_DUMP;
@@ -78,7 +81,8 @@ Status OSD_GetMiniDumpNoIoctl(const std::string& host, const char* path) {
     if (const Status status = file ? unpack(packed, file) : ISCSI_FILE_ERROR) {
         file.discard();
         return FAIL(status, kErrors,
-                    "OSD_GetMiniDumpNoIoctl: Error Exit - Error with System Command Unzip/Copy, rcf=0x%x  rcs=0x%x.\n",
+                    "OSD_GetMiniDumpNoIoctl: Error Exit - Error with System Command Unzip/Copy, rcf=0x%x  "
+                    "rcs=0x%x.\n",
                     status, errno);
     }
     TRACE(kDetails, "OSD_GetMiniDumpNoIoctl: Normal Exit\n");

@@ -91,10 +91,12 @@ std::mutex g_guard;
 std::array<std::shared_ptr<Poll>, kSlots> g_polls;
 
 Status prepare(const Slot& port, u32 interval_ms) {
-    if (const Status status = enable_events(port, interval_ms); status && status != ISCSI_EVENTS_ENABLED_ALREADY)
+    if (const Status status = enable_events(port, interval_ms);
+        status && status != ISCSI_EVENTS_ENABLED_ALREADY)
         return FAIL(status, kErrors, "SDStartAENPoll: Enable AENs failed.\n");
     if (Status status = set_interval(port, interval_ms)) return status;
-    if (Status status = set_valid_time(port, nullptr)) return FAIL(status, kErrors, "SDStartAENPoll: Set valid time failed.\n");
+    if (Status status = set_valid_time(port, nullptr))
+        return FAIL(status, kErrors, "SDStartAENPoll: Set valid time failed.\n");
     return ISCSI_OK;
 }
 
@@ -118,7 +120,8 @@ Status start_poll(const Slot& port, u32 interval_ms, AenCallback callback) {
     interval_ms = std::max(interval_ms, kShortestInterval);
     if (Status status = prepare(port, interval_ms)) return status;
     const auto poll = std::make_shared<Poll>(port, interval_ms, callback);
-    if (Status status = OSD_StartThread(poll)) return FAIL(status, kErrors, "SDStartAENPoll: Start thread failed.\n");
+    if (Status status = OSD_StartThread(poll))
+        return FAIL(status, kErrors, "SDStartAENPoll: Start thread failed.\n");
     place = poll;
     return ISCSI_OK;
 }

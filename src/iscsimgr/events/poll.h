@@ -8,8 +8,8 @@ namespace iscsi {
 
 Status start_poll(const Slot& port, u32 interval_ms, AenCallback callback);  // the lock is held
 
-// Returns when the callback will not be called again; the callback itself may stop its poll. The lock must not
-// be held, because the thread may be waiting for it.
+// Returns when the callback will not be called again; the callback itself may stop its poll. The lock must
+// not be held, because the thread may be waiting for it.
 void stop_poll(const Slot& port);
 
 }  // namespace iscsi

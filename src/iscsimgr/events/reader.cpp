@@ -23,11 +23,14 @@ struct Reader {
 
     AenSharedQueue& queue() const { return *segment.queue; }
     u32 write_index() const { return queue().write_index % kRingSize; }
-    const AenQueueEntry& previous_entry() const { return queue().ring[(read_index + kRingSize - 1) % kRingSize]; }
+    const AenQueueEntry& previous_entry() const {
+        return queue().ring[(read_index + kRingSize - 1) % kRingSize];
+    }
 
     // Others free the place of a reader that has been silent too long, and may take it.
     bool has_place() const {
-        return id != kNoReader && queue().readers[id].id == id && is_same_time(queue().readers[id].last_read, last_read);
+        return id != kNoReader && queue().readers[id].id == id &&
+               is_same_time(queue().readers[id].last_read, last_read);
     }
     bool keep_place() {
         if (!has_place()) id = add_reader(queue(), interval_ms);
@@ -41,7 +44,9 @@ struct Reader {
         before_read_index = previous_entry();
         fetch_count = queue().fetch_count;
     }
-    bool is_overrun() const { return std::memcmp(&previous_entry(), &before_read_index, sizeof before_read_index) != 0; }
+    bool is_overrun() const {
+        return std::memcmp(&previous_entry(), &before_read_index, sizeof before_read_index) != 0;
+    }
 };
 
 std::array<Reader, kSlots> g_readers;  // by handle
@@ -53,9 +58,11 @@ Status switch_driver_events(const Slot& port, u32 word) {
 
 Status set_up_segment(const Slot& port, AenSharedQueue& queue) {
     if (Status status = switch_driver_events(port, kEventsOff))
-        return FAIL(status, kErrors, "Error: SDEnableAeniSCSI, Can not disable Aens, statusRet = %#x\n", status);
+        return FAIL(status, kErrors, "Error: SDEnableAeniSCSI, Can not disable Aens, statusRet = %#x\n",
+                    status);
     if (Status status = switch_driver_events(port, kEventsOn))
-        return FAIL(status, kErrors, "Error: SDEnableAeniSCSI, Can not enable Aens, statusRet = %#x\n", status);
+        return FAIL(status, kErrors, "Error: SDEnableAeniSCSI, Can not enable Aens, statusRet = %#x\n",
+                    status);
     queue = {};
     port.mac_addr.store(queue.mac);
     for (AenReader& reader : queue.readers) reader.id = kNoReader;
@@ -72,8 +79,8 @@ Status meet_other_version(Reader& reader) {
     }
     reader.out_of_sync = true;
     return FAIL(ISCSI_OTHER_QUEUE_VERSION, kChecks,
-                "Debug: SDEnableAeniSCSI, Version out of sync, shared version = %d, this version = %dn", queue.version,
-                kQueueVersion);
+                "Debug: SDEnableAeniSCSI, Version out of sync, shared version = %d, this version = %dn",
+                queue.version, kQueueVersion);
 }
 
 Status join(const Slot& port, Reader& reader, bool created) {
@@ -91,12 +98,13 @@ Status fetch(const Slot& port, Reader& reader, u32& overflow) {
     std::array<DriverEvent, kRingSize> fetched{};
     const Answer answer = OSD_ioctl(port, {.code = EXT_CC_GET_AEN, .out = room_of(fetched)});
     if (answer.status != ISCSI_OK)
-        return FAIL(answer.status, kErrors, "Error: SDGetAeniSCSI, driver retrieval failed, statusRet = %#x\n",
-                    answer.status);
+        return FAIL(answer.status, kErrors,
+                    "Error: SDGetAeniSCSI, driver retrieval failed, statusRet = %#x\n", answer.status);
 
     AenSharedQueue& queue = reader.queue();
     const AenTime now = time_now();
-    const std::size_t count = std::min<std::size_t>(answer.header.ResponseLen / sizeof(DriverEvent), kRingSize);
+    const std::size_t count =
+        std::min<std::size_t>(answer.header.ResponseLen / sizeof(DriverEvent), kRingSize);
     for (const DriverEvent& event : std::span(fetched).first(count)) {
         if (event.code == 0) continue;
         AenQueueEntry& entry = queue.ring[reader.write_index()];
@@ -139,7 +147,8 @@ bool cvutil_GetQueueList(Reader& reader, bool overflow, std::span<AenQueueEntry>
 Status enable_events(const Slot& port, u32 interval_ms) {
     Reader& reader = g_readers[port.device()];
     if (reader.segment.queue)
-        return FAIL(ISCSI_EVENTS_ENABLED_ALREADY, kChecks, "Debug: SDEnableAeniSCSI, Aens all ready enabled.\n");
+        return FAIL(ISCSI_EVENTS_ENABLED_ALREADY, kChecks,
+                    "Debug: SDEnableAeniSCSI, Aens all ready enabled.\n");
     reader = {};
     reader.interval_ms = interval_ms;
     bool created = false;
@@ -165,7 +174,8 @@ Status disable_events(const Slot& port, bool force) {
         return FAIL(ISCSI_EVENTS_DISABLED_ALREADY, kChecks, "SDDisableAeniSCSI: AENs not enabled\n");
     if (reader.has_place()) reader.queue().readers[reader.id].id = kNoReader;
     cvutil_CleanUpQueue(reader.queue(), kNoReader);
-    const Status status = force || reader.queue().reader_count == 0 ? switch_driver_events(port, kEventsOff) : ISCSI_OK;
+    const Status status =
+        force || reader.queue().reader_count == 0 ? switch_driver_events(port, kEventsOff) : ISCSI_OK;
     OSD_FreeSharedMemory(reader.segment, force);
     reader = {};
     return status;
@@ -175,12 +185,15 @@ Status read_events(const Slot& port, std::span<AenQueueEntry> events, u32& count
     Reader& reader = g_readers[port.device()];
     count = overflow = 0;
     if (reader.out_of_sync)
-        return FAIL(ISCSI_OTHER_QUEUE_VERSION, kErrors, "Error: SDGetAeniSCSI, Local out of sync, abort retrieval.\n");
+        return FAIL(ISCSI_OTHER_QUEUE_VERSION, kErrors,
+                    "Error: SDGetAeniSCSI, Local out of sync, abort retrieval.\n");
     if (!reader.segment.queue)
-        return FAIL(ISCSI_EVENTS_NOT_ENABLED, kChecks, "Debug: SDGetAeniSCSI, Aens not enabled for this instance.\n");
+        return FAIL(ISCSI_EVENTS_NOT_ENABLED, kChecks,
+                    "Debug: SDGetAeniSCSI, Aens not enabled for this instance.\n");
     if (!reader.keep_place())
         return FAIL(ISCSI_TOO_MANY_READERS, kChecks, "Debug: SDGetAeniSCSI, max sdm instances exceeded.\n");
-    if (events.empty()) return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "cvutil_GetQueueList: Null parameter\n");
+    if (events.empty())
+        return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "cvutil_GetQueueList: Null parameter\n");
 
     if (reader.fetch_count == reader.queue().fetch_count)
         if (Status status = fetch(port, reader, overflow)) return status;
@@ -189,8 +202,8 @@ Status read_events(const Slot& port, std::span<AenQueueEntry> events, u32& count
     const bool whole = cvutil_GetQueueList(reader, overflow, events, count);
     const Status status = count == events.size() ? ISCSI_BUFFER_TOO_SMALL : ISCSI_OK;
     TRACE(kDetails, "Exit: cvutil_GetQueueList: ret = %x\n", status);
-    // A buffer that gets full is offered the same events again, unless it has taken a whole ring: else callers
-    // with room for one ring would never get on.
+    // A buffer that gets full is offered the same events again, unless it has taken a whole ring: else
+    // callers with room for one ring would never get on.
     if (status == ISCSI_OK || (whole && count >= kRingSize)) reader.catch_up();
     return status;
 }
@@ -207,7 +220,8 @@ Status set_interval(const Slot& port, u32 interval_ms) {
     reader.interval_ms = interval_ms;
     if (!reader.keep_place())
         return FAIL(ISCSI_TOO_MANY_READERS, kErrors,
-                    "SDStartAENPoll: CANNOT Start-> Invalid localInstanceID = 0x%x, MAX=0x%x\n", reader.id, kMostReaders);
+                    "SDStartAENPoll: CANNOT Start-> Invalid localInstanceID = 0x%x, MAX=0x%x\n", reader.id,
+                    kMostReaders);
     reader.queue().readers[reader.id].interval_ms = interval_ms;
     return ISCSI_OK;
 }

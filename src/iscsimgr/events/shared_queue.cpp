@@ -16,11 +16,13 @@ u32 count_readers(const AenSharedQueue& queue) {
 
 Status OSD_CreateSharedMemory(const base::Mac& port, Segment& segment, bool& created) {
     const u32 key = base::load_le32(port.bytes, 0) + port.bytes[4] + port.bytes[5];
-    int id = base::host::get_segment(key, sizeof(AenSharedQueue), IPC_CREAT | IPC_EXCL);  // no permission bits: root only
+    int id = base::host::get_segment(key, sizeof(AenSharedQueue),
+                                     IPC_CREAT | IPC_EXCL);  // no permission bits: root only
     created = id >= 0;
     if (!created && errno == EEXIST) id = base::host::get_segment(key, sizeof(AenSharedQueue), 0);
     if (id < 0)
-        return FAIL(ISCSI_NO_SHARED_MEMORY, kErrors, "OSD_CreateSharedMemory: Could not get id, error = %d\n", errno);
+        return FAIL(ISCSI_NO_SHARED_MEMORY, kErrors, "OSD_CreateSharedMemory: Could not get id, error = %d\n",
+                    errno);
 
     segment = {static_cast<AenSharedQueue*>(base::host::attach_segment(id)), id};
     if (segment.queue) return ISCSI_OK;

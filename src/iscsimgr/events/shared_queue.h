@@ -1,5 +1,5 @@
-// The segment in which all processes of a host find the events of one port. Its layout is an interface between
-// versions of this library, and it is touched only under the access lock.
+// The segment in which all processes of a host find the events of one port. Its layout is an interface
+// between versions of this library, and it is touched only under the access lock.
 #pragma once
 #include "base/names.h"
 #include "iscsimgr/events.h"

@@ -50,7 +50,8 @@ class FlashChain {
             return read;
         });
         if (status == ISCSI_OK) return ISCSI_OK;
-        return FAIL(port_.converged() ? status : ISCSI_FAILED, kErrors, "Error in getting full bios...%d\n", status);
+        return FAIL(port_.converged() ? status : ISCSI_FAILED, kErrors, "Error in getting full bios...%d\n",
+                    status);
     }
 
     BootcodeHeaderVals header = {};
@@ -90,7 +91,8 @@ void cvutil_GetBootcodeVersion(Slot& port, BootcodeInfo& info) {
     if (header.codeType == base::kRomBios) {
         TRACE(kDetails, "cvutil_GetBootcodeVersion-Searching for full Version String\n");
         std::vector<u8> image;
-        if (chain.cvutil_GetBootCodeImage(image) == ISCSI_OK) base::set_field(info.VersionText, boot_version_text(image));
+        if (chain.cvutil_GetBootCodeImage(image) == ISCSI_OK)
+            base::set_field(info.VersionText, boot_version_text(image));
         TRACE(kDetails, "cvutil_GetBootcodeVersion-Full Version String=%s\n", info.VersionText);
     }
     TRACE(kDetails, "Exit: cvutil_GetBootcodeVersion, statusRet = %#x\n", ISCSI_OK);

@@ -21,8 +21,9 @@ Status write_raw(const Slot& port, u32 address, base::Bytes file) {
     std::vector<u8> words(file.begin(), file.end());
     words.resize((words.size() + 3) / 4 * 4);
     return in_chunks(static_cast<u32>(words.size()), Commit::Sectors, [&](const Chunk& chunk) {
-        const Status status = write_item(port, PASSTHRU_RAW_FLASH, std::span(words).subspan(chunk.offset, chunk.length),
-                                         address + chunk.offset, chunk.options);
+        const Status status =
+            write_item(port, PASSTHRU_RAW_FLASH, std::span(words).subspan(chunk.offset, chunk.length),
+                       address + chunk.offset, chunk.options);
         base::host::wait(kAfterChunk);
         return status;
     });
@@ -46,15 +47,17 @@ Status read_back_raw(const Slot& port, u32 address, base::Bytes file) {
 Status rewrite_region(Slot& port, u8 code, u32 size) {
     std::vector<u8> content(size);
     if (Status status = cvutil_GetFlashInRegion(port, code, content))
-        return FAIL(ISCSI_PASSTHRU_FAILED, kErrors,
-                    "SDTestNVRAMFlashWrite: Unable to Read Flash, Region=0x%x, Buff Size=0x%x, ReturnCode=0x%X, "
-                    "ErrorMessage=%s\n",
-                    code, size, status, status_text(status));
+        return FAIL(
+            ISCSI_PASSTHRU_FAILED, kErrors,
+            "SDTestNVRAMFlashWrite: Unable to Read Flash, Region=0x%x, Buff Size=0x%x, ReturnCode=0x%X, "
+            "ErrorMessage=%s\n",
+            code, size, status, status_text(status));
     if (Status status = cvutil_setFlashInRegion(port, code, content))
-        return FAIL(status, kErrors,
-                    "SDTestNVRAMFlashWrite: Unable to Update Flash, Region=0x%x, Buff Size=0x%x, ReturnCode=0x%X, "
-                    "ErrorMessage=%s\n",
-                    code, size, status, status_text(status));
+        return FAIL(
+            status, kErrors,
+            "SDTestNVRAMFlashWrite: Unable to Update Flash, Region=0x%x, Buff Size=0x%x, ReturnCode=0x%X, "
+            "ErrorMessage=%s\n",
+            code, size, status, status_text(status));
     TRACE(kDetails, "SDTestNVRAMFlashWrite: Region=0x%x, Buff Size=0x%x read and written\n", code, size);
     return ISCSI_OK;
 }
@@ -64,16 +67,18 @@ Status update_converged(Slot& port, base::Bytes image, IscsiUpdateProgress progr
     const u32 revision = chip_revision(port, "cvutil_FlashiSCSIFW");
     const int size = static_cast<int>(image.size());
     FlashPortId id(port);
-    const CVFU_STATUS valid =
-        cvfuValidateFirmwareImage(port.DeviceID, port.SubSystemID, port.SubVendorID, revision, size, image.data());
+    const CVFU_STATUS valid = cvfuValidateFirmwareImage(port.DeviceID, port.SubSystemID, port.SubVendorID,
+                                                        revision, size, image.data());
     if (valid == CVFU_SUCCESS)
-        return cnaCVFUStatusToIscsiMgrStatus(cvfuUpdateFirmwareImage2(
-            id, port.DeviceID, static_cast<int>(revision), port.SubSystemID, port.SubVendorID, port.OEMModelStr.c_str(),
-            size, image.data(), reinterpret_cast<CVFU_UPDATE_STATUS_HANDLER>(progress)));
+        return cnaCVFUStatusToIscsiMgrStatus(
+            cvfuUpdateFirmwareImage2(id, port.DeviceID, static_cast<int>(revision), port.SubSystemID,
+                                     port.SubVendorID, port.OEMModelStr.c_str(), size, image.data(),
+                                     reinterpret_cast<CVFU_UPDATE_STATUS_HANDLER>(progress)));
 
     // The later chips have nothing under the second index, and so take no bare firmware.
     FlashLayoutTableEntry region;
-    GetGen2FlashLayoutEntryByIndex(port, revision < kNewChipRevision ? kFirmwareIndex : kNewFirmwareIndex, region);
+    GetGen2FlashLayoutEntryByIndex(port, revision < kNewChipRevision ? kFirmwareIndex : kNewFirmwareIndex,
+                                   region);
     if (image.size() >= region.size || !is_bare_firmware(image)) return cnaCVFUStatusToIscsiMgrStatus(valid);
     if (Status status = write_raw(port, region.begin_address, image)) return status;
     return read_back_raw(port, region.begin_address, image);
@@ -83,9 +88,9 @@ Status compare_flash_with(Slot& port, base::Bytes image) {
     const u32 revision = chip_revision(port, "SDValidateCardFlashiSCSIBuffer");
     FlashPortId id(port);
     // Under the name that an update writes into the boot code.
-    return cnaCVFUStatusToIscsiMgrStatus(cvfuPostValidateFirmwareImage(id, port.DeviceID, port.SubSystemID,
-                                                                       port.SubVendorID, revision, port.OEMModelStr.c_str(),
-                                                                       static_cast<int>(image.size()), image.data()));
+    return cnaCVFUStatusToIscsiMgrStatus(cvfuPostValidateFirmwareImage(
+        id, port.DeviceID, port.SubSystemID, port.SubVendorID, revision, port.OEMModelStr.c_str(),
+        static_cast<int>(image.size()), image.data()));
 }
 
 Status test_flash_write(Slot& port, u8 region_code) {

@@ -22,7 +22,8 @@ Status write_area(const Slot& port, FlashArea area, base::Bytes image) {
 Status cvutil_CopyFLASHFWImage(const Slot& port, FlashArea to) {
     const u32 option = to == FlashArea::PrimaryFirmware;
     const Answer answer = OSD_ioctl(port, {INT_CC_COPY_FW_FLASH, 0, base::bytes_of_record(option)});
-    const bool refused = answer.header.Status == kCopyRefused || cvutil_CheckVendorSpecificStat(answer.header) == kCopyRefused;
+    const bool refused =
+        answer.header.Status == kCopyRefused || cvutil_CheckVendorSpecificStat(answer.header) == kCopyRefused;
     return answer.status != ISCSI_OK && refused ? kCopyRefused : answer.status;
 }
 
@@ -52,25 +53,31 @@ Status update_boot_code(Slot& port, std::vector<u8>& image) {
         return FAIL(status, kErrors, "cvutil_flashCorvaneFW: checksum failed, rc = %x\n", status);
     // An image "for any 76xx" passes that check on a converged adapter too, which has no such area.
     if (port.converged() || image.size() > kBootCodeRoom)
-        return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "cvutil_UpdateFlash: validate bootcode header failed.\n");
+        return FAIL(ISCSI_INVALID_PARAMETER, kErrors,
+                    "cvutil_UpdateFlash: validate bootcode header failed.\n");
     if (Status status = write_area(port, FlashArea::BootCode, image)) return status;
     return checksum_boot_code(port);
 }
 
 Status cvutil_UpdateiSCSIROM(const Slot& port, const char* path) {
+    // To the low-level library, this item's words would be addresses at the start of a converged chip's
+    // flash.
+    if (port.converged() && port.isTDRAPIMode) return ISCSI_WRONG_MODEL;
     std::vector<u8> image;
-    if (Status status = read_image_file(path, image, kNoRomFile, "cvutil_UpdateiSCSIROM: bad filename = %s\n"))
+    if (Status status =
+            read_image_file(path, image, kNoRomFile, "cvutil_UpdateiSCSIROM: bad filename = %s\n"))
         return status;
     if (image.empty() || image.size() > kBootRomRoom)
         return FAIL(kNoRomFile, kErrors, "cvutil_UpdateiSCSIROM: %s rom file has bad length: %zu!\n", path,
                     image.size());
     if (!is_boot_rom_for(port.hbaModel, image))
-        return FAIL(ISCSI_FILE_ERROR, kErrors, "cvutil_UpdateiSCSIROM: %s rom file has bad addr value: 0x%x!\n", path,
+        return FAIL(ISCSI_FILE_ERROR, kErrors,
+                    "cvutil_UpdateiSCSIROM: %s rom file has bad addr value: 0x%x!\n", path,
                     image.size() < 4 ? 0 : base::load_be32(image, 0));
 
     const Status status = in_chunks(static_cast<u32>(image.size()), Commit::AtEnd, [&](const Chunk& chunk) {
-        return write_item(port, PASSTHRU_ROM + chunk.offset, std::span(image).subspan(chunk.offset, chunk.length), 0,
-                          chunk.options);
+        return write_item(port, PASSTHRU_ROM + chunk.offset,
+                          std::span(image).subspan(chunk.offset, chunk.length), 0, chunk.options);
     });
     if (status == ISCSI_OK) return ISCSI_OK;
     return FAIL(ISCSI_FILE_ERROR, kErrors, "cvutil_UpdateiSCSIROM: passthru failed, rc = %x\n", status);

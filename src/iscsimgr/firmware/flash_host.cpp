@@ -28,12 +28,14 @@ CVFU_STATUS cvfuISCSIReadFlashRegion(void* id, int region, int size, u8* buffer)
 
 CVFU_STATUS cvfuISCSIWriteFlashRegion(void* id, int region, int size, u8* buffer) {
     return on_port(id, [&](Slot& port) {
-        const Status status = cvutil_setFlashInRegion(port, region, {buffer, static_cast<u32>(size)}, 0, true);
+        const Status status =
+            cvutil_setFlashInRegion(port, region, {buffer, static_cast<u32>(size)}, 0, true);
         if (status != ISCSI_OK)
-            cvfuLogMessage(flash::kDebug,
-                           "cvfuISCSIWriteFlashRegion: ***Error: Unable to Update Flash, Region=0x%x, Buff Size=0x%x, "
-                           "ReturnCode=0x%X, ErrorMessage=%s\n",
-                           region, size, status, status_text(status));
+            cvfuLogMessage(
+                flash::kDebug,
+                "cvfuISCSIWriteFlashRegion: ***Error: Unable to Update Flash, Region=0x%x, Buff Size=0x%x, "
+                "ReturnCode=0x%X, ErrorMessage=%s\n",
+                region, size, status, status_text(status));
         return status == ISCSI_OK;
     });
 }
@@ -47,8 +49,9 @@ CVFU_STATUS cvfuISCSIGetFlashLayoutTable(void* id, CVFU_FLASH_LAYOUT_TABLE** tab
         const u32 bytes = static_cast<u32>(sizeof **table + layout.size() * sizeof(*table)->Region[0]);
         auto block = static_cast<CVFU_FLASH_LAYOUT_TABLE*>(std::calloc(1, bytes));
         if (!block) {
-            cvfuLogMessage(flash::kDebug,
-                           "cvfuISCSIGetFlashLayoutTable: ***Error: Unable to allocate memory or NULL FLT data\n");
+            cvfuLogMessage(
+                flash::kDebug,
+                "cvfuISCSIGetFlashLayoutTable: ***Error: Unable to allocate memory or NULL FLT data\n");
             return true;
         }
         for (const FlashLayoutTableEntry& entry : layout)

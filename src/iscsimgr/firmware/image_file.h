@@ -8,7 +8,8 @@
 namespace iscsi {
 
 // Each call has a line and a status of its own for a file that cannot be read; the line is given the path.
-inline Status read_image_file(const char* path, std::vector<u8>& content, Status unreadable = ISCSI_BAD_FILE_NAME,
+inline Status read_image_file(const char* path, std::vector<u8>& content,
+                              Status unreadable = ISCSI_BAD_FILE_NAME,
                               const char* line = "unable to open file [%s]\n", u32 level = kErrors) {
     auto file = base::file::read(path);
     if (!file) return FAIL(unreadable, level, line, path);

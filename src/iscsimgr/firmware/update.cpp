@@ -19,8 +19,9 @@ u32 running_firmware(const Slot& port) {
 Status may_update(Slot& port) {
     const ModelTraits model = traits_of(port.hbaModel);
     if (model.update_bit && !feature2(model.update_bit))
-        return FAIL(ISCSI_WRONG_MODEL, kDetails, "Exit: SDUpdateiSCSIFW - disabled for 0x%x, featureMask=0x%x\n",
-                    model.code, g_ISDApiFeatures.FeatureMask2.load());
+        return FAIL(ISCSI_WRONG_MODEL, kDetails,
+                    "Exit: SDUpdateiSCSIFW - disabled for 0x%x, featureMask=0x%x\n", model.code,
+                    g_ISDApiFeatures.FeatureMask2.load());
     if (model.code != ISCSI_MODEL_9320 || feature2(ISCSI_FEATURE2_UPDATE_OLD_FIRMWARE)) return ISCSI_OK;
 
     if (HbaPortalProperty portal; running_firmware(port) == 0) get_portal_property(port, portal);
@@ -36,7 +37,8 @@ Status cvutil_flashCorvaneFW(Slot& port, std::vector<u8>& image, u16 option, Isc
     const Status status = update_converged(port, image, progress);
     for (Slot& any : globalDevice()) forget_layout(any);  // the card's other ports have the same flash
     if (status != ISCSI_OK)
-        TRACE(kErrors, "cvutil_flashCorvaneFW Flash Update Error: %s, rc = %x\n", status_text(status), status);
+        TRACE(kErrors, "cvutil_flashCorvaneFW Flash Update Error: %s, rc = %x\n", status_text(status),
+              status);
     return status;
 }
 }  // namespace
@@ -45,8 +47,8 @@ Status update(Slot& port, const char* path, u16 option, IscsiUpdateProgress prog
     if (Status refusal = may_update(port)) return refusal;
     if (option == ISCSI_UPDATE_BOOT_ROM) return cvutil_UpdateiSCSIROM(port, path);
     std::vector<u8> image;
-    if (Status status =
-            read_image_file(path, image, ISCSI_FILE_ERROR, "Exit: SDUpdateiSCSIFW: Could not open image %s !\n", kChecks))
+    if (Status status = read_image_file(path, image, ISCSI_FILE_ERROR,
+                                        "Exit: SDUpdateiSCSIFW: Could not open image %s !\n", kChecks))
         return status;
     return cvutil_flashCorvaneFW(port, image, option, progress);
 }

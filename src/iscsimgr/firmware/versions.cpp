@@ -18,12 +18,26 @@ struct Component {
 #define COMPONENT(name) \
     { #name "=", &CVFU_FW_IMAGE_VERSIONS::name, &SubcomponentVersions::name }
 constexpr Component kComponents[] = {
-    COMPONENT(MultiBootVersion), COMPONENT(MultiBootVersionF2), COMPONENT(FCFirmwareVersion),
-    COMPONENT(FCoEFirmwareVersion), COMPONENT(NICFirmwareVersion), COMPONENT(NicBiosBoot),
-    COMPONENT(NicFCodeBoot), COMPONENT(NicEFIBoot), COMPONENT(FCBiosBoot), COMPONENT(FCFCodeBoot),
-    COMPONENT(FCEFIBoot), COMPONENT(FCoEBiosBoot), COMPONENT(FCoEFCodeBoot), COMPONENT(FCoEEFIBoot),
-    COMPONENT(iSCSIBiosBoot), COMPONENT(iSCSIFCodeBoot), COMPONENT(iSCSIEFIBoot), COMPONENT(CRBInit),
-    COMPONENT(PegTune), COMPONENT(BootLoader),
+    COMPONENT(MultiBootVersion),
+    COMPONENT(MultiBootVersionF2),
+    COMPONENT(FCFirmwareVersion),
+    COMPONENT(FCoEFirmwareVersion),
+    COMPONENT(NICFirmwareVersion),
+    COMPONENT(NicBiosBoot),
+    COMPONENT(NicFCodeBoot),
+    COMPONENT(NicEFIBoot),
+    COMPONENT(FCBiosBoot),
+    COMPONENT(FCFCodeBoot),
+    COMPONENT(FCEFIBoot),
+    COMPONENT(FCoEBiosBoot),
+    COMPONENT(FCoEFCodeBoot),
+    COMPONENT(FCoEEFIBoot),
+    COMPONENT(iSCSIBiosBoot),
+    COMPONENT(iSCSIFCodeBoot),
+    COMPONENT(iSCSIEFIBoot),
+    COMPONENT(CRBInit),
+    COMPONENT(PegTune),
+    COMPONENT(BootLoader),
 };
 
 void xferCvfuVerToIscsiMgrVer(const CVFU_FW_IMAGE_VERSIONS& found, SubcomponentVersions& versions) {
@@ -38,7 +52,8 @@ void xferCvfuVerToIscsiMgrVer(const CVFU_FW_IMAGE_VERSIONS& found, SubcomponentV
 Status show_version(const Slot& port, FlashArea area, char (&text)[128]) {
     std::vector<u8> head;
     if (Status status = cvutil_GetFLASH(port, area, head))
-        return FAIL(status, kErrors, "Exit: SDGetHbaDeviceFirmwarePropertyiSCSI, GetFlash failed, rc = %d\n", status);
+        return FAIL(status, kErrors, "Exit: SDGetHbaDeviceFirmwarePropertyiSCSI, GetFlash failed, rc = %d\n",
+                    status);
     base::set_field(text, shown_firmware_version(port.hbaModel, head));
     return ISCSI_OK;
 }
@@ -46,31 +61,36 @@ Status show_version(const Slot& port, FlashArea area, char (&text)[128]) {
 
 Status get_firmware_property(const Slot& port, HbaFirmwareProperty& firmware) {
     firmware = {};
-    if (Status status = show_version(port, FlashArea::PrimaryFirmware, firmware.PrimaryVersion)) return status;
+    if (Status status = show_version(port, FlashArea::PrimaryFirmware, firmware.PrimaryVersion))
+        return status;
     return show_version(port, FlashArea::SecondaryFirmware, firmware.SecondaryVersion);
 }
 
 Status get_card_versions(Slot& port, SubcomponentVersions& versions) {
     CVFU_FW_IMAGE_VERSIONS found{};
     FlashPortId id(port);
-    const CVFU_STATUS status = cvfuGetFlashVersions(id, port.DeviceID, chip_revision(port, "SDGetCNACardVersions"), &found);
+    const CVFU_STATUS status =
+        cvfuGetFlashVersions(id, port.DeviceID, chip_revision(port, "SDGetCNACardVersions"), &found);
     xferCvfuVerToIscsiMgrVer(found, versions);
     return static_cast<Status>(status);
 }
 
 Status get_image_versions(base::Bytes image, SubcomponentVersions& versions) {
     CVFU_FW_IMAGE_VERSIONS found{};
-    const CVFU_STATUS status = cvfuGetFirmwareImageVersion(&found, static_cast<int>(image.size()), image.data());
+    const CVFU_STATUS status =
+        cvfuGetFirmwareImageVersion(&found, static_cast<int>(image.size()), image.data());
     xferCvfuVerToIscsiMgrVer(found, versions);
     return static_cast<Status>(status);
 }
 
 Status get_image_model(const char* path, IscsiImageModel& result) {
     std::vector<u8> file;
-    if (Status status = read_image_file(path, file, ISCSI_BAD_FILE_NAME, "SDGetImageModel: bad filename = %s\n", kChecks))
+    if (Status status =
+            read_image_file(path, file, ISCSI_BAD_FILE_NAME, "SDGetImageModel: bad filename = %s\n", kChecks))
         return status;
     const auto header = read_download_header(file);
-    if (!header || header->model == 0) return FAIL(ISCSI_WRONG_IMAGE, kChecks, "SDGetImageModel: bad image\n");
+    if (!header || header->model == 0)
+        return FAIL(ISCSI_WRONG_IMAGE, kChecks, "SDGetImageModel: bad image\n");
     result.model = header->model;
     give_text(result.version, header->version.size() + 1, header->version);
     return ISCSI_OK;
@@ -81,7 +101,8 @@ Status get_file_version(u32 model, const char* path, std::span<char, 32> version
     if (Status status = read_image_file(path, file)) return status;
     if (is_converged(model)) {
         CVFU_FW_IMAGE_VERSIONS found{};
-        const CVFU_STATUS status = cvfuGetFirmwareImageVersion(&found, static_cast<int>(file.size()), file.data());
+        const CVFU_STATUS status =
+            cvfuGetFirmwareImageVersion(&found, static_cast<int>(file.size()), file.data());
         std::copy_n(found.MultiBootVersion, 16, version.begin());
         return static_cast<Status>(status);
     }
@@ -93,16 +114,16 @@ Status get_file_version(u32 model, const char* path, std::span<char, 32> version
     return ISCSI_OK;
 }
 
-Status get_supported_adapters(const char* path, std::span<CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY> entries, u32& count,
-                              std::span<char> chip_revisions) {
+Status get_supported_adapters(const char* path, std::span<CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY> entries,
+                              u32& count, std::span<char> chip_revisions) {
     count = 0;
     std::vector<u8> file;
     if (Status status = read_image_file(path, file)) return status;
     cvfuISCSIInit();
     CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY* list = nullptr;
     char* text = nullptr;
-    const CVFU_STATUS status =
-        cvfuGetFirmwareImageSupportedAdaptersV3(&list, &count, &text, file.data(), static_cast<u32>(file.size()));
+    const CVFU_STATUS status = cvfuGetFirmwareImageSupportedAdaptersV3(&list, &count, &text, file.data(),
+                                                                       static_cast<u32>(file.size()));
     TRACE(kDetails, "SDGetFlashFileSupportedAdapterInfo(), *pCardCount=%d\n", count);
 
     count = list ? static_cast<u32>(std::min<std::size_t>(count, entries.size())) : 0;

@@ -17,7 +17,7 @@ Status get_image_versions(base::Bytes image, SubcomponentVersions& versions);
 Status get_image_model(const char* path, IscsiImageModel& result);
 Status get_file_version(u32 model, const char* path, std::span<char, 32> version);
 
-Status get_supported_adapters(const char* path, std::span<CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY> entries, u32& count,
-                              std::span<char> chip_revisions);
+Status get_supported_adapters(const char* path, std::span<CVFU_IMAGE_SUPPORTED_ADAPTER_ENTRY> entries,
+                              u32& count, std::span<char> chip_revisions);
 
 }  // namespace iscsi

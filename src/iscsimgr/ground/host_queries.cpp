@@ -63,12 +63,13 @@ std::optional<std::string> OSD_GetDriverVersionNoIoctl() {
     const auto module = base::file::read_text(
         base::host::path("/lib/modules/" + release + "/kernel/drivers/scsi/cva7xxx/cva7xxx.ko"));
     // The maker's own driver, else the one that came with the kernel.
-    for (const char* pattern : {"*5.??.??-d*", "*5.??.??*-k*"})
+    for (const char* pattern : {"*5.??.?\?-d*", "*5.??.??*-k*"})
         if (auto run = module ? first_printable_run(*module, pattern) : std::nullopt) {
             TRACE(kDetails, "OSD_GetDriverVersionNoIoctl: driver version=%.78s.\n", run->c_str());
             return run->substr(0, 78);
         }
-    TRACE(kErrors, "OSD_GetDriverVersionNoIoctl: Error Exit - Error with System Command2, rcf=0x%x  rcs=0x%x.\n",
+    TRACE(kErrors,
+          "OSD_GetDriverVersionNoIoctl: Error Exit - Error with System Command2, rcf=0x%x  rcs=0x%x.\n",
           !module, 1);
     return std::nullopt;
 }

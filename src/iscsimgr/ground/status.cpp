@@ -58,7 +58,8 @@ constexpr struct {
     {0x02F, "Database Empty"},
     {0x030, "No object registered in the specified scope"},
     {0x031, "Adapter Port's IPv4 address is not active, therefore cannot set iSNS IPv4 configuration."},
-    {0x032, "None of the Adapter Port's IPv6 addresses are active, therefore cannot set iSNS IPv6 configuration."},
+    {0x032,
+     "None of the Adapter Port's IPv6 addresses are active, therefore cannot set iSNS IPv6 configuration."},
     {0x033, "Specified iSNS IPv4 Address is not valid."},
     // SCSI status.
     {0x040, "SCSI check condition"},
@@ -124,7 +125,9 @@ constexpr struct {
     {0x097, "Wrong bootcode image type"},
     {0x098, "Max iscsiMgrAPI instances exceeded"},
     {0x099, "AENs are all ready enabled"},
-    {0x09A, "Another instance of iscsiMgrAPI has created a shared memory area that is incompatible with this version"},
+    {0x09A,
+     "Another instance of iscsiMgrAPI has created a shared memory area that is incompatible with this "
+     "version"},
     {0x09B, "Feature not supported on this HBA model"},
     {0x09C, "Feature not supported on this firmware version"},
     {0x09D, "Feature not supported by this driver version"},

@@ -67,7 +67,8 @@ std::array<char, 40> stamp() {
     const u64 now_ms = base::host::wall_clock_us() / 1000;
     std::array<char, 40> text;
     std::snprintf(text.data(), text.size(), "[%.24s:%05d]",
-                  ctime_text(static_cast<std::time_t>(now_ms / 1000)).data(), static_cast<int>(now_ms % 1000));
+                  ctime_text(static_cast<std::time_t>(now_ms / 1000)).data(),
+                  static_cast<int>(now_ms % 1000));
     return text;
 }
 
@@ -75,7 +76,9 @@ std::string dump_row(base::Bytes row, std::size_t offset) {
     std::string numbers, characters;
     for (std::size_t i = 0; i < 16; ++i) {
         numbers += i < row.size() ? base::format(" %02x", row[i]) : "   ";
-        characters += i >= row.size() ? ' ' : row[i] >= ' ' && row[i] <= '~' ? static_cast<char>(row[i]) : '.';
+        characters += i >= row.size()                  ? ' '
+                      : row[i] >= ' ' && row[i] <= '~' ? static_cast<char>(row[i])
+                                                       : '.';
     }
     return base::format("  %04zx : ", offset) + numbers + "  :  " + characters + "\n";
 }

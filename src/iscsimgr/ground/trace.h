@@ -6,16 +6,16 @@
 #include "iscsimgr/ground/status.h"
 #include "iscsimgr/trace.h"
 
-#define TRACE(level, ...)                                                                               \
-    do {                                                                                                \
-        if (iscsi::trace::wanted(level)) iscsi::trace::line(__FILE_NAME__, __LINE__, __VA_ARGS__);      \
+#define TRACE(level, ...)                                                                          \
+    do {                                                                                           \
+        if (iscsi::trace::wanted(level)) iscsi::trace::line(__FILE_NAME__, __LINE__, __VA_ARGS__); \
     } while (false)
 
 // The first line of a call: its port becomes the trace's device.
-#define TRACE_ENTER(device, ...)              \
-    do {                                      \
-        iscsi::trace::set_device(device);     \
-        TRACE(iscsi::kDetails, __VA_ARGS__);  \
+#define TRACE_ENTER(device, ...)             \
+    do {                                     \
+        iscsi::trace::set_device(device);    \
+        TRACE(iscsi::kDetails, __VA_ARGS__); \
     } while (false)
 
 namespace iscsi {

@@ -7,7 +7,8 @@ namespace iscsi {
 
 Status read_running_acb(const Slot& port, InitBlock& block) {
     block = {};
-    return ask(port, {.code = EXT_CC_GET_DATA, .sub_code = EXT_SC_GET_ACB, .out = block, .least = sizeof block},
+    return ask(port,
+               {.code = EXT_CC_GET_DATA, .sub_code = EXT_SC_GET_ACB, .out = block, .least = sizeof block},
                tdr::GetACB, 0u, block.data());
 }
 
@@ -16,7 +17,8 @@ Status read_stored_block(const Slot& port, InitBlock& block, u32 options) {
 }
 
 Status get_acb(const Slot& port, AddressControlBlock& record) {
-    if (!has_address_block(port.hbaModel)) return FAIL(ISCSI_INCOMPATIBLE, kChecks, "SDGetACB: 7610 hba model.\n");
+    if (!has_address_block(port.hbaModel))
+        return FAIL(ISCSI_INCOMPATIBLE, kChecks, "SDGetACB: 7610 hba model.\n");
     InitBlock block;
     if (Status status = read_running_acb(port, block))
         return FAIL(status, kErrors, "SDGetACB: ioctl or TDRAPI function failed, ret = %x\n", status);

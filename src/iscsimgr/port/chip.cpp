@@ -51,11 +51,14 @@ constexpr struct ModelDigits {
     std::string_view digits;
     u32 model, type;  // type 0: none
 } kModelDigits[] = {
-    {"7610", ISCSI_MODEL_7610, 0x7610}, {"7640", ISCSI_MODEL_7610, 0x7610}, {"7620", ISCSI_MODEL_7620, 0x7620},
-    {"7650", ISCSI_MODEL_7620, 0x7650}, {"7655", ISCSI_MODEL_7620, 0x7655}, {"7625", ISCSI_MODEL_7630, 0},
-    {"7630", ISCSI_MODEL_7630, 0x7630}, {"7660", ISCSI_MODEL_7630, 0x7630}, {"7665", ISCSI_MODEL_7630, 0x7630},
-    {"9320", ISCSI_MODEL_9320, 0x9320}, {"9310", ISCSI_MODEL_9320, 0x9320}, {"9410", ISCSI_MODEL_9410, 0x9410},
-    {"9415", ISCSI_MODEL_9410, 0x9410}, {"9520", ISCSI_MODEL_9520, 0x9520}, {"9155", ISCSI_MODEL_9520, 0x9520},
+    {"7610", ISCSI_MODEL_7610, 0x7610}, {"7640", ISCSI_MODEL_7610, 0x7610},
+    {"7620", ISCSI_MODEL_7620, 0x7620}, {"7650", ISCSI_MODEL_7620, 0x7650},
+    {"7655", ISCSI_MODEL_7620, 0x7655}, {"7625", ISCSI_MODEL_7630, 0},
+    {"7630", ISCSI_MODEL_7630, 0x7630}, {"7660", ISCSI_MODEL_7630, 0x7630},
+    {"7665", ISCSI_MODEL_7630, 0x7630}, {"9320", ISCSI_MODEL_9320, 0x9320},
+    {"9310", ISCSI_MODEL_9320, 0x9320}, {"9410", ISCSI_MODEL_9410, 0x9410},
+    {"9415", ISCSI_MODEL_9410, 0x9410}, {"9520", ISCSI_MODEL_9520, 0x9520},
+    {"9155", ISCSI_MODEL_9520, 0x9520},
 };
 
 const ConvergedChip* converged_chip(u16 device) {
@@ -74,11 +77,12 @@ Status read_chip_record(Slot& port, DriverChipRecord& record, HbaChipProperty& c
     Request request = both_ways(EXT_CC_QUERY, EXT_SC_QUERY_CHIP, record);
     request.least = offsetof(DriverChipRecord, reserved);
     if (Status status = ask(port, request, tdr::GetChipInfo, &record))
-        return FAIL(status, kDetails, "SDGetHbaDeviceChipPropertyiSCSI - Error code returned from last call = 0x%x\n",
-                    status);
+        return FAIL(status, kDetails,
+                    "SDGetHbaDeviceChipPropertyiSCSI - Error code returned from last call = 0x%x\n", status);
     TRACE(kDetails,
-          port.isTDRAPIMode ? "SDGetHbaDeviceChipPropertyiSCSI - Return from TDRGetChipInfo(), boardId=0x%x\n"
-                            : "SDGetHbaDeviceChipPropertyiSCSI - Return from IOCTL EXT_CC_QUERY+  EXT_SC_QUERY_CHIP\n",
+          port.isTDRAPIMode
+              ? "SDGetHbaDeviceChipPropertyiSCSI - Return from TDRGetChipInfo(), boardId=0x%x\n"
+              : "SDGetHbaDeviceChipPropertyiSCSI - Return from IOCTL EXT_CC_QUERY+  EXT_SC_QUERY_CHIP\n",
           record.BoardID);
 
     port.VendorID = chip.VendorID = record.VendorID;
@@ -90,10 +94,12 @@ Status read_chip_record(Slot& port, DriverChipRecord& record, HbaChipProperty& c
     if (has_version) chip.ChipVersion = static_cast<u16>(port.chipVersion);
     TRACE(kDetails, "SDGetHbaDeviceChipPropertyiSCSI: ** %s ChipVersion=0x%x; OriginalField=0x%x\n",
           has_version ? "Valid" : "NON-Valid", port.chipVersion, record.ChipRevision);
-    TRACE(kDetails,
-          "SDGetHbaDeviceChipPropertyiSCSI-IOCTL(EXT_SC_QUERY_CHIP):VendorID=0x%x, DeviceID=0x%x, SubVID=0x%x, "
-          "SubSysID=0x%x, BoardID=0x%x, ChipRevision=0x%x\n",
-          record.VendorID, record.DeviceID, record.SubVID, record.SubSysID, record.BoardID, record.ChipRevision);
+    TRACE(
+        kDetails,
+        "SDGetHbaDeviceChipPropertyiSCSI-IOCTL(EXT_SC_QUERY_CHIP):VendorID=0x%x, DeviceID=0x%x, SubVID=0x%x, "
+        "SubSysID=0x%x, BoardID=0x%x, ChipRevision=0x%x\n",
+        record.VendorID, record.DeviceID, record.SubVID, record.SubSysID, record.BoardID,
+        record.ChipRevision);
     return ISCSI_OK;
 }
 
@@ -115,12 +121,15 @@ Status read_chip_word(const Slot& port, const DriverChipRecord& record, u32& wor
         [&] {
             const MailboxReply reply = mailbox(port, {INT_MB_GET_FW_STATE});
             word = reply.out[2];
-            return status_of(reply, {"Exit: SDGetHbaDeviceChipPropertyiSCSI, SetDataPassthru failed, statusRet = %#x\n",
-                                     "Enter: SDGetHbaDeviceChipPropertyiSCSI, GetDataPassthru failed, statusRet = %#x\n",
-                                     ISCSI_FAILED, ISCSI_FAILED});
+            return status_of(
+                reply, {"Exit: SDGetHbaDeviceChipPropertyiSCSI, SetDataPassthru failed, statusRet = %#x\n",
+                        "Enter: SDGetHbaDeviceChipPropertyiSCSI, GetDataPassthru failed, statusRet = %#x\n",
+                        ISCSI_FAILED, ISCSI_FAILED});
         },
         [&](u32) {  // ids under which the NVRAM is asked for the board's type
-            word = record.DeviceID == ISCSI_MODEL_7630 ? 0x15 : record.DeviceID == ISCSI_MODEL_7620 ? 8 : record.BoardID;
+            word = record.DeviceID == ISCSI_MODEL_7630   ? 0x15
+                   : record.DeviceID == ISCSI_MODEL_7620 ? 8
+                                                         : record.BoardID;
             return ISCSI_OK;
         });
 }
@@ -157,7 +166,8 @@ void name_board(Slot& port, HbaChipProperty& chip) {
         type = kind->type ? kind->type : cvutil_GetHBABoardStr(port);
         if (kind->info) name = board_name(port, *kind->info);
     }
-    if (type == "VKE9520" && name.starts_with("VKE9")) name.replace(0, 5, "VKE95");  // some carry their elders' name
+    if (type == "VKE9520" && name.starts_with("VKE9"))
+        name.replace(0, 5, "VKE95");  // some carry their elders' name
     if (name.empty()) name = type;
     base::set_field(chip.BoardType, type);
     base::set_field(chip.BoardName, name);
@@ -197,9 +207,10 @@ Status cvutil_GetHbaModel(Slot& port) {
     if (!row) return FAIL(ISCSI_INCOMPATIBLE, kErrors, "cvutil_GetHbaModel: unsupported version.\n");
     port.hbaModel = row->model;
     if (chip.DeviceID == traits_of(ISCSI_MODEL_9520).device && !feature2(ISCSI_FEATURE2_ADMIT_9520))
-        return FAIL(ISCSI_INCOMPATIBLE, kDetails, "****cvutil_GetHbaModel()-Feature set to Disable PCI ID=0x%x\n",
-                    chip.DeviceID);
-    TRACE(kDetails, "Exit: cvutil_GetHbaModel: hbafamily:%.4s, model#:0x%x\n", row->digits.data(), row->model);
+        return FAIL(ISCSI_INCOMPATIBLE, kDetails,
+                    "****cvutil_GetHbaModel()-Feature set to Disable PCI ID=0x%x\n", chip.DeviceID);
+    TRACE(kDetails, "Exit: cvutil_GetHbaModel: hbafamily:%.4s, model#:0x%x\n", row->digits.data(),
+          row->model);
     return ISCSI_OK;
 }
 
@@ -208,7 +219,8 @@ Status get_type(Slot& port, u32& type) {
     if (Status status = get_chip_property(port, chip))
         return FAIL(status, kErrors, "cvutil_GetHbaType: Get Chip Property failed, rc = %x.\n", status);
     const ModelDigits* row = digits_of(chip);
-    if (!row || !row->type) return FAIL(ISCSI_INCOMPATIBLE, kErrors, "cvutil_GetHbaType: unsupported version.\n");
+    if (!row || !row->type)
+        return FAIL(ISCSI_INCOMPATIBLE, kErrors, "cvutil_GetHbaType: unsupported version.\n");
     type = row->type;
     return ISCSI_OK;
 }

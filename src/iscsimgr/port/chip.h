@@ -1,4 +1,5 @@
-// Which chip and board a port is. All that later depends on the model hangs on what this writes into the slot.
+// Which chip and board a port is. All that later depends on the model hangs on what this writes into the
+// slot.
 #pragma once
 #include "iscsimgr/ground/slots.h"
 #include "iscsimgr/ground/status.h"

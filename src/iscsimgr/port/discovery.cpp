@@ -38,7 +38,8 @@ class Node {
 // A node that is missing is made, when the driver tells its numbers.
 bool cvapi_charnode_exist(const std::string& path, const std::string& driver) {
     if (Node(path)) return true;
-    const auto numbers = base::file::read_text(base::host::path("/sys/class/" + driver + "/" + driver + "/dev"));
+    const auto numbers =
+        base::file::read_text(base::host::path("/sys/class/" + driver + "/" + driver + "/dev"));
     u32 major = 0, minor = 0;
     if (!numbers || std::sscanf(numbers->c_str(), "%u:%u", &major, &minor) != 2 || (major | minor) == 0)
         return false;
@@ -58,8 +59,9 @@ std::optional<std::string> node_of(const std::string& driver) {
 std::optional<u8> ports_behind(const Node& node) {
     for (u16 instance = 0; instance < kPorts; ++instance) {
         u16 count = 0;
-        const Answer answer = ask_node(node.descriptor, instance, {.code = EXT_CC_GET_HBA_COUNT, .out = room_of(count)},
-                                       "OSD_OpenPhysDevice");
+        const Answer answer =
+            ask_node(node.descriptor, instance, {.code = EXT_CC_GET_HBA_COUNT, .out = room_of(count)},
+                     "OSD_OpenPhysDevice");
         if (answer.status == ISCSI_OK && answer.header.Status == EXT_STATUS_OK && instance < count)
             return static_cast<u8>(count);
     }
@@ -135,7 +137,8 @@ void OSD_InitialOSCheck(const std::string& driver) {
 
 Status OSD_LoadLib() {
     constexpr std::time_t kFreshSeconds = 5;
-    if (g_last_scan != 0 && std::abs(base::host::wall_clock() - g_last_scan) <= kFreshSeconds) return ISCSI_OK;
+    if (g_last_scan != 0 && std::abs(base::host::wall_clock() - g_last_scan) <= kFreshSeconds)
+        return ISCSI_OK;
     for (Slot& slot : globalDevice()) slot.stale = !slot.phys_path.empty();
 
     std::vector<Status> results;
@@ -149,7 +152,8 @@ void forget_scan() { g_last_scan = 0; }
 Status count_ports(const Slot& port, u32& count) {
     u16 answer = 0;
     const Status status =
-        OSD_ioctl(port, {.code = EXT_CC_GET_HBA_COUNT, .out = room_of(answer), .least = sizeof answer}).status;
+        OSD_ioctl(port, {.code = EXT_CC_GET_HBA_COUNT, .out = room_of(answer), .least = sizeof answer})
+            .status;
     count = status == ISCSI_OK ? answer : ISCSI_MINUS_ONE;
     return status;
 }

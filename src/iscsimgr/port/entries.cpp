@@ -11,12 +11,14 @@ Status read_by_mailbox(const Slot& port, bool disabled, RamDdbRecord& record) {
     const MailboxReply reply =
         mailbox(port, {INT_MB_GET_DDB, record.id, 1}, {}, std::span(record.entry).first(kEntrySize));
     if (reply.sent)
-        return FAIL(ISCSI_FAILED, kErrors, "cvutil_GetDDBEntryPassthru Get DDB[%d] mbx failed! statusRet: %x \n",
-                    record.id, reply.sent);
+        return FAIL(ISCSI_FAILED, kErrors,
+                    "cvutil_GetDDBEntryPassthru Get DDB[%d] mbx failed! statusRet: %x \n", record.id,
+                    reply.sent);
     if (!reply.good()) {
         TRACE(kErrors,
-              disabled ? "cvutil_GetDDBEntryPassthru: Get Disabled DDB[%d] mbx failed! statusRet: %x mbx: %x\n"
-                       : "cvutil_GetDDBEntryPassthru: Get DDB[%d] mbx failed! statusRet: %x mbx: %x\n",
+              disabled
+                  ? "cvutil_GetDDBEntryPassthru: Get Disabled DDB[%d] mbx failed! statusRet: %x mbx: %x\n"
+                  : "cvutil_GetDDBEntryPassthru: Get DDB[%d] mbx failed! statusRet: %x mbx: %x\n",
               record.id, reply.received, reply.out[0]);
         if (!disabled) return ISCSI_FAILED;
     }
@@ -64,7 +66,8 @@ Status get_discovered_portal(const Slot& port, u32 id, DiscPortalProperty& porta
     DriverDiscPortalRecord record{};
     if (Status status = ask(port, both_ways(EXT_CC_QUERY, EXT_SC_QUERY_DISC_ISCSI_PORTAL, record, id),
                             tdr::GetISCSIHBADiscPortal, id, &record))
-        return FAIL(status, kErrors, "SDGetDiscPortalPropertyiSCSI: query disc portal failed, rc = %#x\n", status);
+        return FAIL(status, kErrors, "SDGetDiscPortalPropertyiSCSI: query disc portal failed, rc = %#x\n",
+                    status);
     portal.address.addressType = record.address.type;
     copy_field(portal.driverBytes22, record.bytes22);
     portal.driverWord150 = record.word150;
@@ -72,7 +75,8 @@ Status get_discovered_portal(const Slot& port, u32 id, DiscPortalProperty& porta
     IscsiDdbEntry entry{};
     u32 in_use = 0;
     const Status status = cvutil_GetDDBEntryPassthru(port, entry, id, in_use);
-    if (status) TRACE(kErrors, "SDGetDiscPortalPropertyiSCSI: GetDDBEntrypassthru failed, rc = %#x\n", status);
+    if (status)
+        TRACE(kErrors, "SDGetDiscPortalPropertyiSCSI: GetDDBEntrypassthru failed, rc = %#x\n", status);
     copy_field(portal.address.address, entry.targetAddress.address);
     portal.entryCount = static_cast<u16>(in_use);
     return status;
@@ -97,12 +101,15 @@ Status get_discovered_node(const Slot& port, u32 id, DiscNodeProperty& node) {
     if (status) TRACE(kErrors, "SDGetDiscNodePropertyiSCSI: GetDDBEntrypassthru failed, rc = %#x\n", status);
     ip = entry.targetAddress.address;
     TRACE(kErrors,
-          "***FW_DDB_SDGetDiscNodePropertyiSCSI::cvutil_GetDDBEntryPassthru: iSCSIName:%s, IP=%02d.%02d.%02d.%02d\n",
+          "***FW_DDB_SDGetDiscNodePropertyiSCSI::cvutil_GetDDBEntryPassthru: iSCSIName:%s, "
+          "IP=%02d.%02d.%02d.%02d\n",
           entry.iscsiName, ip[0], ip[1], ip[2], ip[3]);
 
     // Address, name and alias lie side by side in both records.
-    constexpr std::size_t kFrom = offsetof(IscsiDdbEntry, targetAddress), kTo = offsetof(IscsiDdbEntry, ddbIndex);
-    base::store_bytes(room_of(node), offsetof(DiscNodeProperty, address), room_of(entry).subspan(kFrom, kTo - kFrom));
+    constexpr std::size_t kFrom = offsetof(IscsiDdbEntry, targetAddress),
+                          kTo = offsetof(IscsiDdbEntry, ddbIndex);
+    base::store_bytes(room_of(node), offsetof(DiscNodeProperty, address),
+                      room_of(entry).subspan(kFrom, kTo - kFrom));
     if ((entry.options & ISCSI_ENTRY_DISABLED) || entry.entryValid != ISCSI_ENTRY_LOGGED_IN)
         std::ranges::fill(node.scsiAddress, 0xFFFF);
     return status;

@@ -40,7 +40,8 @@ Status get_driver_property(const Slot& port, HbaDriverProperty& driver) {
     DriverInfoRecord record{};
     driver = {};
     driver.isLowLevel = port.isTDRAPIMode;
-    if (Status status = ask(port, both_ways(EXT_CC_QUERY, EXT_SC_QUERY_DRIVER, record), tdr::GetDriverInfo, &record))
+    if (Status status =
+            ask(port, both_ways(EXT_CC_QUERY, EXT_SC_QUERY_DRIVER, record), tdr::GetDriverInfo, &record))
         return status;
     base::set_field(driver.Version, base::field_text(record.version));
     base::store_bytes(room_of(driver), offsetof(HbaDriverProperty, driverWords128), record.attributes);
@@ -50,9 +51,10 @@ Status get_driver_property(const Slot& port, HbaDriverProperty& driver) {
 Status get_node_property(Slot& port, HbaNodeProperty& node) {
     DriverNodeRecord record{};
     node = {};
-    if (Status status =
-            ask(port, both_ways(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_NODE, record), tdr::GetISCSIHBANode, &record))
-        return FAIL(status, kErrors, "SDGetHbaDeviceNodePropertyiSCSI: query iscsi node failed, rc = %#x\n", status);
+    if (Status status = ask(port, both_ways(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_NODE, record),
+                            tdr::GetISCSIHBANode, &record))
+        return FAIL(status, kErrors, "SDGetHbaDeviceNodePropertyiSCSI: query iscsi node failed, rc = %#x\n",
+                    status);
     base::set_field(node.DevicePath, base::field_text(record.path));
     node.driverWord128 = record.port;
     copy_field(node.Address.address, record.address.bytes);
@@ -61,8 +63,8 @@ Status get_node_property(Slot& port, HbaNodeProperty& node) {
     copy_field(node.Alias, record.alias);
     node.driverWord438 = record.word438;
 
-    TRACE(kDetails, "\nSDGetHbaDeviceNodePropertyiSCSI(), OSDeviceName=%s, phys_path=%s \n", port.OSDeviceName.c_str(),
-          port.phys_path.c_str());
+    TRACE(kDetails, "\nSDGetHbaDeviceNodePropertyiSCSI(), OSDeviceName=%s, phys_path=%s \n",
+          port.OSDeviceName.c_str(), port.phys_path.c_str());
     take_last_component(port.phys_path, port.PCI_ID, node.PCI_ID);
     TRACE(kDetails, "SDGetHbaDeviceNodePropertyiSCSI(), globalDevice[Device].PCI_ID=%s, StrLen=%zu\n",
           port.PCI_ID.c_str(), port.PCI_ID.size());
@@ -89,8 +91,9 @@ Status get_network_mac(Slot& port, i32 number, u8* mac) {
                        : by_own_function ? kNvramOfOwnFunction | kNetworkMac
                                          : kNetworkMac + (number == 1 ? kNvramPortDistance : 0);
 
-    if (Status status = status_of(read_nvram(port, offset, {mac, 6}), {"SDGetNetworkMac: SetPassthru failed, rc = %#x\n",
-                                                                        "SDGetNetworkMac: GetPassthru failed, rc = %#x\n"}))
+    if (Status status = status_of(read_nvram(port, offset, {mac, 6}),
+                                  {"SDGetNetworkMac: SetPassthru failed, rc = %#x\n",
+                                   "SDGetNetworkMac: GetPassthru failed, rc = %#x\n"}))
         return status;
     if (by_own_function) --mac[5];
     return ISCSI_OK;

@@ -49,7 +49,8 @@ std::optional<Status> open_by_library(u32 instance, Slot*& opened) {
     u32 handle = 0;
     TdrDeviceInfo info{};
     if (Status status = tdr::OpenDeviceiSCSI(instance, &handle, &info)) {
-        TRACE(kDetails, "SDOpenDeviceiSCSI() Before the OSD_OpenDevice Call with test on ret: ret=0x%x\n", status);
+        TRACE(kDetails, "SDOpenDeviceiSCSI() Before the OSD_OpenDevice Call with test on ret: ret=0x%x\n",
+              status);
         return std::nullopt;
     }
     if (handle >= kPorts) {
@@ -68,8 +69,8 @@ std::optional<Status> open_by_library(u32 instance, Slot*& opened) {
     port.DriverVersion = static_cast<i32>(info.driver_version);
     if (const Status status = cvutil_GetHbaModel(port); status != ISCSI_OK || mac.empty())
         return FAIL(ISCSI_INCOMPATIBLE, kDetails,
-                    "SDOpenDeviceiSCSI Exit - Failed TDRAPI Device Discovery Model_RC=0x%x, testMAC=0x%x,\n", status,
-                    !mac.empty());
+                    "SDOpenDeviceiSCSI Exit - Failed TDRAPI Device Discovery Model_RC=0x%x, testMAC=0x%x,\n",
+                    status, !mac.empty());
     port.model = base::field_text(info.model);
     port.mac_addr = mac;
     port.SerialNum = base::field_text(info.serial);
@@ -134,16 +135,18 @@ void complete_slot(Slot& port, u32 instance) {
     port.maxFlashDDBs = traits.flash_entries;
     port.maxRamDDBs = traits.ram_entries;
     port.maxCHAPEntries = traits.chap_entries;
-    TRACE(kDetails, "SDOpenDeviceiSCSI - instance=%d, Handle=%d, MaxFlashDDB=%d, MaxRamDDBs=%d, MaxCHAPEntries=%d\n",
+    TRACE(kDetails,
+          "SDOpenDeviceiSCSI - instance=%d, Handle=%d, MaxFlashDDB=%d, MaxRamDDBs=%d, MaxCHAPEntries=%d\n",
           instance, port.device(), traits.flash_entries, traits.ram_entries, traits.chap_entries);
 
-    TRACE(kDetails, "SDOpenDeviceiSCSI(), dwInstance=%x, DeviceHandle=%x, Ret=0x%x\n", instance, port.device(), 0);
+    TRACE(kDetails, "SDOpenDeviceiSCSI(), dwInstance=%x, DeviceHandle=%x, Ret=0x%x\n", instance,
+          port.device(), 0);
     TRACE(kDetails, "   *** OSDevName=%s, MAC_ADDR=%s, SN=%s, Model=%s, HBAModel=0x%x, DriverVersion=%d\n",
-          port.OSDeviceName.c_str(), base::hex_pairs(port.mac_addr.bytes, ":").c_str(), port.SerialNum.c_str(),
-          port.model.c_str(), traits.code, port.DriverVersion);
+          port.OSDeviceName.c_str(), base::hex_pairs(port.mac_addr.bytes, ":").c_str(),
+          port.SerialNum.c_str(), port.model.c_str(), traits.code, port.DriverVersion);
     TRACE(kDetails, "   *** physPath=%s, unixInternalHandle=%d\n", port.phys_path.c_str(), port.handle);
-    TRACE(kDetails, "   *** driver_inst=%d, maxFlashDDB=%d, maxRamDDBs=%d, maxCHAPEntries=%d\n", port.drvr_inst,
-          traits.flash_entries, traits.ram_entries, traits.chap_entries);
+    TRACE(kDetails, "   *** driver_inst=%d, maxFlashDDB=%d, maxRamDDBs=%d, maxCHAPEntries=%d\n",
+          port.drvr_inst, traits.flash_entries, traits.ram_entries, traits.chap_entries);
     log_slot(port);
 }
 }  // namespace
@@ -161,7 +164,8 @@ Status open_port(u32 instance, u32& handle) {
     if (status != ISCSI_OK) {
         if (port) close_port(*port);
         if (port && port->isTDRAPIMode) give_up_low_level(*port);
-        return FAIL(status, kDetails, "SDOpenDeviceiSCSI() failed, ret=0x%x (%s)\n", status, status_text(status));
+        return FAIL(status, kDetails, "SDOpenDeviceiSCSI() failed, ret=0x%x (%s)\n", status,
+                    status_text(status));
     }
     complete_slot(*port, instance);
     port->is_open = true;
@@ -180,8 +184,8 @@ Status close_port(Slot& port) {
         [&](u32 handle) {
             const Status status = tdr::CloseDeviceiSCSI(handle);
             if (status == ISCSI_OK) return ISCSI_OK;
-            return FAIL(ISCSI_FAILED, kDetails, "Error: SDCloseDeviceiSCSI.TDRCloseDeviceiSCSI(), err = 0x%x\n",
-                        status);
+            return FAIL(ISCSI_FAILED, kDetails,
+                        "Error: SDCloseDeviceiSCSI.TDRCloseDeviceiSCSI(), err = 0x%x\n", status);
         });
 }
 

@@ -21,15 +21,16 @@ constexpr std::pair<u16, const char*> kConvergedBoards[] = {
 };
 
 Status query_portal(const Slot& port, DriverHBAPortalData& data) {
-    const Status status =
-        ask(port, both_ways(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL, data), tdr::GetISCSIHBAPortal, &data);
+    const Status status = ask(port, both_ways(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL, data),
+                              tdr::GetISCSIHBAPortal, &data);
     if (!port.isTDRAPIMode) return status;
     TRACE(kDetails, "After IFTDRGetISCSIHBAPortal: (DriverHBAPortalData Data)\n");
-    TRACE(kDetails,
-          "\nManufacturer=%.127s\nModel=%.127s\nDriverVersion=%.127s\nFWVersion=%.127s\nOptRomVersion=%.127s\n"
-          "DiscoverTgtCount=%d\nMacAddr=%s\n",
-          data.Manufacturer, data.Model, data.DriverVersion, data.FWVersion, data.OptRomVersion,
-          data.DiscoverTgtCount, base::hex_pairs(data.mac, ":").c_str());
+    TRACE(
+        kDetails,
+        "\nManufacturer=%.127s\nModel=%.127s\nDriverVersion=%.127s\nFWVersion=%.127s\nOptRomVersion=%.127s\n"
+        "DiscoverTgtCount=%d\nMacAddr=%s\n",
+        data.Manufacturer, data.Model, data.DriverVersion, data.FWVersion, data.OptRomVersion,
+        data.DiscoverTgtCount, base::hex_pairs(data.mac, ":").c_str());
     return status;
 }
 
@@ -43,8 +44,9 @@ void cvutil_copyVersionInfo(HbaPortalProperty& portal, const DriverHBAPortalData
 bool name_converged_board(const Slot& port, HbaPortalProperty& portal) {
     BoardRecord board;
     if (cvutil_GetR7Params1(port, board) != ISCSI_OK) return false;
-    base::set_field(portal.SerialNumber,
-                    port.SerialNumV2.empty() ? base::field_text(board.SerialNumber).substr(0, 16) : port.SerialNumV2);
+    base::set_field(portal.SerialNumber, port.SerialNumV2.empty()
+                                             ? base::field_text(board.SerialNumber).substr(0, 16)
+                                             : port.SerialNumV2);
     if (port.DeviceID == traits_of(ISCSI_MODEL_9520).device) board.BoardId = kConvergedBoards[0].first;
     for (const auto& [id, model] : kConvergedBoards) {
         if (id != board.BoardId) continue;
@@ -60,9 +62,10 @@ Status name_other_board(const Slot& port, const DriverHBAPortalData& data, HbaPo
     base::set_field(portal.Model, chip_type_or_none(port));
     FirmwareSystemInfo info{};
     if (Status status = read_record(port, PASSTHRU_SYS_INFO, tdr::GetFWSysInfo, info))
-        return FAIL(status, kErrors,
-                    "SDGetHbaDevicePortalPropertyiSCSI: getpassthru fw_sysinfo failed, copy defaults, rc = %#x\n",
-                    status);
+        return FAIL(
+            status, kErrors,
+            "SDGetHbaDevicePortalPropertyiSCSI: getpassthru fw_sysinfo failed, copy defaults, rc = %#x\n",
+            status);
     if (port.isTDRAPIMode)
         TRACE(kErrors,
               "IFTDRGetFWSysInfo: SN=%.16s; PCIDevID=%x PCIVendID=%x PCISubDevID=%x PCISubVenID=%x\n"
@@ -127,8 +130,10 @@ void decode_state(u32 state_word, u32 link_word, FWSTATEPROPS& state) {
 Status state_by_mailbox(const Slot& port, const char* not_sent, const char* not_done, FWSTATEPROPS& state) {
     const MailboxReply reply = mailbox(port, {INT_MB_GET_FW_STATE});
     if (Status status = status_of(reply, {not_sent, not_done, ISCSI_FAILED, ISCSI_FAILED})) return status;
-    TRACE(kDetails, "SDGetHbaDevicePortalPropertyiSCSI: passthru-get_fw_state, outMb1=0x%x, outMb2=0x%x, outMb3=0x%x \n",
-          reply.out[1], reply.out[2], reply.out[3]);
+    TRACE(
+        kDetails,
+        "SDGetHbaDevicePortalPropertyiSCSI: passthru-get_fw_state, outMb1=0x%x, outMb2=0x%x, outMb3=0x%x \n",
+        reply.out[1], reply.out[2], reply.out[3]);
     decode_state(reply.out[1], reply.out[3], state);
     return ISCSI_OK;
 }
@@ -150,19 +155,24 @@ Status state_by_library(u32 handle, FWSTATEPROPS& state) {
     return status;
 }
 
-Status show_state(const Slot& port, const DriverHBAPortalData& data, bool converged, HbaPortalProperty& portal) {
+Status show_state(const Slot& port, const DriverHBAPortalData& data, bool converged,
+                  HbaPortalProperty& portal) {
     FWSTATEPROPS state{};
     state.fwState = portal.fwState;
     state.dhcpState = portal.dhcpState;
     auto by_driver = [&] {
         const Status status = state_by_mailbox(
-            port, "SDGetHbaDevicePortalPropertyiSCSI: setpassthru get_fw_state failed, copy defaults, rc = %#x\n",
-            "SDGetHbaDevicePortalPropertyiSCSI: getpassthru get_fw_state failed, copy defaults, rc = %#x\n", state);
+            port,
+            "SDGetHbaDevicePortalPropertyiSCSI: setpassthru get_fw_state failed, copy defaults, rc = %#x\n",
+            "SDGetHbaDevicePortalPropertyiSCSI: getpassthru get_fw_state failed, copy defaults, rc = %#x\n",
+            state);
         if (status != ISCSI_OK) cvutil_copyVersionInfo(portal, data);
-        if (converged && state.linkStatus) state.flwDupLSpeed = (state.flwDupLSpeed & kFlowAndDuplexBits) | kTenGigabit;
+        if (converged && state.linkStatus)
+            state.flwDupLSpeed = (state.flwDupLSpeed & kFlowAndDuplexBits) | kTenGigabit;
         return status;
     };
-    const Status status = by_route(port, by_driver, [&](u32 handle) { return state_by_library(handle, state); });
+    const Status status =
+        by_route(port, by_driver, [&](u32 handle) { return state_by_library(handle, state); });
     portal.fwState = state.fwState;
     portal.dhcpState = state.dhcpState;
     portal.linkStatus = state.linkStatus;
@@ -175,8 +185,8 @@ Status get_portal_property(Slot& port, HbaPortalProperty& portal) {
     portal = {};
     DriverHBAPortalData data{};
     if (Status status = query_portal(port, data))
-        return FAIL(status, kErrors, "SDGetHbaDevicePortalPropertyiSCSI: query iscsi portal failed, rc = %#x\n",
-                    status);
+        return FAIL(status, kErrors,
+                    "SDGetHbaDevicePortalPropertyiSCSI: query iscsi portal failed, rc = %#x\n", status);
     cvutil_copyVersionInfo(portal, data);
     port.fwVersionNum = version_numbers(portal.FWVersion);
     base::set_field(portal.DriverVersion, base::field_text(data.DriverVersion));
@@ -198,9 +208,10 @@ Status get_portal_property(Slot& port, HbaPortalProperty& portal) {
 
     INT_FW_INFO info{};
     if (Status status = read_firmware_info(port, info))
-        return FAIL(ISCSI_OK, kErrors,
-                    "SDGetHbaDevicePortalPropertyiSCSI: getpassthru fw_detail failed, copy defaults, rc = %#x\n",
-                    status);
+        return FAIL(
+            ISCSI_OK, kErrors,
+            "SDGetHbaDevicePortalPropertyiSCSI: getpassthru fw_detail failed, copy defaults, rc = %#x\n",
+            status);
     show_versions(port, info, converged, portal);
     return show_state(port, data, converged, portal);
 }
@@ -218,7 +229,8 @@ Status get_firmware_state(const Slot& port, FWSTATEPROPS& state) {
             const Status status = state_by_library(handle, state);
             const u32 link_word = state.dhcpState | state.linkStatus | state.flwDupLSpeed;
             TRACE(kDetails,
-                  "SDGetHbaDevicePortalPropertyiSCSI: IOCTL-get_fw_state, outMb1=0x%x, outMb2=0x%x, outMb3=0x%x \n",
+                  "SDGetHbaDevicePortalPropertyiSCSI: IOCTL-get_fw_state, outMb1=0x%x, outMb2=0x%x, "
+                  "outMb3=0x%x \n",
                   state.fwState, 0, link_word);
             decode_state(state.fwState, link_word, state);
             return status;

@@ -9,7 +9,8 @@ u32 cvutil_getPackedLongIPAddress(const IscsiIpAddress& ipv4) { return base::loa
 Status cvutil_IsIPv4AddressValid(const IscsiIpAddress& port, const IscsiIpAddress& mask,
                                  const IscsiIpAddress& candidate, bool check_subnet) {
     const u32 address = cvutil_getPackedLongIPAddress(candidate);
-    if (address == 0 || std::count(candidate.address, candidate.address + 4, 255)) return ISCSI_INVALID_PARAMETER;
+    if (address == 0 || std::count(candidate.address, candidate.address + 4, 255))
+        return ISCSI_INVALID_PARAMETER;
     if (!check_subnet) return ISCSI_OK;
 
     const u32 hosts = ~cvutil_getPackedLongIPAddress(mask), host = address & hosts;

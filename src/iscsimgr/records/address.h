@@ -8,8 +8,8 @@ constexpr u32 kValidAddress = 5;  // of the states that the firmware tells for e
 
 u32 cvutil_getPackedLongIPAddress(const IscsiIpAddress& ipv4);
 
-// Any part of 255 is refused, even where the mask would allow it. With `check_subnet`, the candidate must be a
-// host of the port's own network.
+// Any part of 255 is refused, even where the mask would allow it. With `check_subnet`, the candidate must be
+// a host of the port's own network.
 Status cvutil_IsIPv4AddressValid(const IscsiIpAddress& port, const IscsiIpAddress& mask,
                                  const IscsiIpAddress& candidate, bool check_subnet);
 

@@ -28,7 +28,8 @@ struct Image {
 // The header values lie in an image's first bytes, and no image is shorter than a block: what is read and
 // changed below lies inside.
 std::optional<BootcodeHeaderVals> header_within(base::Bytes image) {
-    if (!base::holds(image, kDataPointer, 2) || base::load_le16(image, 0) != kRomSignature) return std::nullopt;
+    if (!base::holds(image, kDataPointer, 2) || base::load_le16(image, 0) != kRomSignature)
+        return std::nullopt;
     const u16 place = base::load_le16(image, kDataPointer);
     const auto data = base::part(image, place, kHeaderValuesEnd);
     if (!data) return std::nullopt;
@@ -72,7 +73,8 @@ bool cvutil_checkBootcodeHeaderVals(const Image& image, u32 model) {
 // Each edit says whether it has changed the image.
 
 bool cvutil_modifyVendorID(const Image& image, const BootCodeTarget& adapter) {
-    if (!image.is_bios() || base::load_le16(image.bytes, kSubsystemVendor) == adapter.subsystem_vendor) return false;
+    if (!image.is_bios() || base::load_le16(image.bytes, kSubsystemVendor) == adapter.subsystem_vendor)
+        return false;
     base::store_le16(image.bytes, kSubsystemVendor, adapter.subsystem_vendor);
     return true;
 }
@@ -121,7 +123,8 @@ std::optional<BootcodeHeaderVals> cvutil_getBootcodeHeaderVals(base::Bytes image
 Status cvutil_bootCodeCheckSum(base::Bytes image) {
     const auto header = cvutil_getBootcodeHeaderVals(image);
     if (!header || header->imageLength > image.size())
-        return FAIL(ISCSI_BAD_BOOT_CHECKSUM, kChecks, "cvutil_bootCodeCheckSum: Header shows wrong or bad image.\n");
+        return FAIL(ISCSI_BAD_BOOT_CHECKSUM, kChecks,
+                    "cvutil_bootCodeCheckSum: Header shows wrong or bad image.\n");
     return base::sum8(image.first(header->imageLength)) == 0 ? ISCSI_OK : ISCSI_BAD_BOOT_CHECKSUM;
 }
 
@@ -132,9 +135,10 @@ Status fit_boot_code(std::vector<u8>& file, const BootCodeTarget& adapter) {
         std::ranges::any_of(images, [](const Image& image) { return base::sum8(image.bytes) != 0; }))
         return FAIL(ISCSI_BAD_BOOT_CHECKSUM, kChecks, "cvutil_bootCodeCheckSumFile: bad checksum\n");
     if (images.empty())
-        return FAIL(ISCSI_MINUS_ONE, kChecks, "cvutil_modifyForNewBootcode: Header shows wrong or bad image\n");
-    if (std::ranges::none_of(images,
-                             [&](const Image& image) { return cvutil_checkBootcodeHeaderVals(image, adapter.model); }))
+        return FAIL(ISCSI_MINUS_ONE, kChecks,
+                    "cvutil_modifyForNewBootcode: Header shows wrong or bad image\n");
+    if (std::ranges::none_of(
+            images, [&](const Image& image) { return cvutil_checkBootcodeHeaderVals(image, adapter.model); }))
         return FAIL(ISCSI_WRONG_IMAGE, kChecks, "cvutil_modifyVendorID: correct image not found.\n");
 
     bool changed = false;

@@ -76,7 +76,8 @@ void to_block(u32 model, const IscsiDdbEntry& record, base::MutableBytes entry) 
     if (record.ddbWord450 > kLastChapIndex) base::store_le16(entry, kChapIndex, 0);
 }
 
-void mergeFlashAndRAMDDB(u32 model, IscsiDdbEntry& destination, const IscsiDdbEntry& source, Identity identity) {
+void mergeFlashAndRAMDDB(u32 model, IscsiDdbEntry& destination, const IscsiDdbEntry& source,
+                         Identity identity) {
     const u32 read_only = source.ddbWord46;
     FlashSlot entry{};
     to_block(model, source, entry);

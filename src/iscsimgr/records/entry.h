@@ -18,7 +18,8 @@ void to_record(u32 model, base::Bytes entry, IscsiDdbEntry& record, Identity ide
 void to_block(u32 model, const IscsiDdbEntry& record, base::MutableBytes entry);
 
 // All that to_record() fills.
-void mergeFlashAndRAMDDB(u32 model, IscsiDdbEntry& destination, const IscsiDdbEntry& source, Identity identity);
+void mergeFlashAndRAMDDB(u32 model, IscsiDdbEntry& destination, const IscsiDdbEntry& source,
+                         Identity identity);
 // The settings that a new entry takes from the default one.
 void translateDefaultDDB(IscsiDdbEntry& destination, const IscsiDdbEntry& source);
 

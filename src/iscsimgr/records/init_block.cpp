@@ -221,7 +221,8 @@ void cvutil_InitFwExtToSdm(const ExtInitFwRecord& defaults, InitFwControlBlock& 
     cvutil_extToSdmDeviceConversion(defaults.device, record.settings);
 
     const DriverAddress* given = defaults.addresses;
-    for (IscsiIpAddress* ip : {&record.ipAddress, &record.ipAddress96, &record.ipAddress112, &record.ipAddress76}) {
+    for (IscsiIpAddress* ip :
+         {&record.ipAddress, &record.ipAddress96, &record.ipAddress112, &record.ipAddress76}) {
         ip->addressType = given->type;
         std::copy_n(given->bytes, given->type ? 16 : 4, ip->address);
         ++given;

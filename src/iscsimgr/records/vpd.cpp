@@ -67,7 +67,8 @@ std::string version_digits(std::string text) {
 std::optional<std::string> cvutil_GetVPDEmbeddedFlashPackageVersion(base::Bytes vpd) {
     for (std::string_view keyword : kVendorKeywords)
         if (auto value = GetVpdFieldFromBuf(vpd, keyword); value && value->starts_with(kVersionMark)) {
-            TRACE(kDetails, "Found Embedded Flash Package Version: %.2s=%s\n", keyword.data(), value->c_str());
+            TRACE(kDetails, "Found Embedded Flash Package Version: %.2s=%s\n", keyword.data(),
+                  value->c_str());
             return version_digits(*value);
         }
     TRACE(kDetails, "Did NOT Find Embedded Flash Package Version\n");
@@ -78,7 +79,8 @@ std::optional<std::string> cvutil_GetVPDEmbeddedFlashPackageVersion(base::Bytes 
 std::vector<Item> walk(const RawVpd& vpd, u32 identifier_length, std::size_t end_tag) {
     std::vector<Item> items = {{"00", base::text_at(vpd, 3, std::min(identifier_length, 255u))}};
     const std::size_t start = identifier_length + 6;
-    const std::size_t end = start + std::min<std::size_t>(base::load_le16(vpd, identifier_length + 4), end_tag);
+    const std::size_t end =
+        start + std::min<std::size_t>(base::load_le16(vpd, identifier_length + 4), end_tag);
     for (std::size_t at = start; at < end && at + 3 < vpd.size() && items.size() < kListRoom;) {
         const std::size_t length = std::min<std::size_t>(vpd[at + 2], vpd.size() - 1 - (at + 3));
         items.push_back({base::text_at(vpd, at, 2), base::text_at(vpd, at + 3, length)});
@@ -110,7 +112,8 @@ std::optional<std::string> GetVpdFieldFromBuf(base::Bytes vpd, std::string_view 
     }
 
     std::optional<std::string> value;
-    for (auto at = base::find(vpd, keyword); at && *at + 3 <= vpd.size(); at = base::find(vpd, keyword, *at + 1)) {
+    for (auto at = base::find(vpd, keyword); at && *at + 3 <= vpd.size();
+         at = base::find(vpd, keyword, *at + 1)) {
         const u8 length = vpd[*at + 2];
         if (length > kLongestValue || !base::holds(vpd, *at + 3, length)) {
             TRACE(kDetails, "** GetVpdFieldFromBuf Matched Tag, but length too long- Tag:%.2s, Length:0x%x\n",
@@ -132,7 +135,8 @@ Status list_vpd(const RawVpd& vpd, _cvfu_vpd_info& list) {
     list = {};
     const u32 identifier_length = base::load_le16(vpd, 1);
     if (identifier_length > kLongestIdentifier)
-        return FAIL(ISCSI_FAILED, kErrors, "SDGetVPDInfoV2() - Error NON-VALID VPD Data: fieldLen=0x%x, rc=0x%x\n",
+        return FAIL(ISCSI_FAILED, kErrors,
+                    "SDGetVPDInfoV2() - Error NON-VALID VPD Data: fieldLen=0x%x, rc=0x%x\n",
                     identifier_length, ISCSI_FAILED);
 
     const auto end_tag = VerifyVpdEndTag(vpd);
@@ -142,8 +146,9 @@ Status list_vpd(const RawVpd& vpd, _cvfu_vpd_info& list) {
     for (std::string_view keyword : kKnownKeywords) cvutil_ManualVpdSearchIfNeeded(items, vpd, keyword);
     for (std::string_view keyword : kVendorKeywords) cvutil_ManualVpdSearchIfNeeded(items, vpd, keyword);
 
-    const auto version = std::ranges::find_if(
-        walked, [](const Item& item) { return item.tag.starts_with('V') && item.text.starts_with(kVersionMark); });
+    const auto version = std::ranges::find_if(walked, [](const Item& item) {
+        return item.tag.starts_with('V') && item.text.starts_with(kVersionMark);
+    });
     if (version != walked.end() && items.size() < kListRoom && !cvutil_IsVPDTagAlreadyDiscovered(items, "RM"))
         items.push_back({"RM", version_digits(version->text)});
 
@@ -174,7 +179,8 @@ const char* describe_keyword(std::string_view keyword) {
 }
 
 Status VerifyVpdChecksum(base::Bytes vpd) {
-    if (!VerifyVpdEndTag(vpd)) return FAIL(ISCSI_VPD_CORRUPT, kWarnings, "verifyVpdChecksum: No end tag found\n");
+    if (!VerifyVpdEndTag(vpd))
+        return FAIL(ISCSI_VPD_CORRUPT, kWarnings, "verifyVpdChecksum: No end tag found\n");
     const auto keyword = base::find(vpd, "RV");
     if (!keyword || !base::holds(vpd, *keyword, 4))
         return FAIL(ISCSI_VPD_CORRUPT, kWarnings, "verifyVpdChecksum: no checksum tag found\n");

@@ -38,7 +38,8 @@ EXT_IOCTL OSD_InitExtIoctl(const Request& request, u16 driver_instance) {
 
 // The request's number on a kernel before 2.5.
 u32 OSD_convert_code(IoctlCommandCode code) {
-    if (code >= INT_CC_GET_DATA && code <= INT_CC_RESTORE_DEFAULTS) return 0xF0002001 + code - INT_CC_GET_DATA;
+    if (code >= INT_CC_GET_DATA && code <= INT_CC_RESTORE_DEFAULTS)
+        return 0xF0002001 + code - INT_CC_GET_DATA;
     return (is_x86_64() ? 0xC0087900 : 0xC0047900) + code;
 }
 
@@ -64,9 +65,10 @@ int OSD_SDSendIoctlCmd(int descriptor, IoctlCommandCode code, EXT_IOCTL& header)
           trace::device(), descriptor, kIscsiRequestBase + code, header.SubCode,
           translateIoctlCmds(code, header.SubCode).c_str());
     const int result = send_in_form(descriptor, code, header), error = errno;
-    TRACE(kDetails,
-          "Enter: OSD_SDSendIoctlCmd, Device=%d, Handle=%d, ioCmdCode=0x%x, SubCode=0x%x, pExt->Status=0x%x \n",
-          trace::device(), descriptor, kIscsiRequestBase + code, header.SubCode, header.Status);
+    TRACE(
+        kDetails,
+        "Enter: OSD_SDSendIoctlCmd, Device=%d, Handle=%d, ioCmdCode=0x%x, SubCode=0x%x, pExt->Status=0x%x \n",
+        trace::device(), descriptor, kIscsiRequestBase + code, header.SubCode, header.Status);
     TRACE(kDetails, "Exit: OSD_SDSendIoctlCmd, rc = %x\n", result);
     return result == 0 ? 0 : error ? error : EIO;
 }
@@ -86,8 +88,9 @@ Status judge(const Request& request, const EXT_IOCTL& header, int error) {
                     "ioctl failed(code = %#x, Subcode = %#x): statusRet = %#x, errno = %d\n", number,
                     request.sub_code, ISCSI_MINUS_ONE, error);
     if (header.ResponseLen < request.least)
-        return FAIL(ISCSI_DATA_UNDERRUN, kErrors, "OSD_ioctl(code = %#x, Subcode = %#x) gave %u of %u bytes\n",
-                    number, request.sub_code, header.ResponseLen, request.least);
+        return FAIL(ISCSI_DATA_UNDERRUN, kErrors,
+                    "OSD_ioctl(code = %#x, Subcode = %#x) gave %u of %u bytes\n", number, request.sub_code,
+                    header.ResponseLen, request.least);
     TRACE(kDetails, "OSD_ioctl: Exit, rc = %x\n", ISCSI_OK);
     return ISCSI_OK;
 }

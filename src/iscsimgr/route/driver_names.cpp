@@ -58,8 +58,8 @@ constexpr struct {
 } kNames[] = {
     {EXT_CC_QUERY,
      "Query",
-     {"HBA iSCSI Node", "iSCSI Portal", "Disc iSCSI Node", "Disc iSCSI Portal", "Disc iSCSI Lun", "Driver", "FW",
-      "Chip"}},
+     {"HBA iSCSI Node", "iSCSI Portal", "Disc iSCSI Node", "Disc iSCSI Portal", "Disc iSCSI Lun", "Driver",
+      "FW", "Chip"}},
     {EXT_CC_REG_AEN, "Reg AEN"},
     {EXT_CC_GET_AEN, "Get AEN"},
     {EXT_CC_GET_DATA,

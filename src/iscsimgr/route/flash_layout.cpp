@@ -86,7 +86,8 @@ Status updateGen2FlashLayoutTable(Slot& port) {
     FlashLayoutTableHeader header{};
     if (Status status = read_item(port, PASSTHRU_RAW_FLASH, room_of(header), FlashLayoutAddress))
         return FAIL(status, kErrors,
-                    "updateGen2FlashLayoutTable: Error Reading Flash Layout Table Header, status=0x%x\n", status);
+                    "updateGen2FlashLayoutTable: Error Reading Flash Layout Table Header, status=0x%x\n",
+                    status);
     if (header.fltVersion < 1 || header.fltVersion > 255)
         return FAIL(ISCSI_MINUS_ONE, kErrors,
                     "updateGen2FlashLayoutTable: Error in Flash Layout Table Header Version=0x%x\n",
@@ -99,8 +100,8 @@ Status updateGen2FlashLayoutTable(Slot& port) {
     base::store_bytes(table, 0, room_of(header));
     if (Status status = read_item(port, PASSTHRU_RAW_FLASH, std::span(table).subspan(sizeof header),
                                   FlashLayoutAddress + sizeof header))
-        return FAIL(status, kErrors, "updateGen2FlashLayoutTable: Error Reading Flash Layout Table, status=0x%x\n",
-                    status);
+        return FAIL(status, kErrors,
+                    "updateGen2FlashLayoutTable: Error Reading Flash Layout Table, status=0x%x\n", status);
     port.layout = layout_by_index(port.hbaModel, table);
     return ISCSI_OK;
 }
@@ -115,8 +116,8 @@ std::span<const FlashLayoutTableEntry> GetGen2FlashLayoutTable(Slot& port) {
 Status GetGen2FlashLayoutEntryByIndex(Slot& port, u32 index, FlashLayoutTableEntry& region) {
     region = index < kNoIndex ? GetGen2FlashLayoutTable(port)[index] : FlashLayoutTableEntry();
     if (region.size == 0)
-        return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "GetGen2FlashLayoutEntry: Invalid Parameter Region=0x%x\n",
-                    index);
+        return FAIL(ISCSI_INVALID_PARAMETER, kErrors,
+                    "GetGen2FlashLayoutEntry: Invalid Parameter Region=0x%x\n", index);
     return ISCSI_OK;
 }
 
@@ -129,7 +130,8 @@ u32 getRegionIndex(Slot& port, u32 region_code) {
 
 Status cvutil_GetDCBXPortRegion(Slot& port, FlashLayoutTableEntry& region) {
     if (!port.converged())
-        return FAIL(ISCSI_WRONG_MODEL, kDetails, "Exit: cvutil_GetDCBXPortRegion, rc=0x%x\n", ISCSI_WRONG_MODEL);
+        return FAIL(ISCSI_WRONG_MODEL, kDetails, "Exit: cvutil_GetDCBXPortRegion, rc=0x%x\n",
+                    ISCSI_WRONG_MODEL);
     if (static_cast<u32>(port.physicalPortNum) >= std::size(kDcbxIndexes)) return ISCSI_PASSTHRU_FAILED;
     return GetGen2FlashLayoutEntryByIndex(port, kDcbxIndexes[port.physicalPortNum], region);
 }

@@ -1,5 +1,5 @@
-// Where things lie in the flash of a converged adapter. Its layout table is read once and kept in the slot, in
-// an order of the library's own.
+// Where things lie in the flash of a converged adapter. Its layout table is read once and kept in the slot,
+// in an order of the library's own.
 #pragma once
 #include "base/flash_regions.h"
 #include "iscsimgr/route/items.h"

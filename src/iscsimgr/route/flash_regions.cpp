@@ -10,7 +10,8 @@ void trace_transfer(const char* direction, const Slot& port, const FlashLayoutTa
     TRACE(kDetails,
           "****iSCSI CVFU-%sFlash Device=%d, Region=0x%x, RegionStartAddress=0x%x, RegionLength=0x%x, "
           "RegionEndAddr=0x%x\n",
-          direction, port.device(), region.region_code, region.begin_address, region.size, region.end_address);
+          direction, port.device(), region.region_code, region.begin_address, region.size,
+          region.end_address);
     const u32 start = region.begin_address + offset;
     TRACE(kDetails,
           "****iSCSI CVFU-%sFlash Device=%d,              WriteStartAddr    =0x%x, WriteLength =0x%x,  "
@@ -19,24 +20,28 @@ void trace_transfer(const char* direction, const Slot& port, const FlashLayoutTa
 }
 }  // namespace
 
-Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes data, u32 offset, bool verbose) {
+Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes data, u32 offset,
+                               bool verbose) {
     if (!port.converged())
-        return FAIL(ISCSI_WRONG_MODEL, kErrors, "Exit: cvutil_GetFlashRegion - NON-VALID Adapter TYPE: ret = 0x%x\n",
-                    ISCSI_WRONG_MODEL);
+        return FAIL(ISCSI_WRONG_MODEL, kErrors,
+                    "Exit: cvutil_GetFlashRegion - NON-VALID Adapter TYPE: ret = 0x%x\n", ISCSI_WRONG_MODEL);
     FlashLayoutTableEntry region;
     if (Status status = GetGen2FlashLayoutEntryByIndex(port, getRegionIndex(port, region_code), region))
-        return FAIL(status, kErrors, "Exit: cvutil_GetFlashRegion - Unable to get FLT Entry: ret = 0x%x\n", status);
+        return FAIL(status, kErrors, "Exit: cvutil_GetFlashRegion - Unable to get FLT Entry: ret = 0x%x\n",
+                    status);
 
-    const u32 length = static_cast<u32>(std::min<u64>(region.size - std::min(offset, region.size), data.size()));
+    const u32 length =
+        static_cast<u32>(std::min<u64>(region.size - std::min(offset, region.size), data.size()));
     if (verbose) trace_transfer("Get", port, region, offset, length);
     TRACE(kDetails, "cvutil_GetFlashRegion - Region=0x%x, StartAddr=0x%x, RegionLen=0x%x, RelOffset=0x%x\n",
           region_code, region.begin_address, region.size, offset);
     if (!data.data())
-        return FAIL(ISCSI_BUFFER_TOO_SMALL, kErrors, "Exit: cvutil_GetFlashRegion, RegionSize=0x%x - buffer is NULL\n",
-                    region.size);
+        return FAIL(ISCSI_BUFFER_TOO_SMALL, kErrors,
+                    "Exit: cvutil_GetFlashRegion, RegionSize=0x%x - buffer is NULL\n", region.size);
     if (data.size() < region.size)
         TRACE(kDetails,
-              "cvutil_GetFlashRegion, RegionSize=0x%x - buffer too small=0x%zx, Limiting the size of Region Read\n",
+              "cvutil_GetFlashRegion, RegionSize=0x%x - buffer too small=0x%zx, Limiting the size of Region "
+              "Read\n",
               region.size, data.size());
 
     std::ranges::fill(data, 0);
@@ -49,7 +54,8 @@ Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes d
         return read_item(port, PASSTHRU_RAW_FLASH, data.subspan(chunk.offset, chunk.length), address);
     });
     if (status != ISCSI_OK)
-        return FAIL(status, kErrors, "cvutil_GetFlashRegion: Error Reading Flash Data, status=0x%x\n", status);
+        return FAIL(status, kErrors, "cvutil_GetFlashRegion: Error Reading Flash Data, status=0x%x\n",
+                    status);
     if (region_code != kRegionIscsiChap)  // it begins with a secret
         for (u8 byte : data.first(std::min<u32>(length, 25))) TRACE(kData, "***FlashData=0x%x  **\n", byte);
     return ISCSI_OK;

@@ -77,7 +77,8 @@ void trace_iocb_problems(const IocbPassthruRecord& record) {
     if (type != kPassthruStatus && type != kMailboxStatus)
         TRACE(kErrors, "SDM: Bad iocbStatus Type: 0x%x \n", type);
     if (entry_status != 0) TRACE(kErrors, "SDM: Bad IOCB EntryStatus: 0x%x \n", entry_status);
-    if (type == kPassthruStatus && status != kComplete) TRACE(kErrors, "SDM: Bad IOCB Status: 0x%x \n", status);
+    if (type == kPassthruStatus && status != kComplete)
+        TRACE(kErrors, "SDM: Bad IOCB Status: 0x%x \n", status);
     if (record.response_length > sizeof record.response_data)
         TRACE(kErrors, "SDM: Bad RspDataLen: 0x%x \n", record.response_length);
 }
@@ -89,8 +90,8 @@ Status fetch_passthru(const Slot& port, DataPassthruRecord& record) {
     Request request = both_ways(INT_CC_GET_DATA, INT_SC_FLASH, record);
     request.least = offsetof(DataPassthruRecord, data) + length;
     u32 returned = length;
-    const Status status =
-        ask(port, request, tdr::GetRawFlashData, record.options, record.TypeOffset, length, &returned, record.data);
+    const Status status = ask(port, request, tdr::GetRawFlashData, record.options, record.TypeOffset, length,
+                              &returned, record.data);
     return status == ISCSI_OK && returned < length ? ISCSI_DATA_UNDERRUN : status;
 }
 
@@ -102,8 +103,8 @@ Status send_passthru(const Slot& port, u32 area_type, u32 item_word, u32 options
     record->options = options;
     base::store_bytes(record->data, 0, data);
     trace_record("SET", *record);
-    return ask(port, {INT_CC_SET_DATA, INT_SC_FLASH, room_of(*record)}, tdr::SetRawFlashData, options, item_word,
-               record->dataLen, record->data);
+    return ask(port, {INT_CC_SET_DATA, INT_SC_FLASH, room_of(*record)}, tdr::SetRawFlashData, options,
+               item_word, record->dataLen, record->data);
 }
 
 Status read_item(const Slot& port, u32 word, base::MutableBytes data, u32 index, u32 options) {
@@ -116,10 +117,12 @@ Status read_item(const Slot& port, u32 word, base::MutableBytes data, u32 index,
         return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "GetDataPassthru: invalid type %x\n", word);
     }
     const bool absolute = item->absolute != 0 && options == item->absolute;
-    if (Status status = add_offset(word, index, absolute ? kBytes : item->read_step, data.size())) return status;
+    if (Status status = add_offset(word, index, absolute ? kBytes : item->read_step, data.size()))
+        return status;
     trace_item("Get", absolute ? item->absolute_name : item->read_name, index);
     if (item->type == PASSTHRU_RAW_FLASH)
-        TRACE(kDetails, "*** GetDataPassthru Direct RAW FLASH Read, Addr=0x%x, Len=0x%zx\n", index, data.size());
+        TRACE(kDetails, "*** GetDataPassthru Direct RAW FLASH Read, Addr=0x%x, Len=0x%zx\n", index,
+              data.size());
     if (item->type == PASSTHRU_CHAP_TABLE && port.isTDRAPIMode)
         return FAIL(ISCSI_NOT_SUPPORTED, kDetails,
                     "SDGetDataPassthru2 Exit: TDRAPI TBD Get CHAP w/Raw Address() **TBD** rc=0x%x\n",
@@ -130,7 +133,8 @@ Status read_item(const Slot& port, u32 word, base::MutableBytes data, u32 index,
     record->dataLen = static_cast<u32>(data.size());
     record->TypeOffset = word;
     record->options = absolute || item->type == PASSTHRU_RAW_FLASH ? 0 : options;
-    TRACE(kDetails, "SDGetDataPassthru2-call dataPassthruCmd Legacy dataLen=0x%x, TypeOffset=0x%x, options=0x%x\n",
+    TRACE(kDetails,
+          "SDGetDataPassthru2-call dataPassthruCmd Legacy dataLen=0x%x, TypeOffset=0x%x, options=0x%x\n",
           record->dataLen, word, record->options);
     const Status status = fetch_passthru(port, *record);
     if (status == ISCSI_OK) std::copy_n(record->data, data.size(), data.begin());
@@ -153,8 +157,10 @@ Status write_item(const Slot& port, u32 word, base::Bytes data, u32 index, u32 o
 Status in_chunks(u32 length, Commit commit, const std::function<Status(const Chunk&)>& transfer) {
     constexpr u32 kChunksOfSector = 4;
     for (u32 number = 0, offset = 0; offset < length; ++number) {
-        Chunk chunk = {number, offset, std::min(length - offset, kLargestItem), 0, length - offset <= kLargestItem};
-        if (commit == Commit::AtEnd) chunk.options = number == 0 ? kOpensWrite : chunk.last ? kCommitsWrite : 0;
+        Chunk chunk = {number, offset, std::min(length - offset, kLargestItem), 0,
+                       length - offset <= kLargestItem};
+        if (commit == Commit::AtEnd)
+            chunk.options = number == 0 ? kOpensWrite : chunk.last ? kCommitsWrite : 0;
         if (commit == Commit::Sectors && number % kChunksOfSector == 0) chunk.options |= kOpensWrite;
         if (commit == Commit::Sectors && (chunk.last || (number + 1) % kChunksOfSector == 0))
             chunk.options |= kCommitsWrite;
@@ -175,8 +181,9 @@ Status send_iocb(const Slot& port, const Iocb& iocb, u32& response_length) {
     constexpr u32 kPadding = 2;  // which the driver counts in the answer to such a request
     IocbPassthruRecord record{};
     if (iocb.command.size() > sizeof record.command)
-        return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "SDM: SDSendIOCB() bad length cmdLen: 0x%zx  dataLen: 0x%zx\n",
-                    iocb.command.size(), iocb.response.size());
+        return FAIL(ISCSI_INVALID_PARAMETER, kErrors,
+                    "SDM: SDSendIOCB() bad length cmdLen: 0x%zx  dataLen: 0x%zx\n", iocb.command.size(),
+                    iocb.response.size());
     record.word0 = iocb.word0;
     record.word1 = iocb.word1;
     base::store_bytes(record.request, 0, iocb.block);
@@ -189,7 +196,8 @@ Status send_iocb(const Slot& port, const Iocb& iocb, u32& response_length) {
     trace_iocb_problems(record);
     response_length = std::min<u32>(record.response_length, sizeof record.response_data);
     std::copy_n(record.response_data,
-                std::min({std::size_t{response_length}, sizeof record.response_data - kPadding, iocb.response.size()}),
+                std::min({std::size_t{response_length}, sizeof record.response_data - kPadding,
+                          iocb.response.size()}),
                 iocb.response.begin());
     if (iocb.block[0] == kPassthruRequest) response_length -= std::min(response_length, kPadding);
     return ISCSI_OK;

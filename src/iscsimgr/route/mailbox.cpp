@@ -27,7 +27,8 @@ MailboxReply mailbox(const Slot& port, const MailboxRegisters& command, base::By
 
 i32 cvutil_checkPassthruStatus(const MailboxPassthruBlock& block) {
     const u32 completion = block.mailboxOut[0], code = block.mailboxOut[1];
-    if (completion == MailboxPassthruBlock::kComplete || completion == MailboxPassthruBlock::kAccepted) return 0;
+    if (completion == MailboxPassthruBlock::kComplete || completion == MailboxPassthruBlock::kAccepted)
+        return 0;
     TRACE(kErrors, "Enter: cvutil_checkPassthruStatus, DataPassthru failed, fwReturnCode, retValue = %#x\n",
           completion);
     return code ? static_cast<i32>(code) : completion ? static_cast<i32>(completion) : -1;
@@ -36,7 +37,8 @@ i32 cvutil_checkPassthruStatus(const MailboxPassthruBlock& block) {
 Status status_of(const MailboxReply& reply, const MailboxFailure& failure) {
     if (reply.sent) return FAIL(reply.sent, kErrors, failure.not_sent, reply.sent, 0);
     if (reply.received)
-        return FAIL(failure.unread ? failure.unread : reply.received, kErrors, failure.not_done, reply.received, 0);
+        return FAIL(failure.unread ? failure.unread : reply.received, kErrors, failure.not_done,
+                    reply.received, 0);
     if (reply.firmware) return FAIL(failure.refused, kErrors, failure.not_done, reply.firmware, reply.out[0]);
     return ISCSI_OK;
 }

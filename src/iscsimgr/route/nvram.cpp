@@ -9,7 +9,8 @@ namespace {
 void rename_early_board(BoardRecord& board) {
     constexpr u16 kMezzanine = 0x22;
     if (!base::field_text(board.BoardStr).starts_with("Ferrow")) return;
-    if (board.BoardId == 0x25 || board.BoardId == 0x26) base::store_text(room_of(board.BoardStr), 0, "VKE9320");
+    if (board.BoardId == 0x25 || board.BoardId == 0x26)
+        base::store_text(room_of(board.BoardStr), 0, "VKE9320");
     if (board.BoardId == kMezzanine) base::store_text(room_of(board.BoardStr), 0, "VKH9320");
 }
 }  // namespace
@@ -18,7 +19,10 @@ MailboxReply read_nvram(const Slot& port, u32 offset, base::MutableBytes data) {
     std::vector<u8> words((data.size() + 3) / 4 * 4);  // the firmware moves whole words
     const u32 length = static_cast<u32>(words.size());
     const MailboxReply reply = by_route(
-        port, [&] { return mailbox(port, {INT_MB_READ_NVRAM, 1, 0, offset, length}, {}, words); },
+        port,
+        [&] {
+            return mailbox(port, {INT_MB_READ_NVRAM, 1, 0, offset, length}, {}, words);
+        },
         [&](u32 handle) {
             u32 returned = 0;
             const Status status = tdr::Get7xxxNVRamData(handle, 0, offset, length, &returned, words.data());
@@ -38,8 +42,9 @@ Status cvutil_GetHBA_NVRAM(const Slot& port, base::MutableBytes data, u32 offset
     if (port.converged() && offset != kNvramBoardText) return ISCSI_WRONG_MODEL;
     TRACE(kDetails, "Enter: cvutil_GetHBA_NVRAM\n");
     const MailboxReply reply = read_nvram(port, offset, data);
-    const Status status = status_of(reply, {"Error: SDGetHBA_NVRAM, set passthru failed, statusRet = %#x\n",
-                                            "Error: SDGetHBA_NVRAM, get passthru failed, failureCode = %#x\n"});
+    const Status status =
+        status_of(reply, {"Error: SDGetHBA_NVRAM, set passthru failed, statusRet = %#x\n",
+                          "Error: SDGetHBA_NVRAM, get passthru failed, failureCode = %#x\n"});
     if (reply.sent) TRACE(kErrors, "SDM: Get NVRAM read mbx failed! statusRet: %x \n", reply.sent);
     TRACE(kDetails, "Exit: cvutil_GetHBA_NVRAM, rc=0x%x\n", status);
     return status;

@@ -22,7 +22,8 @@ struct NvramPlaces {
     u32 size;       // as far as the driver gives it
 };
 constexpr NvramPlaces nvram_places(u32 model) {
-    return model == ISCSI_MODEL_7610 ? NvramPlaces{104, 128, 378, 26, 512} : NvramPlaces{150, 944, 512, 1006, 2048};
+    return model == ISCSI_MODEL_7610 ? NvramPlaces{104, 128, 378, 26, 512}
+                                     : NvramPlaces{150, 944, 512, 1006, 2048};
 }
 constexpr u32 kNvramChipType = 0, kNvramBoardText = 8;
 constexpr u32 kNvramPortDistance = 1024;  // from an item of the first port to the second port's

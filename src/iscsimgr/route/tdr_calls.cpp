@@ -19,7 +19,8 @@ Status check_model(const Entry& entry, const Arguments& arguments) {
     const Slot* port = UtilGetISCSIMGRDeviceFromTDRDevice(*arguments.handle);
     if (!port || port->converged() == (entry.oddity == kConvergedOnly)) return ISCSI_OK;
     return FAIL(ISCSI_WRONG_MODEL, kDetails, "Exit: IF%s - %s; Unsupported HBA Model %x, InqStatus=0x%x\n",
-                entry.name, port->converged() ? "Only 76xx cards" : "Only Gen2 HBAs", port->hbaModel.get(), 0);
+                entry.name, port->converged() ? "Only 76xx cards" : "Only Gen2 HBAs", port->hbaModel.get(),
+                0);
 }
 
 Status switched_off(const Entry& entry, const Arguments& arguments, Status status) {
@@ -97,7 +98,8 @@ Status send_targets(u32 handle, void* portal, u32 size, u32* bytes, u32* state, 
     if (*state != kTargetsAreEntries) return status;
 
     answer.resize(std::min(*bytes, size));
-    const std::size_t found = *bytes / sizeof(SendTargetEntry), room = answer.size() / sizeof(SendTargetEntry);
+    const std::size_t found = *bytes / sizeof(SendTargetEntry),
+                      room = answer.size() / sizeof(SendTargetEntry);
     TRACE(kDetails, "IFTDRSetInteractiveSendTarget() found %zu targets, room for %zu\n", found, room);
     trace::dump(kDetails, std::span(answer).first(std::min<std::size_t>(answer.size(), 1000) / 32 * 32));
     copy_targets(answer, {static_cast<u8*>(targets), size});

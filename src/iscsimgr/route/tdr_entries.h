@@ -45,67 +45,67 @@ struct Entry {
     u32 record_size = 0;  // where it may be cleared
 };
 
-#define TDR_ENTRIES(ROW) \
-    ROW(Init, kAlways) \
-    ROW(CleanUp, kDevice) \
-    ROW(OpenDeviceiSCSI, kDevice) \
-    ROW(CloseDeviceiSCSI, kDevice) \
-    ROW(GetAPIFeatures, kAlways) \
-    ROW(SetAPIFeatures, kDevice) \
-    ROW(GetVersion, kAlways) \
-    ROW(GetRawFlashData, kFlash) \
-    ROW(SetRawFlashData, kFlash) \
-    ROW(Get7xxxNVRamData, kFlash, kFirstGenerationOnly) \
-    ROW(Set7xxxNVRamData, kFlash, kFirstGenerationOnly) \
-    ROW(HBAReset, kFlash) \
-    ROW(GetISCSIHBANode, kDevice) \
-    ROW(HBAGetSysInfo, kDevice, kConvergedOnly) \
-    ROW(GetFWSysInfo, kDevice, kFirstGenerationOnly) \
-    ROW(GetFWState, kDevice) \
+#define TDR_ENTRIES(ROW)                                         \
+    ROW(Init, kAlways)                                           \
+    ROW(CleanUp, kDevice)                                        \
+    ROW(OpenDeviceiSCSI, kDevice)                                \
+    ROW(CloseDeviceiSCSI, kDevice)                               \
+    ROW(GetAPIFeatures, kAlways)                                 \
+    ROW(SetAPIFeatures, kDevice)                                 \
+    ROW(GetVersion, kAlways)                                     \
+    ROW(GetRawFlashData, kFlash)                                 \
+    ROW(SetRawFlashData, kFlash)                                 \
+    ROW(Get7xxxNVRamData, kFlash, kFirstGenerationOnly)          \
+    ROW(Set7xxxNVRamData, kFlash, kFirstGenerationOnly)          \
+    ROW(HBAReset, kFlash)                                        \
+    ROW(GetISCSIHBANode, kDevice)                                \
+    ROW(HBAGetSysInfo, kDevice, kConvergedOnly)                  \
+    ROW(GetFWSysInfo, kDevice, kFirstGenerationOnly)             \
+    ROW(GetFWState, kDevice)                                     \
     ROW(GetFWDetailInfo, kFirmwareDetail, kMaskedIsGuessed, 304) \
-    ROW(GetISCSIHBAPortal, kDevice) \
-    ROW(GetDriverInfo, kDevice) \
-    ROW(GetChipInfo, kDevice) \
-    ROW(GetIPState, kDevice) \
-    ROW(GetDCBXInfo, kDcbx) \
-    ROW(GetStatistics, kStatistics) \
-    ROW(GetRamInitFW, kDevice) \
-    ROW(DisableACB, kWriteAcb) \
-    ROW(SetACB, kWriteAcb) \
-    ROW(GetACB, kReadAcb, kMaskedIsOldDriver, 768) \
-    ROW(GetRamDDB, kReadEntries, kMaskedIsEmpty, 552) \
-    ROW(SetRamDDB, kWriteEntries) \
-    ROW(GetPersistDDB, kReadEntries) \
-    ROW(SetPersistDDB, kWriteEntries) \
-    ROW(SetDDBBootTgt, kBootTarget) \
-    ROW(DeleteDDB, kWriteEntries) \
-    ROW(GetTargetList, kReadEntries) \
-    ROW(GetDefaultDDB, kReadEntries) \
-    ROW(SetInteractiveSendTarget, kWriteEntries) \
-    ROW(LogOutDDB, kWriteEntries) \
-    ROW(GetCurrentDDBIP, kSessionAddress, kExtra, 32) \
-    ROW(GetISCSIHBADiscPortal, kDiscovered) \
-    ROW(GetISCSIDiscNode, kDiscovered) \
-    ROW(SendSCSIPassThru, kDevice) \
-    ROW(RefreshCHAP, kAlways) \
-    ROW(DiagPing, kPing) \
-    ROW(DiagTest, kTests) \
-    ROW(GetCoreDump, kDumps) \
-    ROW(GetMiniDumpConfig, kDumps, kExtra, 16) \
-    ROW(SetMiniDumpConfig, kDumps, kExtra, 16) \
-    ROW(CmdMiniDump, kDumps, kExtra, 8) \
-    ROW(RestoreFactorDefaults, kFlash) \
-    ROW(GetNeighborCache, kAddressTables) \
-    ROW(GetDestinationCache, kAddressTables) \
-    ROW(GetDefaultRouter, kAddressTables) \
-    ROW(GetLocalPrefixList, kAddressTables) \
-    ROW(GetConnErrorTable, kErrorLog) \
-    ROW(GetARPTable, kAddressTables) \
-    ROW(RegisterAEN, kAlways, kExtra) \
-    ROW(GetAEN, kAlways, kExtra) \
-    ROW(SetISNSServer, kAlways, kExtra) \
-    ROW(GetISNSServer, kAlways) \
-    ROW(GetISNSTargetBuffer, kIsns) \
+    ROW(GetISCSIHBAPortal, kDevice)                              \
+    ROW(GetDriverInfo, kDevice)                                  \
+    ROW(GetChipInfo, kDevice)                                    \
+    ROW(GetIPState, kDevice)                                     \
+    ROW(GetDCBXInfo, kDcbx)                                      \
+    ROW(GetStatistics, kStatistics)                              \
+    ROW(GetRamInitFW, kDevice)                                   \
+    ROW(DisableACB, kWriteAcb)                                   \
+    ROW(SetACB, kWriteAcb)                                       \
+    ROW(GetACB, kReadAcb, kMaskedIsOldDriver, 768)               \
+    ROW(GetRamDDB, kReadEntries, kMaskedIsEmpty, 552)            \
+    ROW(SetRamDDB, kWriteEntries)                                \
+    ROW(GetPersistDDB, kReadEntries)                             \
+    ROW(SetPersistDDB, kWriteEntries)                            \
+    ROW(SetDDBBootTgt, kBootTarget)                              \
+    ROW(DeleteDDB, kWriteEntries)                                \
+    ROW(GetTargetList, kReadEntries)                             \
+    ROW(GetDefaultDDB, kReadEntries)                             \
+    ROW(SetInteractiveSendTarget, kWriteEntries)                 \
+    ROW(LogOutDDB, kWriteEntries)                                \
+    ROW(GetCurrentDDBIP, kSessionAddress, kExtra, 32)            \
+    ROW(GetISCSIHBADiscPortal, kDiscovered)                      \
+    ROW(GetISCSIDiscNode, kDiscovered)                           \
+    ROW(SendSCSIPassThru, kDevice)                               \
+    ROW(RefreshCHAP, kAlways)                                    \
+    ROW(DiagPing, kPing)                                         \
+    ROW(DiagTest, kTests)                                        \
+    ROW(GetCoreDump, kDumps)                                     \
+    ROW(GetMiniDumpConfig, kDumps, kExtra, 16)                   \
+    ROW(SetMiniDumpConfig, kDumps, kExtra, 16)                   \
+    ROW(CmdMiniDump, kDumps, kExtra, 8)                          \
+    ROW(RestoreFactorDefaults, kFlash)                           \
+    ROW(GetNeighborCache, kAddressTables)                        \
+    ROW(GetDestinationCache, kAddressTables)                     \
+    ROW(GetDefaultRouter, kAddressTables)                        \
+    ROW(GetLocalPrefixList, kAddressTables)                      \
+    ROW(GetConnErrorTable, kErrorLog)                            \
+    ROW(GetARPTable, kAddressTables)                             \
+    ROW(RegisterAEN, kAlways, kExtra)                            \
+    ROW(GetAEN, kAlways, kExtra)                                 \
+    ROW(SetISNSServer, kAlways, kExtra)                          \
+    ROW(GetISNSServer, kAlways)                                  \
+    ROW(GetISNSTargetBuffer, kIsns)                              \
     ROW(GetISNSDiscoveredTargetsV1, kIsns)
 
 #define TDR_NUMBER(name, ...) k##name,

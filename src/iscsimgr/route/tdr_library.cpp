@@ -51,7 +51,8 @@ Status openTDRAPILibrary() {
               g_TDRLibHandle ? "loaded" : "not loaded");
     }
     if (!g_TDRLibHandle)
-        return FAIL(ISCSI_NOT_SUPPORTED, kErrors, "openTDRAPILibrary failed: %s\n", GetLastErrorStr().c_str());
+        return FAIL(ISCSI_NOT_SUPPORTED, kErrors, "openTDRAPILibrary failed: %s\n",
+                    GetLastErrorStr().c_str());
 
     for (std::size_t i = 0; i < kEntryCount; ++i) {
         g_TDRAPILIB_ptrs[i] = dlsym(g_TDRLibHandle, kEntries[i].name);
@@ -64,7 +65,9 @@ Status openTDRAPILibrary() {
 }
 }  // namespace
 
-void set_install_directory(std::string_view directory) { base::set_field(g_ISCSIMGRInstallDirectory, directory); }
+void set_install_directory(std::string_view directory) {
+    base::set_field(g_ISCSIMGRInstallDirectory, directory);
+}
 
 Status initialise(TdrInitRecord& record) {
     base::set_field(record.installDirectory, install_directory());
@@ -85,11 +88,12 @@ Status clean_up(void* argument) {
 
 Status read_features(TdrFeatures& features) {
     if (Status status = GetAPIFeatures(&features.DriverFeatureMaskActive)) return status;
-    TRACE(kDetails,
-          "DriverFeatureMaskActive=%d, DriverSupported1=0x%x, DriverSupported2=0x%x, CommandedFeatures1=0x%x, "
-          "CommandedFeatures2=0x%x\n",
-          features.DriverFeatureMaskActive, features.DriverSupported1, features.DriverSupported2,
-          features.CommandedFeatures1, features.CommandedFeatures2);
+    TRACE(
+        kDetails,
+        "DriverFeatureMaskActive=%d, DriverSupported1=0x%x, DriverSupported2=0x%x, CommandedFeatures1=0x%x, "
+        "CommandedFeatures2=0x%x\n",
+        features.DriverFeatureMaskActive, features.DriverSupported1, features.DriverSupported2,
+        features.CommandedFeatures1, features.CommandedFeatures2);
     if (feature1(ISCSI_FEATURE1_IGNORE_DRIVER_MASK)) {
         TRACE(kDetails,
               "IFTDRGetAPIFeatures()-FORCING DriverFeatureMaskActive to FALSE, flag "

@@ -31,8 +31,8 @@ Status get_converged_parameters(Slot& port, HbaLevelParams& params) {
 
 Status get_adapter_parameters(Slot& port, HbaLevelParams& params) {
     if (port.converged()) return get_converged_parameters(port, params);
-    if (Status status =
-            cvutil_GetHBA_NVRAM(port, room_of(params.TCPMaxWindowSize), nvram_places(port.hbaModel).window_size))
+    if (Status status = cvutil_GetHBA_NVRAM(port, room_of(params.TCPMaxWindowSize),
+                                            nvram_places(port.hbaModel).window_size))
         return status;
     if (port.hbaModel == ISCSI_MODEL_7630) {
         if (Status status = cvutil_GetHBA_NVRAM(port, room_of(params.valueA), kValueA)) return status;
@@ -44,9 +44,11 @@ Status get_adapter_parameters(Slot& port, HbaLevelParams& params) {
 
 Status set_adapter_parameters(Slot& port, const HbaLevelParams& params) {
     const u32 value_b = halves_swapped(params.valueB);
-    std::vector<Parameter> changes = {{nvram_places(port.hbaModel).window_size, bytes_of_record(params.TCPMaxWindowSize)}};
+    std::vector<Parameter> changes = {
+        {nvram_places(port.hbaModel).window_size, bytes_of_record(params.TCPMaxWindowSize)}};
     if (port.hbaModel == ISCSI_MODEL_7630) changes.push_back({kValueA, bytes_of_record(params.valueA)});
-    if (port.hbaModel == ISCSI_MODEL_7630 && value_b != 0) changes.push_back({kValueB, bytes_of_record(value_b)});
+    if (port.hbaModel == ISCSI_MODEL_7630 && value_b != 0)
+        changes.push_back({kValueB, bytes_of_record(value_b)});
     changes.push_back({alias_place(port), bytes_of_record(params.alias)});
     return store_parameters(port, changes,
                             {"SDSetHBALevelParams set passthru failed! statusRet: %x \n",
@@ -64,11 +66,11 @@ Status set_alias(Slot& port, std::string_view alias) {
     char field[sizeof HbaLevelParams::alias] = {};  // a text that fills it has no terminator
     alias.copy(field, sizeof field);
     const Parameter change = {alias_place(port), bytes_of_record(field)};
-    return store_parameters(port, {&change, 1},
-                            {"SDSetHBAAlias: set passthru failed, ret = %x.\n",
-                             "SDSetHBAAlias: get passthru failed, ret = %x.\n",
-                             "Error Reading (HBA Alias)/iSCSI Parameters config in Flash, status=0x%x\n",
-                             "Error Writing (HBA Alias)/iSCSI Parameters config in Flash, status=0x%x\n"});
+    return store_parameters(
+        port, {&change, 1},
+        {"SDSetHBAAlias: set passthru failed, ret = %x.\n", "SDSetHBAAlias: get passthru failed, ret = %x.\n",
+         "Error Reading (HBA Alias)/iSCSI Parameters config in Flash, status=0x%x\n",
+         "Error Writing (HBA Alias)/iSCSI Parameters config in Flash, status=0x%x\n"});
 }
 
 Status get_link_settings(const Slot& port, u16& settings) {

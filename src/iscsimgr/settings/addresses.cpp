@@ -11,7 +11,8 @@ Status cvutil_GetInitFWFlashForTDRAPI(Slot& port, InitBlock& block) {
     constexpr u32 kSecondPort = 0x8000;
     if (!port.converged()) return ISCSI_WRONG_MODEL;
     if (port.physicalPortNum < 0) return ISCSI_INVALID_PARAMETER;
-    if (Status status = read_from_region(port, kInitBlockIndex, port.physicalPortNum ? kSecondPort : 0, block))
+    if (Status status =
+            read_from_region(port, kInitBlockIndex, port.physicalPortNum ? kSecondPort : 0, block))
         return FAIL(status, kErrors, "Error Reading SDGetInitFWFlash() Flash initFW, status=0x%x\n", status);
     return ISCSI_OK;
 }
@@ -28,8 +29,10 @@ Status read_shown_block(Slot& port, InitBlock& block, const char* caller) {
         [&](u32) {
             const Status status = cvutil_GetInitFWFlashForTDRAPI(port, block);
             if (status)
-                TRACE(kErrors, "Error Reading SDGetInitFWFlash() Flash initFW via TDRAPI raw flash failed status=0x%x\n",
-                      status);
+                TRACE(
+                    kErrors,
+                    "Error Reading SDGetInitFWFlash() Flash initFW via TDRAPI raw flash failed status=0x%x\n",
+                    status);
             return status;
         });
 }
@@ -103,12 +106,14 @@ Status get_default_settings(const Slot& port, InitFwControlBlock& record) {
 }
 
 Status store_settings(const Slot& port, InitFwControlBlock& record) {
-    if (Status status = check_address(port, record)) return FAIL(status, kChecks, "SDSetInitFW: invalid ip address.\n");
+    if (Status status = check_address(port, record))
+        return FAIL(status, kChecks, "SDSetInitFW: invalid ip address.\n");
     return store(port, record, port.converged() ? kWholeWrite : 0, "SDSetInitFW");
 }
 
 Status set_acb(const Slot& port, AddressControlBlock& record, u32 copies) {
-    if (Status status = check_address(port, record)) return FAIL(status, kChecks, "SDSetACB: invalid ip address.\n");
+    if (Status status = check_address(port, record))
+        return FAIL(status, kChecks, "SDSetACB: invalid ip address.\n");
     if (copies & ISCSI_ACB_RUNNING)
         if (Status status = set_running_acb(port, record)) return status;
     return copies & ISCSI_ACB_STORED ? store(port, record, 0, "SDSetACB") : ISCSI_OK;
@@ -142,15 +147,16 @@ Status restore_defaults_without_acb(Slot& port, u32 blocks, u32 fields) {
     if (port.acbNotSupported == 0) {
         InitFwControlBlock running{};
         get_running_settings(port, running);
-        return FAIL(ISCSI_WRONG_FIRMWARE, kChecks, "SDRestoreDefaults(): FW version not supported. Version = %d\n",
-                    running.ifwByte0);
+        return FAIL(ISCSI_WRONG_FIRMWARE, kChecks,
+                    "SDRestoreDefaults(): FW version not supported. Version = %d\n", running.ifwByte0);
     }
     u32 request[8] = {blocks, fields};
     return OSD_ioctl(port, {INT_CC_RESTORE_DEFAULTS, 0, room_of(request)}).status;
 }
 
 Status restore_defaults_with_acb(const Slot& port, u32 blocks, u32 fields1, u32 fields2) {
-    TRACE(kDetails, "SDRestoreDefaults(): blockMask = %#x, IFCBMask1 = %#x, IFCBMask2 = %#x\n", blocks, fields1, fields2);
+    TRACE(kDetails, "SDRestoreDefaults(): blockMask = %#x, IFCBMask1 = %#x, IFCBMask2 = %#x\n", blocks,
+          fields1, fields2);
     if (port.acbNotSupported)
         return FAIL(ISCSI_WRONG_FIRMWARE, kChecks, "SDRestoreDefaultsV2(): ACB not supported. reason = %d\n",
                     port.acbNotSupported);

@@ -13,8 +13,8 @@ namespace iscsi {
 namespace {
 using BootcodeSettings = std::array<u8, 20>;
 constexpr Field kBootFields[] = {
-    {0, MEMBER(BootcodeInfo, BootOptions)},        {2, MEMBER(BootcodeInfo, PrimaryTargetId)},
-    {3, MEMBER(BootcodeInfo, PrimaryLun)},         {11, MEMBER(BootcodeInfo, SecondaryTargetId)},
+    {0, MEMBER(BootcodeInfo, BootOptions)},   {2, MEMBER(BootcodeInfo, PrimaryTargetId)},
+    {3, MEMBER(BootcodeInfo, PrimaryLun)},    {11, MEMBER(BootcodeInfo, SecondaryTargetId)},
     {12, MEMBER(BootcodeInfo, SecondaryLun)},
 };
 
@@ -31,10 +31,12 @@ Status settings_place(Slot& port, i32 ports, u32& offset) {
     }
     learn_port_number(port);
     if (port.physicalPortNum == -1)
-        return FAIL(ISCSI_INVALID_PARAMETER, kErrors,
-                    "Error globalDevice[Device].physicalPortNum not Initialized with cvutil_GetR7Params1() data\n");
+        return FAIL(
+            ISCSI_INVALID_PARAMETER, kErrors,
+            "Error globalDevice[Device].physicalPortNum not Initialized with cvutil_GetR7Params1() data\n");
     if (port.physicalPortNum >= ports)
-        return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "Error globalDevice[Device].physicalPortNum value is not valid=%d\n",
+        return FAIL(ISCSI_INVALID_PARAMETER, kErrors,
+                    "Error globalDevice[Device].physicalPortNum value is not valid=%d\n",
                     port.physicalPortNum);
     offset += kNvramPortDistance * static_cast<u32>(port.physicalPortNum);
     return ISCSI_OK;
@@ -42,7 +44,8 @@ Status settings_place(Slot& port, i32 ports, u32& offset) {
 
 Status read_settings(Slot& port, BootcodeSettings& settings) {
     u32 offset = 0;
-    if (Status status = settings_place(port, port.converged() ? kPortsInRegion : kPortsInImage, offset)) return status;
+    if (Status status = settings_place(port, port.converged() ? kPortsInRegion : kPortsInImage, offset))
+        return status;
     if (port.converged()) {
         const Status status = read_from_region(port, kParametersIndex, offset, settings);
         if (status) TRACE(kErrors, "Error Reading Bootcode config in Flash, status=0x%x\n", status);
@@ -50,8 +53,9 @@ Status read_settings(Slot& port, BootcodeSettings& settings) {
     }
     const MailboxReply reply = read_nvram(port, offset, settings);
     if (reply.sent) TRACE(kErrors, "SDM: Get BootcodeInfo mbx failed! statusRet: %x \n", reply.sent);
-    const Status status = status_of(reply, {"Enter: SDGetBootcodeInfo, get passthru failed, statusRet = %#x\n",
-                                            "Enter: SDGetBootcodeInfo, get passthru failed, failureCode = %#x\n"});
+    const Status status =
+        status_of(reply, {"Enter: SDGetBootcodeInfo, get passthru failed, statusRet = %#x\n",
+                          "Enter: SDGetBootcodeInfo, get passthru failed, failureCode = %#x\n"});
     return status ? ISCSI_FAILED : ISCSI_OK;
 }
 
@@ -102,7 +106,8 @@ Status set_boot_info(Slot& port, const BootcodeInfo& info) {
         port, {&change, 1},
         {.not_sent = "SDSetBootcodeInfo: set passthru failed, ret = %x.\n",
          .not_done = "SDSetBootcodeInfo: get passthru failed, ret = %x.\n",
-         .not_read = "SDSetBootcodeInfo() exit -Error Reading iSCSI Parameters config in Flash, status=0x%x\n",
+         .not_read =
+             "SDSetBootcodeInfo() exit -Error Reading iSCSI Parameters config in Flash, status=0x%x\n",
          .unread = ISCSI_MAILBOX_FAILED});
 }
 

@@ -7,6 +7,7 @@
 namespace iscsi {
 
 Status get_boot_info(Slot& port, BootcodeInfo& info);
-Status set_boot_info(Slot& port, const BootcodeInfo& info);  // writes nothing when a read gives the same record
+Status set_boot_info(Slot& port,
+                     const BootcodeInfo& info);  // writes nothing when a read gives the same record
 
 }  // namespace iscsi

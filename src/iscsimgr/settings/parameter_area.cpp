@@ -10,11 +10,12 @@ namespace iscsi {
 namespace {
 constexpr u32 kChecksum = 2046;
 
-Status store_one_by_one(const Slot& port, std::span<const Parameter> parameters, const ParameterLines& lines) {
+Status store_one_by_one(const Slot& port, std::span<const Parameter> parameters,
+                        const ParameterLines& lines) {
     Status first_failure = ISCSI_OK;
     for (const auto& [offset, value] : parameters) {
-        const Status status =
-            status_of(write_nvram(port, offset, value), {lines.not_sent, lines.not_done, ISCSI_MAILBOX_FAILED, lines.unread});
+        const Status status = status_of(write_nvram(port, offset, value),
+                                        {lines.not_sent, lines.not_done, ISCSI_MAILBOX_FAILED, lines.unread});
         if (first_failure == ISCSI_OK) first_failure = status;
     }
     return first_failure;
@@ -30,12 +31,14 @@ Status store_parameters(Slot& port, std::span<const Parameter> parameters, const
     if (takes_single_parameters(port)) return store_one_by_one(port, parameters, lines);
 
     ParameterImage image;
-    if (Status status = read_parameter_image(port, image)) return FAIL(status, kErrors, lines.not_read, status);
+    if (Status status = read_parameter_image(port, image))
+        return FAIL(status, kErrors, lines.not_read, status);
     for (const auto& [offset, value] : parameters) base::store_bytes(image, offset, value);
     const u16 checksum = cvutil_bufferCheckSum(image);
     TRACE(kDetails, lines.checksums, base::load_le16(image, kChecksum), checksum);
     base::store_le16(image, kChecksum, checksum);
-    if (Status status = write_parameter_image(port, image)) return FAIL(status, kErrors, lines.not_written, status);
+    if (Status status = write_parameter_image(port, image))
+        return FAIL(status, kErrors, lines.not_written, status);
     return ISCSI_OK;
 }
 
