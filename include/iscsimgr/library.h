@@ -36,14 +36,15 @@ ISCSI_API uint32_t SDISCSIMGRAPIInit(const TdrInitRecord* record);
 ISCSI_API uint32_t SDIGetAPIFeatures(uint32_t masks[2]);
 ISCSI_API uint32_t SDISetAPIFeatures(const uint32_t masks[2]);
 
-#define ISCSI_FEATURE1_LOW_LEVEL_ENTRY_MODE 0x01u /* flash entries by the low-level library, in its mode 3 \
-                                                   */
-#define ISCSI_FEATURE1_LOW_LEVEL_ENTRIES 0x02u    /* flash entries by the low-level library */
-#define ISCSI_FEATURE1_LOW_LEVEL 0x04u            /* use libtdrapi.so; must be set at the first open */
-#define ISCSI_FEATURE1_ENTRIES_BY_SLOT 0x08u      /* converged chips: not as raw flash */
-#define ISCSI_FEATURE1_LOW_LEVEL_EXTRAS 0x10u     /* its event, session address, mini-dump and iSNS calls */
-#define ISCSI_FEATURE1_LOW_LEVEL_76XX 0x20u       /* first-generation adapters through it */
-#define ISCSI_FEATURE1_IGNORE_DRIVER_MASK 0x40u   /* call it also for what the driver does not announce */
+#define ISCSI_FEATURE1_LOW_LEVEL_ENTRY_MODE                                                              \
+    0x01u                                       /* flash entries by the low-level library, in its mode 3 \
+                                                 */
+#define ISCSI_FEATURE1_LOW_LEVEL_ENTRIES 0x02u  /* flash entries by the low-level library */
+#define ISCSI_FEATURE1_LOW_LEVEL 0x04u          /* use libtdrapi.so; must be set at the first open */
+#define ISCSI_FEATURE1_ENTRIES_BY_SLOT 0x08u    /* converged chips: not as raw flash */
+#define ISCSI_FEATURE1_LOW_LEVEL_EXTRAS 0x10u   /* its event, session address, mini-dump and iSNS calls */
+#define ISCSI_FEATURE1_LOW_LEVEL_76XX 0x20u     /* first-generation adapters through it */
+#define ISCSI_FEATURE1_IGNORE_DRIVER_MASK 0x40u /* call it also for what the driver does not announce */
 #define ISCSI_FEATURE2_ADMIT_9520 0x01u
 #define ISCSI_FEATURE2_UPDATE_9320 0x02u
 #define ISCSI_FEATURE2_UPDATE_9410 0x04u

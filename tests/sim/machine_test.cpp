@@ -174,7 +174,7 @@ TEST(Simulation, AVmkernelHasAToolThatWritesNetworkFlash) {
 TEST(Simulation, NodesOfMissingDriversAreNotThere) {
     Machine m;
     errno = 0;
-    EXPECT_EQ(host::open_node("/dev//cva7xxx", 0), -1);
+    EXPECT_EQ(host::open_node("/dev//cva7630", 0), -1);
     EXPECT_EQ(errno, ENOENT);
 }
 
