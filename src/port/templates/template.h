@@ -17,7 +17,18 @@
 #include "base/bytes.h"
 
 // What builders look for in a file.
-enum class FieldKey : u8 { None, Checksum, SerialNumber, VendorId, DeviceId };
+enum class FieldKey : u8 {
+    None,
+    Checksum,
+    SerialNumber,
+    VendorId,
+    DeviceId,
+    Signature,
+    MajorVersion,
+    ErrorCorrection,
+    CreditRecovery,
+    Other,  // nothing is done with it, but it keeps the later keys of its table from a line
+};
 
 struct KeyWords {
     std::string_view words;  // anywhere in the line

@@ -1,0 +1,96 @@
+#include "port/regions/factory_forms.h"
+
+#include "base/text.h"
+#include "core/board/board.h"
+#include "core/model/board_ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "core/runtime/text.h"
+#include "core/runtime/writing.h"
+
+namespace {
+
+constexpr u8 kOemOxa = 3;
+
+// The command's own refusals are lines, whatever the output.
+int say(const Told& told) {
+    if (!told.text.empty()) dkmoPrint(told.text.substr(0, 255));
+    return told.status();
+}
+
+const FactoryMember* member_for(const FactoryForm& form, FactoryFamily named) {
+    const auto found = std::ranges::find(form.members, named, &FactoryMember::named);
+    return found == form.members.end() ? nullptr : &*found;
+}
+
+Obstacle refuse_input(const FactoryForm& form, const DataFile& file) {
+    const bool tested = form.file == FactoryForm::kText ||
+                        (form.file == FactoryForm::kBinary && file.status() == kFileOpenFailed);
+    return tested ? refuse_file(file) : Obstacle();
+}
+
+bool takes(const FactoryMember& member, const SDMDevice& port) {
+    return !isVirtualPortHBA(&port) && family_of(port) == member.chips;
+}
+
+Told run_for_adapter(const FactoryForm& form, const FactoryMember& member, const SDMDevice& port,
+                     const DataFile& file) {
+    if (!member.run) return {form.other_chip};
+    if (form.file != FactoryForm::kSaved) return member.run(port, file);
+    const std::string prefix = base::format("%s_%u_", model_text(port).c_str(), port.DeviceNumber);
+    return member.run(port, with_name_prefix(file.path(), prefix));
+}
+
+Outcome weigh(const FactoryForm& form, const FactoryMember& member, int status) {
+    if (member.oem_files && command.uOEMType == kOemOxa && status == kSubsystemIdMismatch)
+        return passed_over(status);
+    return form.passes_misfits && is_misfit(status) ? for_other_hardware(status) : status;
+}
+
+}  // namespace
+
+int run_factory_form(const FactoryForm& form, const SDMDevice& port, const FactoryRequest& request) {
+    const DataFile file(request.file);
+    if (auto obstacle = form.file_first ? refuse_input(form, file) : Obstacle()) return say(*obstacle);
+    if (isVirtualPortHBA(&port) && form.virtual_port != kAsOtherChip)
+        return say({form.virtual_port, "Unable to locate the specified HBA!"});
+    const FactoryMember* member = member_for(form, request.family);
+    if (!member) return form.other_switch;
+    if (!takes(*member, port) || !member->run) return form.other_chip;
+
+    const WritingAdapter writing;
+    return (form.plain ? say : tell)(member->run(port, file));
+}
+
+int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
+    if (GetMyDeviceList().empty())
+        return say({kHbaNotFound, "No compatible HBA(s) found in current system !"});
+    const DataFile file(request.file);
+    if (auto obstacle = refuse_input(form, file)) return say(*obstacle);
+    const FactoryMember* member = member_for(form, request.family);
+    if (!member) return form.none_named;
+
+    std::optional<PortBlocks> document;  // begins with the first adapter that has something to tell
+    int last_status = form.none_eligible;
+    const Tally tally = change_all_ports([&](const SDMDevice& port) {
+        if (!takes(*member, port) || !holds_board_flash(port)) return passed_over(last_status);
+        const Told told = run_for_adapter(form, *member, port, file);
+        if (form.plain)
+            say(told);
+        else
+            (document ? *document : document.emplace()).add(&port, told);
+        last_status = told.status();
+        return weigh(form, *member, last_status);
+    });
+    return tally.result(member->some_failed ? member->some_failed : form.some_failed);
+}
+
+bool holds_board_flash(const SDMDevice& port) {
+    const UpdatePort answer = CheckAdapterFlashUpdateStatus(&port, false);
+    return answer == UpdatePort::Yes || answer == UpdatePort::SecondPair;
+}
+
+bool is_misfit(int status) {
+    return status == kSubsystemIdMismatch || status == kFileSignatureInvalid ||
+           status == kPreloadFileMismatch;
+}

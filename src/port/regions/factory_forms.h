@@ -1,0 +1,47 @@
+// A manufacturing command (-xmfgoem) as a row: what it runs for the chips of each family switch, for one port
+// or once for each adapter, and its statuses, which production lines know.
+#pragma once
+#include "port/regions/factory.h"
+#include "port/regions/load.h"
+
+struct FactoryMember {
+    FactoryFamily named;                                       // by the switch
+    Told (*run)(const SDMDevice& port, const DataFile& file);  // null: every such port fails without a word
+    FactoryFamily chips = named;
+    int some_failed = 0;     // in place of the form's
+    bool oem_files = false;  // with -oxa, a file for another board is no failure
+};
+
+struct FactoryForm {
+    std::span<const FactoryMember> members;
+
+    // One port. A switch without a member, and a chip of another family, end without a word.
+    int other_chip;
+    int other_switch = 0;
+    int virtual_port = kHbaNotFound;  // with "Unable to locate ..."; kAsOtherChip: without
+    bool file_first = true;           // a missing file is told before the port is looked at
+
+    // All adapters.
+    int some_failed = other_chip;
+    int none_eligible = 0;
+    int none_named = 0;           // for a switch without a member
+    bool passes_misfits = false;  // a file for other hardware is no failure when an adapter takes it
+
+    enum File { kText, kBinary, kSaved, kNone } file = kText;  // kSaved: each adapter gets one of its own
+    bool plain = false;                                        // it answers in lines, also under -x
+};
+constexpr int kAsOtherChip = -1;
+
+int run_factory_form(const FactoryForm& form, const SDMDevice& port, const FactoryRequest& request);
+int run_factory_form(const FactoryForm& form, const FactoryRequest& request);
+
+// A member that is a load and no more.
+template <const RegionLoad& kRow>
+Told loading(const SDMDevice& port, const DataFile& file) {
+    return load_region(kRow, port, file);
+}
+
+// Whether the port is one through which a command for all adapters writes its board's flash.
+bool holds_board_flash(const SDMDevice& port);
+// What a builder answers to a file that was made for another chip or board.
+bool is_misfit(int status);

@@ -1,0 +1,118 @@
+#include "port/regions/load.h"
+
+#include "base/text.h"
+#include "core/board/chip_nvram.h"
+#include "core/model/adapters.h"
+#include "core/runtime/writing.h"
+
+namespace {
+
+constexpr char kCorrupted[] = "Selected file (%s) appears to be corrupted!";
+constexpr char kInvalidData[] = "Selected file has invalid data (%s)!";
+constexpr char kIncorrectInput[] = "Incorrect input data file for HBA instance %u - %s !";
+
+constexpr Message kFileMessages[] = {
+    {kFileOpenFailed, "Cannot open default/template file!"},
+    {kFileReadFailed, kFileUnreadableText, Message::kFile},
+    {kFileForOtherAdapter, "Incorrect data file (HBA Instance %u - %s)!"},
+    {kFileSizeIncorrect, "Input file (%s) has incorrect size!", Message::kFile},
+    {kHbaNotSupported, "This feature is not supported on this HBA (Instance %u - %s)!"},
+    {kSubsystemIdMismatch, "Incorrect file for HBA instance %u - %s (ssvid or ssvid)!"},
+    {kChecksumMismatch, kInvalidData, Message::kFile},
+    {kFileCorrupted, kCorrupted, Message::kFile},
+    {kChecksumIncorrect, "Selected file has incorrect checksum (%s)!", Message::kFile},
+    {kFileDataInvalid, kInvalidData, Message::kFile},
+    {kFileSignatureInvalid, kIncorrectInput},
+    {kTemplateFileMissing, "Unable to find template file for HBA instance %u - %s!"},
+    {kPreloadFileMismatch, kIncorrectInput},
+    {kAnyOther, kFileUnreadableText, Message::kFile},
+};
+
+Told unreadable(const SDMDevice& port, int status, bool tells = true) {
+    return {status, tells ? about(port, kRegionUnreadable) : ""};
+}
+
+Obstacle measure(const SDMDevice& port, u32 region, u32 least, const RegionRead& how, u32& size) {
+    if (int status = GetOptionROMRegionSize(port, region, size))
+        return unreadable(port, status, how.tells_no_size);
+    return size < std::max(least, 1u) ? unreadable(port, kFlashRegionReadFailed) : Obstacle();
+}
+
+}  // namespace
+
+Told load_region(const RegionLoad& row, const SDMDevice& port, const DataFile& file) {
+    if (auto obstacle = refuse_port(row, port)) return *obstacle;
+    if (auto obstacle = refuse_file(file)) return *obstacle;
+    std::vector<u8> image;
+    if (auto obstacle = begin_image(row, port, image)) return *obstacle;
+    if (int status = row.build(port, file, image))
+        return told_about_file(status, port, file.path(), row.messages);
+    return write_region(row, port, image);
+}
+
+int load_and_tell(const RegionLoad& row, const SDMDevice& port, const DataFile& file) {
+    const WritingAdapter writing;
+    return tell(load_region(row, port, file));
+}
+
+Obstacle refuse_port(const RegionLoad& row, const SDMDevice& port) {
+    if (isVirtualPortHBA(&port)) return refused_virtual_port(port);
+    if (!row.serves(port)) return Told{passed_over(kHbaFeatureUnsupported), unsupported_feature(port)};
+    return row.checks_board_list && !isAdapterSupported(&port) ? refused_board(port) : Obstacle();
+}
+
+Obstacle refuse_file(const DataFile& file) {
+    const int status = file.status();
+    if (status == kFileOpenFailed) return Told{status, "Unable to open file '" + file.path() + "'!"};
+    if (status == kFileCorrupted) return Told{status, base::format(kCorrupted, file.path().c_str())};
+    return {};
+}
+
+Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image,
+                     const RegionRead& how) {
+    u32 size = 0;
+    if (auto obstacle = measure(port, region, least, how, size)) return obstacle;
+    image.clear();
+    if (int status = how.data(port, image, region)) return unreadable(port, status, how.tells_no_data);
+    return image.size() != size ? unreadable(port, kFlashRegionReadFailed) : Obstacle();
+}
+
+Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image) {
+    u32 size = 0;
+    if (auto obstacle = row.blank ? measure(port, row.region, row.image_size, row.read, size)
+                                  : read_region(port, row.region, row.image_size, image, row.read))
+        return obstacle;
+    if (row.blank) image.assign(size, *row.blank);
+    if (row.writes_image_only) image.resize(row.image_size);
+    return {};
+}
+
+Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes image) {
+    const WritingAdapter writing;
+    if (row.progress) announce(port, row.progress);
+    const u32 status = AppUpdateOptionRomEx2(port, image, row.region, row.no_reset);
+    if (status == SDM_OK) return {kSuccess, row.success, true};
+    return {Outcome(Outcome::kFailed, row.write_failed ? row.write_failed : static_cast<int>(status)),
+            failed_write(port, row.name, status)};
+}
+
+Told told_about_file(int status, const SDMDevice& port, const std::string& file,
+                     std::span<const Message> own) {
+    return told_by(find_message(own, status) ? own : kFileMessages, status, port, file);
+}
+
+std::string failed_write(const SDMDevice& port, const char* name, u32 library_status) {
+    return base::format("Unable to update %s of HBA %u. Error 0x%x (%s)!", name, port.DeviceNumber,
+                        library_status, SDGetErrorString(library_status));
+}
+
+Told refused_virtual_port(const SDMDevice& port) {
+    return {passed_over(kVportUnsupported),
+            "Option is not available with virtual port HBA (" + base::to_text(port.port()) + ")!"};
+}
+
+Told refused_board(const SDMDevice& port) {
+    return {kHbaNotSupported, about(port, "Option is unsupported with selected HBA (Instance %u - %s)!")};
+}
+
+FactoryFamily family_of(const SDMDevice& port) { return nvram_traits(port).family; }

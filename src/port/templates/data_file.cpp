@@ -1,0 +1,34 @@
+#include "port/templates/data_file.h"
+
+#include <unistd.h>
+
+#include "base/cli_status.h"
+#include "base/file.h"
+#include "core/runtime/per_command.h"
+
+namespace {
+constexpr u64 kLargestFile = 16 << 20;
+PerCommand<std::map<std::string, DataFile>> templates;
+}  // namespace
+
+int DataFile::status() const {
+    if (!status_) {
+        auto read = base::file::read_text(path_, kLargestFile);
+        status_ = read ? kSuccess : access(path_.c_str(), R_OK) == 0 ? kFileReadFailed : kFileOpenFailed;
+        content_ = std::move(read).value_or("");
+    }
+    return *status_ == kSuccess && content_.empty() ? kFileCorrupted : *status_;
+}
+
+base::Bytes DataFile::bytes() const {
+    return status() == kSuccess ? base::bytes_of(content_) : base::Bytes();
+}
+
+const Template& DataFile::lines(const Dialect& dialect) const {
+    status();
+    return parsed_.try_emplace(&dialect, content_, dialect).first->second;
+}
+
+const DataFile& installed_template(const std::string& path) {
+    return templates->try_emplace(path, path).first->second;
+}

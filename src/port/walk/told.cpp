@@ -1,0 +1,76 @@
+#include "port/walk/told.h"
+
+#include "base/text.h"
+#include "core/board/board.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "report/xml.h"
+
+int report(const Told& told) { return report(told.status(), told.text, told.reboot); }
+
+int tell(const Told& told) {
+    if (!told.text.empty()) return report(told);
+    if (command.xml()) XML_EmitStatusMessage(told.status() != kSuccess, nullptr, told.reboot, true, true);
+    return told.status();
+}
+
+void report_in_place(const Told& told) {
+    const bool failed = told.status() != kSuccess;
+    const char* why = failed && !told.text.empty() ? told.text.c_str() : nullptr;
+    if (command.xml())
+        XML_EmitStatusMessage(failed, why, told.reboot, false, false);
+    else
+        report(told);
+}
+
+PortBlocks::PortBlocks() {
+    if (command.xml()) XML_EmitMainHeader();
+}
+
+PortBlocks::~PortBlocks() {
+    if (command.xml()) XML_EmitMainFooter();
+}
+
+Outcome PortBlocks::add(const SDMDevice* named, const Told& told) const {
+    const XmlPort element(named);
+    if (command.xml() || !told.text.empty()) report_in_place(told);
+    return told.outcome;
+}
+
+Tally tell_each_port(const std::function<std::optional<Told>(SDMDevice&)>& change) {
+    const PortBlocks document;
+    int last_status = kSuccess;  // of the ports that were meant
+    return change_all_ports([&](SDMDevice& port) {
+        const std::optional<Told> told = isFCOeHBA(&port) ? std::nullopt : change(port);
+        if (!told) return passed_over(last_status);
+        const XmlPort element(&port);
+        report_in_place(*told);
+        last_status = told->status();
+        return told->outcome;
+    });
+}
+
+std::string about(const SDMDevice& port, const char* pattern) {
+    return base::format(pattern, port.DeviceNumber, model_text(port).c_str(),
+                        base::to_text(port.port()).c_str());
+}
+
+void announce(const SDMDevice& port, const char* pattern) {
+    if (!command.xml()) dkmoPrint(about(port, pattern));
+}
+
+const Message* find_message(std::span<const Message> table, int status) {
+    auto found = std::ranges::find_if(
+        table, [&](auto& row) { return row.status == status || row.status == kAnyOther; });
+    return found == table.end() ? nullptr : &*found;
+}
+
+Told told_by(std::span<const Message> table, int status, const SDMDevice& port, const std::string& file) {
+    const Message& message = *find_message(table, status);
+    return {status, message.names == Message::kFile ? base::format(message.pattern, file.c_str())
+                                                    : about(port, message.pattern)};
+}
+
+Told ignored_virtual_port(const SDMDevice& port) {
+    return {passed_over(kVportUnsupported), "Ignored virtual HBA (" + base::to_text(port.port()) + ")!"};
+}
