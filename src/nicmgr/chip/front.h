@@ -91,8 +91,8 @@ constexpr ByFamily<const SriovSettings&> cv_change_sriov_status
                                                 = {nullptr,                    nullptr,                       orvell_change_sriov_status};
 // clang-format on
 
-constexpr auto& cv_napr_get_serial_id = cv_get_serial_id;
-constexpr auto& cv_npar_get_camram_macaddr = cv_get_camram_macaddr;
+constexpr auto cv_napr_get_serial_id = cv_get_serial_id;
+constexpr auto cv_npar_get_camram_macaddr = cv_get_camram_macaddr;
 
 // The version of the image that the flash was last written from, as the VPD has it.
 CV_STATUS cv_get_multi_boot_version(Interface ifname, std::string& text);
