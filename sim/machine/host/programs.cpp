@@ -45,7 +45,7 @@ ProgramResult list_modules(const Arguments&) {
     return {0, list};
 }
 
-// The flash tool of a VMkernel host: vmkload_app TOOL INTERFACE IMAGE.
+// The flash tools: vmkload_app TOOL INTERFACE IMAGE.
 ProgramResult write_network_flash(const Arguments& arguments) {
     if (arguments.size() != 4) return {1};
     auto image = base::file::read(arguments[3]);

@@ -76,6 +76,8 @@ void add_network_files(const Root& root, Description& description) {
         root.add("/sys/class/net/" + name + "/device/vendor",
                  format("0x%04x\n", nic->number("device") == 0x0100 ? NicChipVendorId : MakerPciVendorId));
     }
+    // The tools that write network flash from a console beside the VMkernel.
+    for (const char* tool : {"frflash", "cvflash"}) root.add("/usr/lib/vmware/bin/" + std::string(tool), "");
     root.add("/proc/net/dev", counters);
     root.add("/proc/net/route", routes);
     root.add("/proc/net/if_inet6", ipv6);
@@ -140,10 +142,9 @@ void add_driver_files(const Root& root, Description& description) {
     root.add(drivers + "cva7xxx/cva7xxx.ko", std::string(4, '\0') + "5.04.01-d03" + std::string(4, '\0'));
 }
 
-// A VMkernel lists its driver nodes in one directory, and has tools that write network flash.
+// A VMkernel lists its driver nodes in one directory.
 void add_vmkernel_nodes(const Root& root, Description& description) {
     if (description.only("host").text("sysname") != "VMkernel") return;
-    for (const char* tool : {"frflash", "cvflash"}) root.add("/usr/lib/vmware/bin/" + std::string(tool), "");
     for (const Record* nic : description.all("nic"))
         root.add("/vmfs/devices/char/vmkdriver/" + std::string(nic->text("ifname")), "");
     for (const Record* port : description.all("iscsi"))
