@@ -25,6 +25,7 @@
 #include "hbacli/failover_tables.h"
 #include "hbacli/files.h"
 #include "hbacli/host.h"
+#include "hbacli/ip_address.h"
 #include "hbacli/log.h"
 #include "hbacli/menus.h"
 #include "hbacli/numbers.h"

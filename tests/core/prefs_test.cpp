@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "base/file.h"
+#include "base/preferences.h"
 #include "core/runtime/gates.h"
 #include "core/runtime/secrets.h"
 #include "core/runtime/trace_file.h"
@@ -53,7 +54,7 @@ TEST_F(Preferences, AreReadAsTheFormatDefinesThem) {
     for (const auto& c : cases) {
         std::string path = write("p", c.text);
         EXPECT_EQ(read_preference(path, c.key), c.value) << c.text;
-        EXPECT_EQ(find_preference(c.text, c.key), c.value) << c.text;
+        EXPECT_EQ(base::find_preference(c.text, c.key), c.value) << c.text;
     }
     EXPECT_EQ(read_preference(directory + "/none", "k"), std::nullopt);
     EXPECT_EQ(read_preference(directory, "k"), std::nullopt);

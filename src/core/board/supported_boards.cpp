@@ -1,11 +1,10 @@
 #include "core/board/supported_boards.h"
 
-#include <nettle/blowfish.h>
-
 #include <unistd.h>
 
 #include <algorithm>
 
+#include "base/blowfish.h"
 #include "base/file.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
@@ -59,11 +58,7 @@ std::optional<AdapterSubSystemIDList> BuildSubSystemListFromEncryptedFile(const 
                                                                           std::string_view key) {
     std::optional<std::string> text = read_boards(path);
     if (!text || key.empty()) return std::nullopt;
-    text->resize((text->size() + BLOWFISH_BLOCK_SIZE - 1) / BLOWFISH_BLOCK_SIZE * BLOWFISH_BLOCK_SIZE);
-    blowfish_ctx cipher;
-    blowfish_set_key(&cipher, key.size(), reinterpret_cast<const u8*>(key.data()));
-    auto bytes = reinterpret_cast<u8*>(text->data());
-    blowfish_decrypt(&cipher, text->size(), bytes, bytes);
+    text = base::decipher(std::move(*text), key);
 
     AdapterSubSystemIDList boards;
     for (std::string_view line : base::lines(*text, kLongestLine)) {

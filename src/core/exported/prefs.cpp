@@ -5,6 +5,7 @@
 
 #include "base/file.h"
 #include "base/guard.h"
+#include "base/preferences.h"
 #include "base/text.h"
 #include "core/board/device.h"
 #include "core/runtime/log.h"
@@ -63,7 +64,7 @@ int VTCXPrefGetProperty(std::FILE* file, const char* key, char* out512) {
         }
         std::optional<std::string> text = content(file);
         if (!text) CoreLogMessage(kError, "PrefGetProperty: Failed to read preference file.");
-        auto value = text ? find_preference(*text, key) : std::nullopt;
+        auto value = text ? base::find_preference(*text, key) : std::nullopt;
         if (!value && !(text && has_key(*text, key))) return -1;
         if (out512 && value) std::strcpy(out512, value->c_str());  // no line has more than 511 characters
         return 0;

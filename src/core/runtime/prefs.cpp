@@ -9,12 +9,11 @@
 #include <mutex>
 
 #include "base/file.h"
+#include "base/preferences.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
 
 namespace {
-constexpr std::size_t kLongestLine = 511;
-
 struct PreferenceFile {
     struct stat state {};
     std::map<std::string, std::optional<std::string>, std::less<>> values;
@@ -27,10 +26,6 @@ bool same_state(const struct stat& a, const struct stat& b) {
            a.st_ctim.tv_sec == b.st_ctim.tv_sec && a.st_ctim.tv_nsec == b.st_ctim.tv_nsec;
 }
 
-std::vector<std::string_view> key_and_value(std::string_view line) {
-    return base::tokens(line.substr(0, line.find('\0')), "=\n");
-}
-
 // The parsed file; null when it cannot be read. Call with the guard held.
 const PreferenceFile* parsed(const std::string& path) {
     struct stat now {};
@@ -40,8 +35,8 @@ const PreferenceFile* parsed(const std::string& path) {
     std::optional<std::string> text = base::file::read_text(path);
     if (!text) return nullptr;
     PreferenceFile& file = files[path] = {now, {}};
-    for (std::string_view line : base::lines(*text, kLongestLine)) {
-        auto parts = key_and_value(line);
+    for (std::string_view line : base::lines(*text, base::kLongestPreferenceLine)) {
+        auto parts = base::key_and_value(line);
         if (!parts.empty())
             file.values.try_emplace(std::string(parts[0]),
                                     parts.size() > 1 ? std::optional<std::string>(parts[1]) : std::nullopt);
@@ -53,15 +48,6 @@ const PreferenceFile* parsed(const std::string& path) {
 void forget_preferences() {
     std::lock_guard lock(guard);
     files.clear();
-}
-
-std::optional<std::string> find_preference(std::string_view text, std::string_view key) {
-    for (std::string_view line : base::lines(text, kLongestLine)) {
-        auto parts = key_and_value(line);
-        if (parts.empty() || parts[0] != key) continue;
-        return parts.size() > 1 ? std::optional<std::string>(parts[1]) : std::nullopt;
-    }
-    return std::nullopt;
 }
 
 std::optional<std::string> read_preference(const std::string& path, const std::string& key) {
@@ -95,8 +81,8 @@ std::string set_preference(std::string_view old, const std::string& key, const s
                            bool replace) {
     std::string text;
     bool found = false;
-    for (std::string_view line : base::lines(old, kLongestLine)) {
-        auto parts = key_and_value(line);
+    for (std::string_view line : base::lines(old, base::kLongestPreferenceLine)) {
+        auto parts = base::key_and_value(line);
         if (parts.empty() || parts[0] != key) {
             text += line;
             continue;

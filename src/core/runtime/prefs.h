@@ -1,7 +1,5 @@
-// Preference files: lines of a key, "=" and a value.
-//
-// The first line with a key counts. Blanks belong to key and value, a value ends at the next "=", and there
-// are no comments. A file is parsed once and then answered from memory, until it changes.
+// Preference files (base/preferences.h). A file is parsed once and then answered from memory, until it
+// changes.
 #pragma once
 #include <optional>
 #include <string>
@@ -13,8 +11,6 @@ int VTCXPreferenceGetKeyValue(const char* key);
 
 // Any preference file. The value of the first line with the key; nothing when there is none.
 std::optional<std::string> read_preference(const std::string& path, const std::string& key);
-// The same in a text that is no file's, or whose file must not be kept in memory.
-std::optional<std::string> find_preference(std::string_view text, std::string_view key);
 std::string set_preference(std::string_view text, const std::string& key, const std::string& value,
                            bool replace = true);
 // Sets a key, keeping every other line; 0, or 1 cannot open, 2 read error, 3 write error.

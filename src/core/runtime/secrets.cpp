@@ -1,11 +1,8 @@
 #include "core/runtime/secrets.h"
 
-#include "base/file.h"
-#include "core/runtime/prefs.h"
+#include "base/preferences.h"
+#include "core/runtime/paths.h"
 
 std::optional<std::string> read_secret(const std::string& key) {
-    std::string path = VTCXGetInstallationDir() + "/secrets_cna_provider.properties";
-    if (!base::file::is_ours(path, true)) return std::nullopt;
-    auto text = base::file::read_text(path);
-    return text ? find_preference(*text, key) : std::nullopt;
+    return base::read_secret(VTCXGetInstallationDir(), key);
 }
