@@ -24,6 +24,7 @@
 #include "hbacli/failover.h"
 #include "hbacli/failover_tables.h"
 #include "hbacli/files.h"
+#include "hbacli/flash.h"
 #include "hbacli/host.h"
 #include "hbacli/ip_address.h"
 #include "hbacli/log.h"

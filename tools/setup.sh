@@ -51,10 +51,10 @@ build() {
 # What ./tsxadm runs; asks the build tools only when a source is newer than the last good build.
 build_for_use() {
     local stamp=$top/build/release/up-to-date
-    [ -e "$stamp" ] && [ -z "$(cd "$top" && find CMakeLists.txt src include sim host share tools -newer "$stamp" -print -quit)" ] &&
+    [ -e "$stamp" ] && [ -z "$(cd "$top" && find CMakeLists.txt src include sim host share tools tests/support -newer "$stamp" -print -quit)" ] &&
         return
     local began
     began=$(date +%s.%N)
-    build release "tsxadm share"
+    build release "tsxadm share make_image"
     touch -d "@$began" "$stamp"
 }

@@ -9,7 +9,8 @@ enum FlashRegionCode : u32 {
     kRegionLayoutTable = 0x1C,
 
     // Chains of PCI expansion ROMs.
-    kRegionFcBoot = 0x07,  // on Kallor and R7V, the FCoE boot code
+    kRegionFcBoot = 0x07,             // on Kallor and R7V, the FCoE boot code
+    kRegionFcBootAndFirmware = 0x05,  // some 4 Gb adapters have both in one
     kRegionNicBoot = 0x2E,
     kRegionIscsiBoot = 0x4F,
     kRegionFcoeBoot = 0xA2,  // Orvell and Breska

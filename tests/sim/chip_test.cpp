@@ -67,7 +67,9 @@ TEST(Chip, NewContentHasTheSumsThatItsReadersCheck) {
             EXPECT_TRUE(*right) << chip.family << " region " << std::hex << int(region.code);
             EXPECT_TRUE(bytes[0] != 0x82 || keyword(bytes, "SN") == chip.serial) << chip.family;
             const bool ends_with_head = region.code == 0x70 || region.code == 0x72 || region.code == 0x73;
-            bytes[ends_with_head ? bytes.size() - 20 : 20] ^= 1;
+            const bool is_short =
+                region.code == kRegionPrimaryImageStatus || region.code == kRegionSecondaryImageStatus;
+            bytes[ends_with_head ? bytes.size() - 20 : is_short ? 4 : 20] ^= 1;
             EXPECT_FALSE(has_right_sum(region.code, bytes).value())
                 << chip.family << " region " << std::hex << int(region.code);
         }

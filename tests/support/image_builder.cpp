@@ -4,10 +4,11 @@
 #include <stdexcept>
 
 #include "base/checksum.h"
+#include "base/flash_regions.h"
 #include "base/maker.h"
 #include "base/text.h"
 #include "core/board/board_table.h"
-#include "flash/lib/regions.h"
+#include "core/board/chip_table.h"
 #include "tests/support/cards.h"
 
 using namespace base;
@@ -37,13 +38,44 @@ u16 card_types_of(Family family, u8 region) {
     return is_boot_code(region) || region == 0xA4 ? kConvergedCards : 0;
 }
 
-// All boards with a chip of the family, by card type, and the default list with all of them behind.
+bool is_tamber(u16 device) {
+    constexpr u8 kTamber = 25;
+    return std::ranges::any_of(
+        ChipCodes, [device](const ChipCode& row) { return row.device == device && row.code == kTamber; });
+}
+
+// What the maker's files hold.
+std::vector<u8> components_of(Family family) {
+    switch (family) {
+        case Family::Kallor:
+            return {kRegionFcFirmware,  kRegionFcBoot,    kRegionNicBoot,
+                    kRegionMpiFirmware, kRegionMpiConfig, kRegionEdcFirmware};
+        case Family::R7V:
+            return {kRegionFcBoot,     kRegionIscsiBoot, kRegionNicBoot,        kRegionCrbInit,
+                    kRegionBootLoader, kRegionPegTune,   kRegionOldNicFirmware, kRegionNicFirmware};
+        case Family::Orvell:
+            return {kRegionFcBoot,     kRegionNicBoot,    kRegionFcoeBoot, kRegionIscsiBoot,
+                    kRegionCrbInit,    kRegionBootLoader, kRegionPegTune,  kRegionFcoeFirmware,
+                    kRegionFcFirmware, kRegionNicFirmware};
+        case Family::Breska:
+            return {kRegionNicBoot,     kRegionFcoeBoot,         kRegionIscsiBoot,
+                    kRegionCrbInit,     kRegionBootLoader,       kRegionPegTune,
+                    kRegionNicFirmware, kRegionMinidumpTemplate, kRegionResetSequence};
+        case Family::None:
+            break;
+    }
+    return {kRegionSignature,   kRegionFcBoot,           kRegionTamberMpiFirmware,
+            kRegionXtbFirmware, kRegionTrunkingFirmware, kRegionFcFirmware};
+}
+
+// All boards with a chip of the family, by card type, and the default list with all of them behind. Tamber is
+// no converged family.
 std::vector<CardListSpec> boards_of(Family family) {
     CardListSpec converged = {kConvergedCards, {}}, fc = {kFcCards, {}}, all = {0, {}};
     for (const Board& board : BoardTable) {
         const ConvergedFunction function = converged_function(board.device);
-        if (function.family != family) continue;
-        CardListSpec& own = function.protocol == Protocol::Fc ? fc : converged;
+        if (family == Family::None ? !is_tamber(board.device) : function.family != family) continue;
+        CardListSpec& own = function.protocol == Protocol::Fc || family == Family::None ? fc : converged;
         for (u32 id = board.first; id <= board.last; id += board.step)
             for (CardListSpec* list : {&own, &all})
                 list->cards.push_back({board.device, static_cast<u16>(id), board.vendor});
@@ -78,11 +110,11 @@ std::size_t table_size(const ImageSpec& spec) {
 ImageSpec image_for(Family family) {
     ImageSpec spec;
     spec.card_lists = boards_of(family);
-    spec.chip = card_with(spec.card_lists.front().cards.front().device);
-    for (const flash::RegionRule& rule : flash::rules_of(family)->regions) {
-        if (!(rule.writing & flash::kWritten) && family != Family::Kallor) continue;
-        spec.components.push_back({static_cast<u8>(rule.code), size_of(spec.chip, rule.code)});
-        spec.components.back().card_types = card_types_of(family, rule.code);
+    spec.chip = family == Family::None ? card("tamber", 0x6120)
+                                       : card_with(spec.card_lists.front().cards.front().device);
+    for (u8 region : components_of(family)) {
+        spec.components.push_back({region, size_of(spec.chip, region)});
+        spec.components.back().card_types = card_types_of(family, region);
     }
     return spec;
 }
@@ -100,7 +132,7 @@ std::vector<u8> build_component(const sim::ChipFacts& model, const ComponentSpec
     if (!is_boot_code(spec.region)) fill(bytes, spec.region);
     sim::ChipFacts chip = model;
     chip.firmware = format("%u.%u.%u", spec.version[0], spec.version[1], spec.version[2]);
-    chip.nicfirmware = chip.mpi = chip.bios = chip.fcode = chip.efi = chip.firmware;
+    chip.nicfirmware = chip.mpi = chip.xtb = chip.bios = chip.fcode = chip.efi = chip.firmware;
     for (const sim::Piece& piece : sim::new_region(chip, {{0, spec.size}, spec.region}))
         store_bytes(bytes, piece.offset, piece.data);
     switch (spec.region) {

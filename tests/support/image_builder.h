@@ -1,7 +1,7 @@
 // Multiboot image files for tests. Every file is good and complete for its family until a test changes a
 // field of the description, or a byte of the result.
 //
-// Which components a file has comes from the library's table of regions, and what they hold from the new
+// What its components hold comes from the new
 // chips of the simulated machine, so that a file brings to a card what its maker would ship on it.
 #pragma once
 #include <array>
@@ -41,6 +41,7 @@ enum : u16 { kConvergedCards = 1, kFcCards = 2 };
 
 // A file for all boards of a family, with each component that an update writes.
 ImageSpec image_for(Family family);
+inline ImageSpec tamber_image() { return image_for(Family::None); }
 // Leaves of each component only what the library looks at.
 void shrink(ImageSpec& spec);
 std::vector<u8> build(const ImageSpec& spec);

@@ -4,6 +4,8 @@
 #include "base/flash_regions.h"
 
 #include "base/text.h"
+#include "sim/machine/chip/firmware.h"
+#include "sim/machine/chip/tables.h"
 #include "sim/machine/iscsi/firmware.h"
 
 namespace sim {
@@ -42,6 +44,8 @@ std::vector<StoredTarget> stored_targets(Description& description, const Record&
     }
     return targets;
 }
+
+}  // namespace
 
 ChipFacts facts_of(Description& description, const Record& card, u32 chip) {
     ChipFacts facts;
@@ -94,6 +98,7 @@ ChipFacts facts_of(Description& description, const Record& card, u32 chip) {
     return facts;
 }
 
+namespace {
 Chip& find_chip(Session& session, const Record& card, u32 number) {
     auto& chips = session->chips;
     auto known = chips.find({card.name(), number});
@@ -173,7 +178,17 @@ static void start_network_firmware(Session& session, const PortChip& chip) {
             update(*nic, "firmware", nic->text("firmware"));
 }
 
+// Of two image sets the status records choose one; what was written last does not count.
+static std::string chosen_firmware(Chip& chip) {
+    auto read = [&](u32 code) { return chip.read({region_of(chip.facts, code)->offset, 64}); };
+    if (!region_of(chip.facts, kRegionSecondaryFcFirmware)) return "";
+    const bool second = starts_second_set(read(kRegionPrimaryImageStatus), read(kRegionSecondaryImageStatus));
+    return firmware_version({{}, kRegionFcFirmware},
+                            read(second ? kRegionSecondaryFcFirmware : kRegionFcFirmware));
+}
+
 void reset_chip(Session& session, const PortChip& chip) {
+    const std::string chosen = chosen_firmware(chip.chip);
     start_network_firmware(session, chip);
     restart_iscsi_ports(session, chip.card);
     if (session->nic_chips.erase(chip.card.name())) ++Machine::edition;
@@ -186,7 +201,7 @@ void reset_chip(Session& session, const PortChip& chip) {
         static constexpr std::pair<std::string_view, std::string_view> kRunning[] = {
             {"firmware", "bi_fw"}, {"mpi", "bi_mpi"}, {"xtb", "bi_xtb"}};
         for (auto [running, in_flash] : kRunning) {
-            std::string version(port->version(in_flash));
+            std::string version(running == "firmware" && !chosen.empty() ? chosen : port->version(in_flash));
             if (version.empty() || version == port->version(running)) continue;
             port->physical->set(running, version);
             session.changed();

@@ -14,6 +14,8 @@ struct PortChip {
 };
 PortChip chip_of(Session& session, const Record& function);  // an fcport, nic or iscsi record
 
+ChipFacts facts_of(Description& description, const Record& card, u32 chip);
+
 // Data written to the flash over any road: the ports show the versions that it brought.
 void write_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes data);
 void flash_was_written(Session& session, const PortChip& chip, u64 offset, u64 size);  // in place

@@ -5,6 +5,7 @@
 #include "base/vpd.h"
 #include "sim/machine/chip/chip.h"
 #include "sim/machine/chip/nvram.h"
+#include "sim/machine/chip/tables.h"
 
 namespace sim {
 namespace {
@@ -58,6 +59,7 @@ constexpr struct {
      [](base::Bytes data) { return base::sum32(data) == 0; }},
     {{kRegionOldNicFirmware, kRegionNicFirmware}, network_firmware},
     {{kRegionLayoutTable}, layout_table},
+    {{kRegionPrimaryImageStatus, kRegionSecondaryImageStatus}, is_image_status},
     {{kRegionNvram0, kRegionNvram1, kRegionFcoeNvram0, kRegionFcoeNvram1}, has_right_checksum},
     {{kRegionGlobalNvram},
      [](base::Bytes data) { return data.size() >= kLargeNvram && has_right_checksum(data); }},

@@ -118,6 +118,20 @@ Content new_image_status(const ChipFacts&, const Region& region) {
     return {{0, std::move(status)}};
 }
 
+bool is_image_status(base::Bytes record) {
+    return base::holds(record, 0, 16) && base::load_le32(record, 12) == 0xFACEFADE &&
+           base::sum32(record.first(16)) == 0;
+}
+
+// An active record beats another one, a valid one a damaged one; then the generation counts.
+bool starts_second_set(base::Bytes first, base::Bytes second) {
+    auto rank = [](base::Bytes record) {
+        return is_image_status(record) ? std::pair(1 + (record[0] & 1), base::load_le16(record, 1))
+                                       : std::pair<int, u16>();
+    };
+    return rank(second) > rank(first);
+}
+
 namespace {
 constexpr u32 kBoardData = 0x3E8000, kSector = 0x10000, kBoardSector = kBoardData / kSector;
 

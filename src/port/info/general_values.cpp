@@ -13,6 +13,7 @@
 #include "port/info/aliases.h"
 #include "port/info/port_text.h"
 #include "port/info/temperature.h"
+#include "port/regions/image_version.h"
 
 namespace {
 
@@ -151,15 +152,6 @@ GeneralInfo collect(SDMDevice& port, Form form) {
 }
 
 std::string flash_image_version(const SDMDevice& port) {
-    if (!chip_traits(port).image_version) return "N/A";
-    for (const char* keyword : {"RM", "VV", "V9"}) {
-        std::string version;
-        if (auto failed = retrieveSpecificVpdField(port, keyword, version)) {
-            VTCXLogMessage(kDebug, "Unable to retrieve VPD field %s (error=%d)", keyword, failed);
-            continue;
-        }
-        std::erase_if(version, [](char letter) { return letter < '0' || letter > '9'; });
-        return version;
-    }
-    return "N/A";
+    std::string version;
+    return read_image_version(port, version) == 0 ? version : "N/A";
 }

@@ -22,5 +22,5 @@ struct GeneralInfo {
 GeneralInfo collect(SDMDevice& port, Form form);
 GeneralInfo collect_board(SDMDevice& port, Form form);  // what is the same for every port of a board
 
-// The digits of the version that the VPD has under one of three keywords; "N/A" when it has none.
+// The version of the whole flash image; "N/A" when it cannot be read.
 std::string flash_image_version(const SDMDevice& port);

@@ -1,0 +1,214 @@
+#include "flash/update/dispatch.h"
+
+#include "base/text.h"
+#include "core/model/board_ports.h"
+#include "core/model/host_info.h"
+#include "core/runtime/command.h"
+#include "core/runtime/log.h"
+#include "core/runtime/prefs.h"
+#include "core/runtime/writing.h"
+#include "flash/update/methods.h"
+#include "flash/update/option_rom.h"
+#include "port/nvram/san_boot.h"
+#include "port/regions/request.h"
+#include "report/report.h"
+#include "report/xml.h"
+
+using base::format;
+using Method = FlashUpdateMethod;
+
+namespace {
+
+constexpr char kDisabledHere[] = "Option is currently disabled with this OS/driver!";
+
+// A port on which nothing is written, and why.
+Outcome refuse(const SDMDevice& port, int status, const std::string& text) {
+    show_update(port, [&] { return UpdateResult{status, text, UpdateResult::Stage::File}; });
+    return passed_over(status);
+}
+
+std::string about(const SDMDevice& port, const char* pattern) {
+    return format(pattern, port.DeviceNumber, model_text(port).c_str());
+}
+
+Outcome refuse_adapter(const SDMDevice& port) {
+    return refuse(port, kFlashUpdateUnsupported,
+                  about(port, "Flash update is not supported with this HBA (Instance %u - %s)!"));
+}
+
+Outcome refuse_option(const SDMDevice& port) {
+    return refuse(port, kFlashOptionUnsupported,
+                  about(port, "Flash update/save option is unsupported with this HBA (Instance %u - %s)!"));
+}
+
+std::optional<Outcome> refuse_method(const SDMDevice& port, Method method) {
+    if (method == Method::WrongHost) return refuse(port, kFlashOsUnsupported, kDisabledHere);
+    if (method == Method::WrongDriver) return refuse_option(port);
+    if (method == Method::UnknownChip) {
+        const Subsystem ids = nvram_subsystem(port);
+        return refuse(port, kHbaTypeUnknown,
+                      format("Unknown HBA type (Instance %u SSVID=0x%04x SSDID=0x%04x)!", port.DeviceNumber,
+                             ids.vendor, ids.device));
+    }
+    if (method == Method::Unsupported ||
+        (method == Method::Breska && VTCXPreferenceGetKeyValue("node.hba.utility.flash.enable") != 1))
+        return refuse_adapter(port);
+    return {};
+}
+
+bool is_never_updated(UpdatePort role) { return role >= UpdatePort::WrongHost; }
+
+// A port that does not carry its adapter's update.
+Outcome refuse_role(const SDMDevice& port, Method method, UpdatePort role) {
+    if (chip_traits(port).loop_era && role == UpdatePort::WrongHost)
+        return refuse(port, kFlashOsUnsupported, "Flash update/save is unsupported on this OS!");
+    if (chip_traits(port).loop_era || (is_never_updated(role) && method != Method::Regions))
+        return refuse_adapter(port);
+    return refuse(
+        port, kUpdateNotNeeded,
+        about(port, command.bAllHBA
+                        ? "HBA instance %u - %s does not need to be upgraded (Already at latest version)."
+                        : "Flash update is not supported with selected HBA port instance %u (%s)!"));
+}
+
+bool carries_update(Method method, UpdatePort role, bool all_ports) {
+    if (method == Method::Tamber && requested_region() == kRegionFcFirmware) return true;
+    const bool holds_flash = role == UpdatePort::Yes || role == UpdatePort::SecondPair;
+    if (command.bMenu || method == Method::ExpressRegions) return holds_flash;
+    if (all_ports) return !is_never_updated(role);
+    return method == Method::Tamber ? role == UpdatePort::Yes : holds_flash;  // one chip serves four ports
+}
+
+// The first port of the board's second chip.
+SDMDevice* partner_of(const SDMDevice& port) {
+    const std::vector<SDMDevice*> board = ports_of_board(&port);
+    if (board.size() <= 2) return nullptr;
+    for (SDMDevice* other : board) {
+        const int index = GetPortIndex(other);
+        if (!isVirtualPortHBA(other) && other->port() != port.port() && index >= 3 && index % 2 == 1)
+            return other;
+    }
+    return nullptr;
+}
+
+bool is_reset_left_out(SDMDevice& port, bool asked) {
+    const OptionROMUserRequest* request = getUserOptionROMReq();
+    if (request && request->activate) return false;
+    return asked || (chip_flash(port).spares_san && IsConfigureToBootFromSAN(port));
+}
+
+Outcome update_chip(Method method, const SDMDevice& port, const std::string& file, bool no_reset) {
+    const UpdateResult result = run_method(method, port, file, no_reset);
+    if (is_updated(result.status)) UpdateHBADeviceNodeProperty(&port);
+    return result.is_for_other_hardware ? for_other_hardware(result.status) : Outcome(result.status);
+}
+
+// Two boards in one slot share nothing but their serial number.
+bool IsReallyTheSameDevice(const SDMDevice& first, const SDMDevice& second) {
+    return (first.DeviceChipProperty.PciBusNumber & 0xFF) ==
+               (second.DeviceChipProperty.PciBusNumber & 0xFF) &&
+           first.pci_device() == second.pci_device() && first.pci_function() <= second.pci_function();
+}
+
+Outcome update_model(SDMDevice& port, const std::string& file, int model_type, UpdateOptions options) {
+    if (isVirtualPortHBA(&port)) {
+        if (command.bAllHBA) XmlPort empty(&port);
+        return passed_over(kFlashUpdateUnsupported);
+    }
+    VTCXLogMessage(kDebug, "DoFlashUpdateAdapterPortFromFile: HBA model type=%d", model_type);
+    if (model_type == 0 || std::ranges::count(chip_flash(port).model_types, model_type))
+        return updateOptionROMSingleHBA(port, file, options);
+    const std::string text =
+        format("Skipping flash update on HBA %u - %s. MBI file does not match with hardware type!",
+               port.DeviceNumber, base::field_text(port.DeviceNodeProperty.Model).c_str());
+    if (!command.bAllHBA) return passed_over(report(kFlashUpdateUnsupported, text));
+    show_update(port, [&] { return UpdateResult{kFlashUpdateUnsupported, text}; });
+    return passed_over(kFlashUpdateUnsupported);
+}
+
+// The last status of a document about all adapters. As text, each port has said its own.
+void sum_up(bool failed, int completed, int total, bool reboot) {
+    if (command.xml())
+        report(failed, format("Unable to update Flash to all HBAs (%d of %d completed)!", completed, total),
+               reboot);
+}
+
+}  // namespace
+
+SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port) {
+    const int number = GetAdapterPciPhysicalPortNumber(&port);
+    if (chip_traits(port).loop_era || number % 2 != 0) return port;
+    for (SDMDevice* other : ports_of_board(&port)) {
+        if (isVirtualPortHBA(other) || isFCOeHBA(other) ||
+            GetAdapterPciPhysicalPortNumber(other) != number - 1)
+            continue;
+        if (pci_subsystem(port) != SameSlotCheckSubsystem || IsReallyTheSameDevice(*other, port))
+            return *other;
+    }
+    return port;
+}
+
+Outcome updateOptionROMSingleHBA(SDMDevice& named, const std::string& file, UpdateOptions options) {
+    if (isVirtualPortHBA(&named)) return passed_over(report_virtual_port(named));
+    SDMDevice& port = options.all_ports ? FindSDMDeviceToUpdateFlash(named) : named;
+    if (chip_flash(port).in_box != ChipFlash::kAllWorks && has_vmware_inbox_driver(port))
+        return refuse(port, kDriverUnsupported, kDisabledHere);
+    const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, false);
+    if (!command.bMenu && is_never_updated(role)) return refuse_option(port);
+    const Method method = doKXPCheckForOptionROM(port);
+    if (auto refused = refuse_method(port, method)) return *refused;
+    if (!carries_update(method, role, options.all_ports)) return refuse_role(port, method, role);
+
+    const bool no_reset = is_reset_left_out(port, options.no_reset);
+    WritingAdapter writing;
+    std::optional<XmlDocument> both_chips;
+    if (!command.bAllHBA) both_chips.emplace();
+    const Outcome first = update_chip(method, port, file, no_reset);
+    const SDMDevice* partner = method == Method::Tamber ? nullptr : partner_of(port);
+    if (first.kind != Outcome::kDone || !partner) return first;
+    return update_chip(method, *partner, file, no_reset).status;
+}
+
+int updateOptionROMAllHBAs(const std::string& file, UpdateOptions options) {
+    if (GetMyDeviceList().empty()) return report_no_adapters();
+    XmlDocument document;
+    int total = 0;
+    const Tally tally = change_all_ports([&](SDMDevice& port) {
+        if (isVirtualPortHBA(&port) || isFCOeHBA(&port)) return passed_over();
+        ++total;
+        const bool takes_part = chip_traits(port).loop_era || GetAdapterPciPhysicalPortNumber(&port) % 2 != 0;
+        return takes_part ? updateOptionROMSingleHBA(port, file, options) : passed_over();
+    });
+    const bool failed = tally.has_failed() || tally.done == 0;
+    sum_up(failed, tally.done, total, true);
+    return failed ? kFlashUpdateFailed : kSuccess;
+}
+
+int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const std::string& file, int model_type,
+                                     UpdateOptions options) {
+    return update_model(port, file, model_type, options).status;
+}
+
+int DoFlashUpdateAllAdaptersFromFile(const std::string& file, int model_type, UpdateOptions options) {
+    if (GetMyDeviceList().empty()) return report_no_adapters();
+    if (int status =
+            check_file(file, [](int status, const std::string& text) { return report(status, text); }))
+        return status;
+    XmlDocument document;
+    const Tally tally =
+        change_all_ports([&](SDMDevice& port) { return update_model(port, file, model_type, options); });
+    const bool failed = tally.has_failed() || tally.done == 0;
+    sum_up(failed, tally.done, tally.done + tally.failed + tally.for_other_hardware, tally.done > 0);
+    return failed ? kFlashUpdateFailed : kSuccess;
+}
+
+int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const std::string& file) {
+    if (!chip_traits(port).loop_era) return kSuccess;
+    if (isHostSystemType("IA64") || isHostSystemType("ia64")) return kUpdateNotNeeded;
+    Tally tally;
+    tally.add(passed_over(kUpdateNotNeeded));
+    for (const SDMDevice* other : ports_of_board(&port))
+        if (!isVirtualPortHBA(other) && other->node() != port.node() && other->port() != port.port())
+            tally.add(update_chip(Method::Bios, *other, file, false).status);
+    return tally.result();
+}

@@ -1,0 +1,25 @@
+// Flash updates from a file, as commands and menus ask for them. The pending request (port/regions/request.h)
+// tells the region. All results are shown here.
+#pragma once
+#include "port/walk/all_ports.h"
+
+struct UpdateOptions {
+    bool all_ports = false;  // a port that does not hold the flash hands over to the one that does
+    bool no_reset = false;   // the new images wait for the host's restart
+};
+
+// Updates the port's adapter, both chips of a board that has two. A port whose adapter is updated through
+// another one, or cannot be updated at all, is passed over with the status of that refusal.
+Outcome updateOptionROMSingleHBA(SDMDevice& port, const std::string& file, UpdateOptions options = {});
+int updateOptionROMAllHBAs(const std::string& file, UpdateOptions options = {});
+
+// The same for the adapters of one model type (0: of any), as the words --65xx to --94xx name them.
+int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const std::string& file, int model_type,
+                                     UpdateOptions options);
+int DoFlashUpdateAllAdaptersFromFile(const std::string& file, int model_type, UpdateOptions options);
+
+// The port through which an adapter's flash is written.
+SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port);
+
+// Each port of a 2 Gb board has a BIOS of its own. kUpdateNotNeeded when there is no other port.
+int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const std::string& file);

@@ -1,0 +1,223 @@
+#include "flash/update/factory.h"
+
+#include "base/converged.h"
+#include "base/file.h"
+#include "base/text.h"
+#include "core/board/chip_flash.h"
+#include "core/model/board_ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "core/runtime/text.h"
+#include "core/runtime/writing.h"
+#include "flash/update/dispatch.h"
+#include "flash/update/firmware_region.h"
+#include "flash/update/save.h"
+#include "port/regions/access.h"
+#include "port/regions/request.h"
+#include "report/report.h"
+#include "report/xml.h"
+
+using base::format;
+
+namespace {
+
+int say(int status, const std::string& text) {
+    dkmoPrint(text.substr(0, 255));
+    return status;
+}
+int say_no_adapters() { return say(kHbaNotFound, "No compatible HBA(s) found in current system !"); }
+
+int say_virtual_port(const SDMDevice& port) {
+    return say(kVportUnsupported,
+               "Option is not available with virtual port HBA (" + base::to_text(port.port()) + ")!");
+}
+
+bool holds_flash(const SDMDevice& port) {
+    const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, false);
+    return !isVirtualPortHBA(&port) && (role == UpdatePort::Yes || role == UpdatePort::SecondPair);
+}
+
+// ---- Multiboot images ----
+
+Outcome update_image(SDMDevice& port, const std::string& file) {
+    addUserOptionROMRequest("all", file);  // the update itself says so when it cannot be read
+    addUserOptionROMRequest("act", "0");
+    const Outcome outcome = updateOptionROMSingleHBA(port, file, {.no_reset = true});
+    freeUserOptionROMReq();
+    return outcome;
+}
+
+// ---- Bare firmware ----
+
+struct Firmware {
+    FlashRegionCode region;
+    bool (*is_for)(const SDMDevice& port);  // among Orvell adapters
+    int some_failed;
+};
+bool is_orvell(const SDMDevice& port) { return chip_flash(port).method == FlashUpdateMethod::Orvell; }
+bool is_converged(const SDMDevice& port) {
+    return converged_function(port.DeviceChipProperty.DeviceID).protocol == Protocol::Fcoe;
+}
+constexpr Firmware kFcFirmware = {
+    kRegionFcFirmware, [](const SDMDevice& port) { return is_orvell(port) && !is_converged(port); },
+    kMbiFcFirmwareFailed};
+constexpr Firmware kFcoeFirmware = {
+    kRegionFcoeFirmware, [](const SDMDevice& port) { return is_orvell(port) && is_converged(port); },
+    kMbiFcoeFirmwareFailed};
+constexpr Firmware kSoftRom = {kRegionSoftRom, [](const SDMDevice& port) { return isPelmarHBA(&port) != 0; },
+                               kSoftRomWriteFailed};
+
+bool is_eligible(const Firmware& firmware, const SDMDevice& port, const FactoryRequest& request) {
+    return request.family == kFactoryOrvell && !isVirtualPortHBA(&port) && firmware.is_for(port);
+}
+
+int update_firmware(const Firmware& firmware, const SDMDevice& port, const FactoryRequest& request) {
+    const bool is_soft_rom = firmware.region == kRegionSoftRom;
+    const std::string model = model_text(port);
+    if (!is_eligible(firmware, port, request))
+        return is_soft_rom ? say(kHbaNotSupported,
+                                 format("This feature is not supported on this HBA (Instance %u - %s)!",
+                                        port.DeviceNumber, model.c_str()))
+                           : kFlashUpdateFailed;
+    WritingAdapter writing;
+    const UpdateResult result = XMFGFlashRegionUpdate(port, request.file, firmware.region, false);
+    if (result.status == kUnreadableFile) return result.status;
+    if (!is_updated(result.status)) return say(result.status, result.message);
+    if (!is_soft_rom) return say(result.status, firmware_updated_text(port));
+    return say(result.status,
+               format("Soft ROM update complete. Changes have been saved to HBA instance %u (%s).\n"
+                      "You must reboot in order for the changes to become effective.",
+                      port.DeviceNumber, model.c_str()));
+}
+
+int update_all_firmware(const Firmware& firmware, const FactoryRequest& request) {
+    if (GetMyDeviceList().empty()) return say_no_adapters();
+    const Tally tally = change_all_ports([&](SDMDevice& port) {
+        const bool taken = is_eligible(firmware, port, request) && holds_flash(port);
+        return taken ? Outcome(update_firmware(firmware, port, request)) : passed_over(kHbaNotFound);
+    });
+    if (tally.done + tally.failed == 0 && firmware.region == kRegionSoftRom)
+        dkmoPrint("Unable to find any matching adapter!");
+    return tally.result(firmware.some_failed);
+}
+
+// ---- Raw regions ----
+
+// 0 and the region's content, or the status of what was said.
+int read_region(const SDMDevice& port, u32 region, std::vector<u8>& content) {
+    const int status = GetOptionROMRegionData(port, content, region);
+    if (status == kSuccess && !content.empty()) return kSuccess;
+    return say(status ? status : kFlashRegionReadFailed,
+               format("Unable to find valid region of adapter %u - %s)!", port.DeviceNumber,
+                      model_text(port).c_str()));
+}
+
+std::string file_of(const SDMDevice& port, const std::string& file) {
+    return with_name_prefix(
+        file, base::field_text(port.DeviceNodeProperty.Model) + "_" + GetAdapterSerialNo(&port) + "_");
+}
+
+// The first physical port of each adapter; the ports of one stand together.
+int for_each_adapter(const std::function<Outcome(const SDMDevice&)>& work) {
+    if (GetMyDeviceList().empty()) return say_no_adapters();
+    std::optional<std::string> last_serial;
+    const Tally tally = change_all_ports([&](SDMDevice& port) {
+        if (isVirtualPortHBA(&port)) return passed_over(kHbaNotFound);
+        const std::string serial = GetAdapterSerialNo(&port);
+        const bool is_first = !last_serial || !base::same_word(serial, *last_serial);
+        last_serial = serial;
+        return is_first ? work(port) : passed_over(kHbaNotFound);
+    });
+    return tally.result();
+}
+
+}  // namespace
+
+int XMFGUpdateFlashFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request) {
+    if (isVirtualPortHBA(&port) || request.family == kNoFactoryFamily) return kFlashUpdateUnsupported;
+    if (chip_flash(port).factory == request.family) return update_image(port, request.file).status;
+    return request.family == kFactoryOrvell || request.family == kFactoryTamber ? kFlashUpdateFailed
+                                                                                : kRegionUpdateFailed;
+}
+
+int XMFGUpdateFlashFromFileToAllHBAs(const FactoryRequest& request) {
+    if (GetMyDeviceList().empty()) return say_no_adapters();
+    if (int status = check_file(request.file, say)) return status;
+    if (request.family == kNoFactoryFamily) return kSuccess;
+    XmlDocument document;
+    const Tally tally = change_all_ports([&](SDMDevice& port) {
+        const bool taken = chip_flash(port).factory == request.family && holds_flash(port);
+        return taken ? update_image(port, request.file) : passed_over();
+    });
+    if (command.xml()) XML_EmitStatusMessage(tally.has_failed(), nullptr, tally.done > 0, true, true);
+    if (tally.has_failed()) return kFlashUpdateFailed;
+    return tally.reboot ? kSuccessRebootRequired : kSuccess;
+}
+
+int XMFGUpdateFCFirmwareFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request) {
+    return update_firmware(kFcFirmware, port, request);
+}
+int XMFGUpdateFCFirmwareFromFileToAllHBAs(const FactoryRequest& request) {
+    return update_all_firmware(kFcFirmware, request);
+}
+int XMFGUpdateFCoEFirmwareFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request) {
+    return update_firmware(kFcoeFirmware, port, request);
+}
+int XMFGUpdateFCoEFirmwareFromFileToAllHBAs(const FactoryRequest& request) {
+    return update_all_firmware(kFcoeFirmware, request);
+}
+int XMFGUpdateSoftROMFirmwareFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request) {
+    return update_firmware(kSoftRom, port, request);
+}
+int XMFGUpdateSoftROMFirmwareFromFileToAllHBAs(const FactoryRequest& request) {
+    return update_all_firmware(kSoftRom, request);
+}
+
+int XMFGSaveAdapterFlashRegionToFile(const SDMDevice& port, u32 region, const std::string& file) {
+    if (isVirtualPortHBA(&port)) return say_virtual_port(port);
+    std::vector<u8> content;
+    if (int status = read_region(port, region, content)) return status;
+    say(kSuccess, format("Saving current adapter (%s) flash to '%s'..., please wait",
+                         model_text(port).c_str(), file.c_str()));
+    const int status = DumpToFile(content, file);
+    return say(status,
+               status == kSuccess ? "Command completed successfully." : "Unable to complete request!");
+}
+
+int XMFGSaveAllAdaptersFlashRegionToFile(u32 region, const std::string& file) {
+    return for_each_adapter([&](const SDMDevice& port) {
+        FlashLayout layout;
+        const bool other_chip = read_flash_layout(port, layout) == SDM_OK && !layout.size_of(region);
+        const int status = XMFGSaveAdapterFlashRegionToFile(port, region, file_of(port, file));
+        return other_chip ? for_other_hardware(status) : Outcome(status);
+    });
+}
+
+int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, const std::string& file) {
+    if (isVirtualPortHBA(&port)) return say_virtual_port(port);
+    if (int status = check_file(file, say)) return status;
+    const auto image = base::file::read(file);
+    if (!image || image->empty())
+        return say(kFileSizeIncorrect, "Selected file (" + file + ") appears to be corrupted!");
+    std::vector<u8> content;
+    if (int status = read_region(port, region, content)) return status;
+    if (image->size() > content.size()) return say(kFlashFileRefused, unacceptable_file(file, "data", port));
+
+    WritingAdapter writing;
+    say(kSuccess, format("Updating adapter (%s) flash from file '%s'..., please wait",
+                         model_text(port).c_str(), file.c_str()));
+    base::store_bytes(content, 0, *image);
+    bool no_reset = false;
+    const u32 status = AppUpdateOptionRomEx3(port, content, region, no_reset);
+    if (status == SDM_OK) return say(kSuccess, "Success.");
+    if (status == SDM_WRITTEN_NOT_RESET) return say(kSuccess, "Success (Reboot required).");
+    return say(static_cast<int>(status), format("Unable to update region 0x%x!", region));
+}
+
+int XMFGUpdateAllAdaptersFlashRegionFromBinFile(u32 region, const std::string& file, FactoryFamily family) {
+    return for_each_adapter([&](const SDMDevice& port) {
+        const ChipFlash& chip = chip_flash(port);
+        if (!chip.factory_regions || chip.factory != family) return passed_over(kHbaNotFound);
+        return Outcome(XMFGUpdateAdapterFlashRegionFromBinFile(port, region, file_of(port, file)));
+    });
+}

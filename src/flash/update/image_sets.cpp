@@ -1,0 +1,40 @@
+#include "flash/update/image_sets.h"
+
+#include "base/text.h"
+#include "core/board/chip_flash.h"
+#include "core/runtime/log.h"
+#include "flash/update/result.h"
+#include "port/regions/access.h"
+#include "report/report.h"
+
+std::optional<flash::multiboot::ImageStatusHeader> GetAdapterFlashActiveRegionInfo(const SDMDevice& port,
+                                                                                   u32 region) {
+    flash::LogScope log(kEngineLogs);
+    std::vector<u8> content;
+    const int status = GetOptionROMRegionData(port, content, region);
+    const flash::multiboot::ImageStatusHeader record(content);
+    VTCXLogMessage(kDebug, "GetAdapterFlashActiveRegionInfo: region=0x%x size=%zu status=%d active=%d",
+                   region, content.size(), status, record.is_active());
+    return record.is_valid() ? std::optional(record) : std::nullopt;
+}
+
+int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port) {
+    constexpr int kUndetermined = -1;
+    if (chip_flash(port).method != FlashUpdateMethod::Tamber)
+        return inform(kSuccess, "Primary region is active by default (Unchangeable).");
+    auto record = GetAdapterFlashActiveRegionInfo(port, kRegionPrimaryImageStatus);
+    const bool is_primary = record && record->is_active();
+    if (record && !is_primary) record = GetAdapterFlashActiveRegionInfo(port, kRegionSecondaryImageStatus);
+    if (!record) return report(kUndetermined, "Unable to determin which region is active!");
+    return inform(kSuccess, base::format("%s region is active (Generation number=%d)",
+                                         is_primary ? "Primary" : "Secondary",
+                                         record->is_active() ? record->generation() : 0));
+}
+
+bool CheckFlashUpdateCapabilities(const SDMDevice& port) {
+    u64 value = 0;
+    const u32 status = SDGetFlashUpdateCapabilities(port.DeviceHandle, 0, &value);
+    VTCXLogMessage(kDebug, "CheckFlashUpdateCapabilities: SDGetFlashUpdateCapabilities returns 0x%x (%s)",
+                   status, SDGetErrorString(status));
+    return status == SDM_OK && (value == 2 || value == 4 || value == 8);  // whole values, not bits
+}

@@ -1,0 +1,12 @@
+// Questions about the two image sets of a Tamber adapter.
+#pragma once
+#include "core/board/device.h"
+#include "flash/multiboot/image_sets.h"
+
+// The record of kRegionPrimaryImageStatus or kRegionSecondaryImageStatus, if it can be read and is valid.
+std::optional<flash::multiboot::ImageStatusHeader> GetAdapterFlashActiveRegionInfo(const SDMDevice& port,
+                                                                                   u32 region);
+
+int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port);  // which set runs; -1 when that is unknown
+
+bool CheckFlashUpdateCapabilities(const SDMDevice& port);  // whether the library offers the online update

@@ -1,0 +1,122 @@
+#include "flash/update/methods.h"
+
+#include "base/cli_status.h"
+#include "base/text.h"
+#include "core/model/board_ports.h"
+#include "core/model/host_info.h"
+#include "core/model/version_gates.h"
+#include "core/runtime/command.h"
+#include "core/runtime/log.h"
+#include "core/runtime/prefs.h"
+#include "core/runtime/text.h"
+#include "flash/update/firmware_region.h"
+#include "flash/update/image_sets.h"
+#include "flash/update/option_rom.h"
+#include "port/regions/access.h"
+
+using Method = FlashUpdateMethod;
+namespace multiboot = flash::multiboot;
+
+namespace {
+
+bool is_bios_update_blocked(const SDMDevice& port) {
+    const Subsystem ids = pci_subsystem(port);
+    if (std::ranges::count(BiosUpdateBlockedSubsystems, ids) == 0) return false;
+    VTCXLogMessage(kDebug, "Disable BIOS update on KESH B1192C/KESH B1193 (0x%04x/0x%04x)", ids.vendor,
+                   ids.device);
+    return true;
+}
+
+multiboot::Adapter adapter_of(const SDMDevice& port, Subsystem ids) {
+    return {.flash = flash_of(port),
+            .boot_rules = flash::kEngineRules,
+            .instance = port.DeviceNumber,
+            .device = port.DeviceChipProperty.DeviceID,
+            .subsystem_vendor = ids.vendor,
+            .subsystem_device = ids.device,
+            .chip_revision = GetAdapterChipRevision(&port),
+            .model = base::field_text(port.DeviceNodeProperty.Model),
+            .shown_model = model_text(port),
+            .has_several_ports = GetNumberOfPortsOnThisHBA(&port) > 1,
+            .takes_phy_firmware = isEDCUpdateSupported(&port) != 0};
+}
+
+UpdateResult update_firmware_alone(const SDMDevice& port, const std::string& file, u32 region,
+                                   bool no_reset) {
+    progress().begin("Updating Adapter FC FW... ");
+    UpdateResult result = XMFGFlashRegionUpdate(port, file, region, no_reset);
+    if (is_updated(result.status)) return {result.status, firmware_updated_text(port)};
+    if (result.status != kUnreadableFile) show_step(result.message);
+    result.message = base::format("Unable to update firmware on selected HBA (Instance %u - %s)!",
+                                  port.DeviceNumber, model_text(port).c_str());
+    return result;
+}
+
+UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& request) {
+    if (request.region == kRegionFcFirmware) {
+        const auto primary = GetAdapterFlashActiveRegionInfo(port, kRegionPrimaryImageStatus);
+        const u32 region = primary && primary->is_active() ? kRegionFcFirmware : kRegionSecondaryFcFirmware;
+        return update_firmware_alone(port, request.file, region, request.no_reset);
+    }
+    const multiboot::Adapter adapter = adapter_of(port, nvram_subsystem(port));
+    if (VTCXPreferenceGetKeyValue("node.hba.secured.flash.enable") && CheckFlashUpdateCapabilities(port))
+        return update_tamber_online(adapter, request,
+                                    [&](u32 session) { UpdateFlashAccessAdapterEntry(&port, session); });
+    return update_tamber_offline(adapter, request, command.g_UpdateOnlyPrimaryRegion != 0);
+}
+
+UpdateResult update(Method method, const SDMDevice& port, const std::string& file, bool no_reset) {
+    const multiboot::Request request = {
+        .file = file, .region = requested_region(), .no_reset = no_reset, .progress = progress()};
+    auto adapter = [&] { return adapter_of(port, pci_subsystem(port)); };
+    switch (method) {
+        case Method::Regions:
+        case Method::ExpressRegions:
+            return OptionROMRegionUpdate(port, file);
+        case Method::Kallor:
+            return update_kallor(adapter(), request);
+        case Method::R7V:
+            return update_r7v(adapter(), request);
+        case Method::Orvell:
+            if (request.region == kRegionFcFirmware || request.region == kRegionFcoeFirmware)
+                return update_firmware_alone(port, file, request.region, no_reset);
+            return update_orvell(adapter(), request);
+        case Method::Breska:
+            return update_breska(adapter(), request);
+        case Method::Tamber:
+            return update_tamber(port, request);
+        case Method::Bios:
+        case Method::DaskenBios:
+        case Method::OldestBios:
+            return DoStdBiosUpdate(port, file);
+        default:
+            throw std::logic_error("this method writes nothing");
+    }
+}
+
+}  // namespace
+
+bool has_vmware_inbox_driver(const SDMDevice& port) {
+    return isVMwareSpecificInboxDriver(CleanStr(base::field_text(port.DeviceNodeProperty.DriverVersion)));
+}
+
+FlashUpdateMethod doKXPCheckForOptionROM(const SDMDevice& port) {
+    if (!isAdapterSupported(&port)) return Method::Unsupported;
+    const ChipFlash& chip = chip_flash(port);
+    const bool is_itanium = isHostSystemType("IA64") || isHostSystemType("ia64");
+    if (chip.method == Method::Bios && (is_itanium || is_bios_update_blocked(port))) return Method::WrongHost;
+    if (chip.method == Method::DaskenBios && is_itanium) return Method::WrongHost;
+    if (chip.method == Method::Regions && chip.in_box == ChipFlash::kNoUpdateOrSave &&
+        has_vmware_inbox_driver(port))
+        return Method::WrongDriver;
+    return chip.method;
+}
+
+int disableOptionROMCmdOnHBA(const SDMDevice& port) {
+    return isAdapterSupported(&port) ? static_cast<int>(CheckAdapterFlashUpdateStatus(&port, true))
+                                     : kFlashUpdateUnsupported;
+}
+
+UpdateResult run_method(Method method, const SDMDevice& port, const std::string& file, bool no_reset) {
+    return show_update(port, [&] { return update(method, port, file, no_reset); });
+}

@@ -1,0 +1,253 @@
+#include "flash/update/option_rom.h"
+
+#include "base/cli_status.h"
+#include "base/file.h"
+#include "base/rom.h"
+#include "base/text.h"
+#include "core/model/board_ports.h"
+#include "core/runtime/log.h"
+#include "flash/update/image_check.h"
+#include "port/regions/access.h"
+#include "port/regions/request.h"
+
+using base::format;
+using Stage = UpdateResult::Stage;
+using Stop = std::optional<UpdateResult>;
+
+namespace {
+
+// Places in a whole image.
+constexpr u32 kFirmwareOffset = 0x80000, kEdcOffset = 0xC0000, kEdcSize = 0x20000;
+
+constexpr char kBadChecksum[] = "Multiboot image file has invalid checksum!";
+
+std::string cannot_open(const std::string& file) {
+    return "Unable to open boot/multi-boot image file (" + file + ")!";
+}
+
+std::string incorrect_image(const SDMDevice& port, const char* reason) {
+    return format("Incorrect multiboot image for adapter instance %u (%s)!", port.DeviceNumber, reason);
+}
+
+Stop read_image(const std::string& file, std::vector<u8>& image) {
+    u32 size = 0;
+    const int status = measure_file(file, size);
+    if (status == kFileOpenFailed) return UpdateResult{status, cannot_open(file), Stage::File};
+    auto content = status == kSuccess ? base::file::read(file) : std::nullopt;
+    if (!content)
+        return UpdateResult{kFileUnreadable, "Selected file (" + file + ") appears to be corrupted!",
+                            Stage::File};
+    if (content->empty())
+        return UpdateResult{kOutOfMemory, "Unable to allocate memory for read buffer!", Stage::File};
+    image = std::move(*content);
+    return {};
+}
+
+Stop read_layout(const SDMDevice& port, FlashLayout& layout) {
+    if (const u32 status = read_flash_layout(port, layout))
+        return UpdateResult{kFlashRegionInvalid,
+                            flash::multiboot::layout_failure_text(flash_of(port), port.DeviceNumber, status),
+                            Stage::File};
+    if (layout.regions.empty())
+        return UpdateResult{kFlashRegionInvalid, "Specified flash update region is invalid!", Stage::File};
+    return {};
+}
+
+UpdateResult refusal(int result, const SDMDevice& port, const std::string& file) {
+    switch (result) {
+        case kSubsystemIdMismatch:
+            return misfit(result, incorrect_image(port, "SSDID/SSVID mismatched"));
+        case kChecksumMismatch:
+        case kFirmwareChecksumInvalid:
+        case kMultibootChecksumInvalid:
+            return {result, kBadChecksum};
+        case kImageHeaderInvalid:
+            return misfit(result,
+                          "Boot/Multi-boot image file " + file + " does not have valid signature header!");
+        case kImageDataInvalid:
+            return {result, "Boot/Multi-boot image file " + file + " does not have valid signature data!"};
+        case kFirmwareFileMismatch:
+        case kFirmwareFileRefused:
+            return misfit(result, unacceptable_file(file, "FW", port));
+        case kBootFileRefused:
+            return misfit(result, unacceptable_file(file, "boot code", port));
+        case kFlashFileRefused:
+            return misfit(result, unacceptable_file(file, "data", port));
+        default:
+            return misfit(result, incorrect_image(port, "Invalid SSDID/SSVID"));
+    }
+}
+
+bool has_several_ports(const SDMDevice& port) { return !chip_traits(port).loop_era && QueryHBAType(&port); }
+
+void announce(const SDMDevice& port) {
+    show_step(
+        flash::multiboot::please_wait_text(port.DeviceNumber, model_text(port), has_several_ports(port)));
+}
+
+UpdateResult ended(const SDMDevice& port, bool written, u32 status) {
+    if (written) return {kSuccess, flash::multiboot::completion_text(has_several_ports(port), false)};
+    return {kFlashUpdateFailed,
+            flash::multiboot::write_failure_text(flash_of(port), port.DeviceNumber, status)};
+}
+
+bool has_edc_firmware(base::Bytes image) {
+    const bool found = base::holds(image, kEdcOffset, 4) && base::text_at(image, kEdcOffset, 4) == "VEDC";
+    VTCXLogMessage(kDebug, "OptionROMRegionUpdate: VEDC signature %sfound at offset 0xC0000",
+                   found ? "" : "NOT ");
+    return found;
+}
+
+// A region, and where its content stands in the image.
+struct Piece {
+    u32 region, offset, size;
+    const char* name;  // in the log
+};
+
+std::vector<Piece> pieces_of(const FlashLayout& layout, u32 requested, bool with_edc) {
+    std::vector<Piece> pieces;
+    for (auto [code, size] : layout.regions) {
+        if (requested != kRegionWholeFlash) {
+            if (code == requested) pieces.push_back({code, 0, size, "ALL"});
+        } else if (code == kRegionFcBoot) {
+            pieces.push_back({code, 0, size, "PHBIOS_PHFCODE_PHEFI"});
+        } else if (code == kRegionFcBootAndFirmware) {
+            pieces.push_back({code, 0, size, "PHBIOS_PHFCODE_PHEFI_FW"});
+        } else if (code == kRegionFcFirmware) {
+            pieces.push_back({code, kFirmwareOffset, size, "FW"});
+        } else if (code == kRegionFirmwareExpansion && with_edc) {
+            pieces.push_back({code, kEdcOffset, size, "FW_EXP"});
+        }
+    }
+    return pieces;
+}
+
+// Of the EDC region only the firmware changes.
+u32 write_edc_firmware(const SDMDevice& port, const Piece& piece, base::Bytes content) {
+    std::vector<u8> region;
+    if (const u32 status = read_flash_region(port, piece.region, piece.size, region)) return status;
+    base::store_bytes(region, 0, content.first(std::min(kEdcSize, piece.size)));
+    return SDUpdateOptionRomEx2(port.DeviceHandle, 0, region.data(), piece.size, piece.region);
+}
+
+UpdateResult write_pieces(const SDMDevice& port, const std::vector<Piece>& pieces, base::MutableBytes flash) {
+    for (const Piece& piece : pieces) {
+        const base::MutableBytes content = flash.subspan(piece.offset, piece.size);
+        const u32 status =
+            piece.offset == kEdcOffset
+                ? write_edc_firmware(port, piece, content)
+                : SDUpdateOptionRomEx(port.DeviceHandle, 0, content.data(), piece.size, piece.region);
+        if (status == SDM_OK) continue;
+        VTCXLogMessage(kDebug, "OptionROMRegionUpdate: Unable to set SDM_OPT_ROM_REGION_%s (0x%x - %s).\n",
+                       piece.name, status, SDGetErrorString(status));
+        return ended(port, false, status);
+    }
+    return ended(port, !pieces.empty(), SDM_OK);
+}
+
+UpdateResult bios_refusal(int result, const SDMDevice& port) {
+    switch (result) {
+        case kHbaTypeUnknown:
+            return misfit(result, incorrect_image(port, "Unknown hardware type"));
+        case kImageNotForHba:
+            return misfit(result, incorrect_image(port, "Invalid SSDID/SSVID"));
+        case kChecksumMismatch:
+            return {result, kBadChecksum};
+        case kFirmwareChecksumInvalid:  // no option ROM at all
+            return misfit(result, kBadChecksum);
+        default:
+            return misfit(result, incorrect_image(port, "SSDID/SSVID mismatched"));
+    }
+}
+
+Stop validateOptionROMFile(const SDMDevice& port, const std::string& file, std::vector<u8>& image) {
+    u32 size = 0;
+    if (measure_file(file, size) == kFileOpenFailed)
+        return UpdateResult{kFileOpenFailed, cannot_open(file), Stage::File};
+    auto content = base::file::read(file);
+    if (!content)
+        return UpdateResult{kFileReadFailed, "Unable to read file " + file + " (Read error) !", Stage::File};
+    if (content->size() > kBiosSize)
+        return UpdateResult{kFileSizeIncorrect, unacceptable_file(file, "data", port), Stage::File, true};
+    image = std::move(*content);
+    return {};
+}
+
+}  // namespace
+
+u32& requested_region() {
+    if (!getUserOptionROMReq()) addUserOptionROMRequest("all");
+    return getUserOptionROMReq()->Region;
+}
+
+UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const std::string& file) {
+    std::vector<u8> image;
+    FlashLayout layout;
+    if (Stop stop = read_image(file, image)) return *stop;
+    if (Stop stop = read_layout(port, layout)) return *stop;
+    u32& region = requested_region();
+    const u32 size = layout.size_of(region).value_or(0);
+    if (image.size() > size) return refusal(kFlashFileRefused, port, file);
+    // What the file does not bring stays as it is.
+    std::vector<u8> flash;
+    if (const u32 status = read_flash_region(port, region, size, flash)) return ended(port, false, status);
+
+    const Subsystem ids = nvram_subsystem(port);
+    const bool with_edc = ids == EdcAdapterSubsystem && CoreGetKXP8GbType(&port);
+    int result = validateUpdateMultibootOptionROM({port, ids}, image, region);
+    if (with_edc && !has_edc_firmware(image)) result = kFlashFileRefused;
+    if (!is_accepted(result)) return refusal(result, port, file);
+    const std::vector<Piece> pieces = pieces_of(layout, region, with_edc);
+    for (const Piece& piece : pieces)
+        if (!base::holds(flash, piece.offset, piece.size)) return refusal(kFlashFileRefused, port, file);
+
+    announce(port);
+    base::store_bytes(flash, 0, image);
+    return write_pieces(port, pieces, flash);
+}
+
+UpdateResult update_in_one_write(const SDMDevice& port, const std::string& file) {
+    std::vector<u8> image;
+    FlashLayout layout;
+    if (Stop stop = read_layout(port, layout)) return *stop;
+    if (Stop stop = read_image(file, image)) return *stop;
+    u32& region = requested_region();
+    const int result = validateUpdateMultibootOptionROM({port, nvram_subsystem(port)}, image, region);
+    if (result == kSubsystemIdMismatch)
+        return misfit(result, format("Incorrect file for HBA instance %u - %s (ssvid or ssvid)!",
+                                     port.DeviceNumber, model_text(port).c_str()));
+    if (!is_accepted(result)) return refusal(result, port, file);
+    const u32 size = layout.size_of(region).value_or(0);
+    const bool is_whole = region == kRegionWholeFlash;
+    if (image.size() > size || (is_whole && image.size() != kWholeImageSize))
+        return refusal(kFlashFileRefused, port, file);
+
+    announce(port);
+    std::vector<u8> flash;
+    if (is_whole) VTCXLogMessage(kDebug, "doOptionROMUpdate: Preserving data area...");
+    if (read_flash_region(port, region, size, flash) != SDM_OK)
+        return {kFlashRegionReadFailed,
+                format("Error: Unable to retrieve supported flash region of current adapter (HBA port %u)!\n",
+                       port.DeviceNumber)};
+    if (is_whole) base::PreserveOptionROMUnusedData(image, flash);
+    base::store_bytes(flash, 0, image);
+    const u32 status = SDUpdateOptionRomEx(port.DeviceHandle, 0, flash.data(), size, region);
+    return ended(port, status == SDM_OK, status);
+}
+
+UpdateResult DoStdBiosUpdate(const SDMDevice& port, const std::string& file) {
+    std::vector<u8> image;
+    if (Stop stop = validateOptionROMFile(port, file, image)) return *stop;
+    const std::size_t file_size = image.size();
+    image.resize(kBiosSize);
+    const int result =
+        validateUpdateOptionROM({port, pci_subsystem(port)}, image, file_size, requested_region());
+    if (!is_accepted(result)) return bios_refusal(result, port);
+
+    show_step(flash::multiboot::please_wait_text(port.DeviceNumber, model_text(port), false));
+    if (const u32 status = SDUpdateOptionRom(port.DeviceHandle, 0, image.data(), kBiosSize))
+        return {static_cast<int>(status),
+                flash::multiboot::write_failure_text(flash_of(port), port.DeviceNumber, status)};
+    return {kSuccess, format("Flash update complete. Changes have been saved to the HBA instance %u.\n",
+                             port.DeviceNumber)};
+}

@@ -1,0 +1,15 @@
+// Updates of FC adapters of 8 Gb and less. Their files hold the flash as it is to be, without a layout table.
+// The results are for show_update().
+#pragma once
+#include "flash/update/result.h"
+
+// The requested region from a file of its own; or boot code, firmware and, on one board, PHY firmware from
+// their places in a whole image.
+UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const std::string& file);
+// The same in one write, for which the adapter's own data are carried into the image.
+UpdateResult update_in_one_write(const SDMDevice& port, const std::string& file);
+
+// The one option ROM of a 2 Gb adapter.
+UpdateResult DoStdBiosUpdate(const SDMDevice& port, const std::string& file);
+
+u32& requested_region();  // of the pending request; without one, the whole flash

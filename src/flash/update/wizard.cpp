@@ -1,0 +1,117 @@
+#include "flash/update/wizard.h"
+
+#include "base/file.h"
+#include "base/text.h"
+#include "core/board/board.h"
+#include "core/model/ports.h"
+#include "core/runtime/at_work.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "core/runtime/log.h"
+#include "core/runtime/paths.h"
+#include "flash/update/dispatch.h"
+#include "flash/update/result.h"
+#include "hbacli/flash.h"
+#include "port/regions/request.h"
+#include "report/report.h"
+#include "report/xml.h"
+
+using base::format;
+
+namespace {
+
+// What the wizard itself has to say goes to the user or, where nobody attends, to the log.
+struct Voice {
+    void (*about_port)(bool failed, const std::string& text);
+    int (*at_end)(int status, const std::string& text);
+    const char* no_entry;
+};
+
+constexpr Voice kToUser = {[](bool failed, const std::string& text) {
+                               if (command.xml())
+                                   XML_EmitStatusMessage(failed, text.c_str(), 0, false, false);
+                               else
+                                   dkmoPrint(text);
+                           },
+                           [](int status, const std::string& text) {
+                               if (status == kSuccess || status == kFlashUpdateNotRequired)
+                                   return inform(status, text);
+                               return report(status, text, status == kFlashUpdateIncomplete);
+                           },
+                           "Unable to find matching entry in config file for this HBA (Instance %u - %s)!"};
+
+int log_line(int status, const std::string& text) {
+    VTCXLogMessage(kDebug, "ZUPupdateFlashWizard: %s", text.c_str());
+    return status;
+}
+constexpr Voice kToLog = {[](bool, const std::string& text) { log_line(0, text); }, log_line,
+                          "Skipping HBA instance %u - %s (Entry not found)..."};
+
+constexpr char kIsCurrent[] = "HBA %u (%s) does not need to be upgraded.";
+
+std::string about(const SDMDevice& port, const char* pattern) {
+    return format(pattern, port.DeviceNumber, model_text(port).c_str());
+}
+
+int read_list(const std::string& file, const Voice& voice, std::vector<VersionCtrEntry>& list) {
+    VTCXLogMessage(kDebug, "BuildFlashCtrListFromFile: Enter with %s", file.c_str());
+    const auto text = base::file::read_text(file);
+    if (!text) return voice.at_end(kFlashControlFileMissing, "Unable to open file '" + file + "'!");
+    list = BuildFlashCtrListFromFile(*text);
+    addUserOptionROMRequest("all");
+    return kSuccess;
+}
+
+int update_all(const std::string& control_file, FlashMode mode, bool no_reset, const Voice& voice) {
+    if (GetMyDeviceList().empty())
+        return voice.at_end(kHbaNotFound, "No compatible HBA(s) found in current system !");
+    std::vector<VersionCtrEntry> list;
+    if (int status = read_list(control_file, voice, list)) return status;
+
+    const Tally tally = change_all_ports([&](SDMDevice& port) {
+        if (isVirtualPortHBA(&port) || isFCOeHBA(&port)) return passed_over();
+        const VersionCtrEntry* wanted = GetVersionFromFlashCtrFile(list, port);
+        if (!wanted || !GetFlashUpdatePolicy(port, mode, BuildFlashCtrListFromHBA(port), *wanted)) {
+            voice.about_port(!wanted, about(port, wanted ? kIsCurrent : voice.no_entry));
+            return passed_over();
+        }
+        // The file names this board, so whatever keeps the image from it is a failure.
+        const int status = updateOptionROMSingleHBA(port, wanted->imageFile, {.no_reset = no_reset}).status;
+        return status == kUpdateNotNeeded ? passed_over() : Outcome(status);
+    });
+    const int attempts = tally.done + tally.failed;
+    if (attempts == 0) return voice.at_end(kFlashUpdateNotRequired, "Flash update not required.");
+    if (tally.failed == 0)
+        return voice.at_end(
+            kSuccess, format("Flash update completed successfully (%d out of %d).", tally.done, attempts));
+    return voice.at_end(kFlashUpdateIncomplete,
+                        format("Some HBAs that need to be updated failed to be updated (%d out of %d)!",
+                               tally.done, attempts));
+}
+
+}  // namespace
+
+int updateFlashWizardSingleHBA(SDMDevice& port, const std::string& control_file, FlashMode mode) {
+    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
+    std::vector<VersionCtrEntry> list;
+    if (int status = read_list(control_file, kToUser, list)) return status;
+    const VersionCtrEntry* wanted = GetVersionFromFlashCtrFile(list, port);
+    if (!wanted) return report(kFlashControlNoEntry, about(port, kToUser.no_entry));
+    if (!GetFlashUpdatePolicy(port, mode, BuildFlashCtrListFromHBA(port), *wanted))
+        return inform(kFlashUpdateNotRequired, about(port, kIsCurrent));
+    return updateOptionROMSingleHBA(port, wanted->imageFile).status;
+}
+
+int updateFlashWizardAllHBAs(const std::string& control_file, FlashMode mode) {
+    XmlDocument document;
+    const int status = update_all(control_file, mode, false, kToUser);
+    VTCXLogMessage(kDebug, "updateFlashWizardAllHBAs: retStatus=%d", status);
+    return status;
+}
+
+int ZUPupdateFlashWizard(uint16_t disableReset) {
+    return at_work([=] {
+        freeUserOptionROMReq();  // an earlier command's may ask for a reset
+        return update_all(g_FlashVersionCfgFileName, FlashMode::ForceWrite, disableReset != 0, kToLog);
+    });
+}

@@ -1,0 +1,6 @@
+// Updates as a flash version control file prescribes them.
+#pragma once
+#include "flash/update/version_control.h"
+
+int updateFlashWizardSingleHBA(SDMDevice& port, const std::string& control_file, FlashMode mode);
+int updateFlashWizardAllHBAs(const std::string& control_file, FlashMode mode);
