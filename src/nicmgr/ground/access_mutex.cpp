@@ -1,0 +1,76 @@
+#include "nicmgr/ground/access_mutex.h"
+
+#include <map>
+
+#include "base/checksum.h"
+#include "nicmgr/ground/state.h"
+#include "nicmgr/ground/trace.h"
+
+namespace {
+constexpr std::string_view gsNPARMutexKey = "NPARMutexKey";
+constexpr u32 kForEverybody = 0666;
+constexpr int kIdleCount = 1000;
+
+// By their keys. They outlast the load, because a thread may still hold one.
+struct Mutexes {
+    std::mutex guard;
+    std::map<u32, base::AccessLock> by_key;
+};
+
+u32 key_of(std::string_view name) { return base::crc32(base::bytes_of(name)); }
+
+base::AccessLock& mutex_with_key(u32 key) {
+    auto& mutexes = for_the_process<Mutexes>();
+    std::scoped_lock guard(mutexes.guard);
+    return mutexes.by_key.try_emplace(key, kForEverybody, kIdleCount).first->second;
+}
+
+base::AccessLock* getLockInfo(u32 id) {
+    auto& mutexes = for_the_process<Mutexes>();
+    std::scoped_lock guard(mutexes.guard);
+    for (auto& [key, mutex] : mutexes.by_key)
+        if (mutex.id() == static_cast<int>(id)) return &mutex;
+    return nullptr;
+}
+
+template <typename Operation>
+CNA_STATUS on_mutex(const char* call, u32 id, Operation succeeds) {
+    Profile profile(call);
+    return profile.leave(exported([&] {
+        base::AccessLock* mutex = getLockInfo(id);
+        return mutex && succeeds(*mutex) ? CNA_STATUS_OK : CNA_STATUS_MUTEX;
+    }));
+}
+}  // namespace
+
+void create_npar_mutex() { cnaCreateNicMgrAccessMutex(gsNPARMutexKey.data(), gsNPARMutexKey.size()); }
+
+base::AccessLock& npar_mutex() {
+    base::AccessLock& mutex = mutex_with_key(key_of(gsNPARMutexKey));
+    if (!mutex.id()) create_npar_mutex();
+    return mutex;
+}
+
+CNA_UINT32 cnaCreateNicMgrAccessMutex(const char* name, CNA_UINT32 length) {
+    Profile profile(__func__);
+    if (!name) return 0;
+    return base::guarded(0u, [&] {
+        const u32 key = key_of({name, length});
+        base::AccessLock& mutex = mutex_with_key(key);
+        return mutex.open(key) ? static_cast<u32>(*mutex.id()) : 0u;
+    });
+}
+
+CNA_STATUS cnaLockNicMgrAccessMutex(CNA_UINT32 id, CNA_UINT32 timeout) {
+    return on_mutex(__func__, id, [&](base::AccessLock& mutex) { return mutex.take(timeout); });
+}
+
+CNA_STATUS cnaUnlockNicMgrAccessMutex(CNA_UINT32 id) {
+    return on_mutex(__func__, id, [](base::AccessLock& mutex) {
+        return mutex.release() == base::AccessLock::Release::Done;
+    });
+}
+
+CNA_STATUS cnaDestroyNicMgrAccessMutex(CNA_UINT32 id) {
+    return on_mutex(__func__, id, [](base::AccessLock& mutex) { return mutex.remove(); });
+}

@@ -1,0 +1,70 @@
+// What the library knows of itself, the lock inside the process, and the frame of an exported call.
+#pragma once
+#include <atomic>
+#include <memory>
+#include <mutex>
+
+#include "base/guard.h"
+#include "base/types.h"
+#include "nicmgr/library.h"
+
+inline std::atomic<bool> gLibLoaded = false;
+inline std::atomic<bool> gDemoEnabled = false;  // the property file answers in place of the adapters
+inline std::atomic<bool> gNPAREnabled = false;  // at the load some adapter had a management function
+
+bool has_feature(u32 bit);
+
+// Guards handles, identifiers, event consumers and the status of tests, for a scope; a thread may nest it. It
+// is false while the library is not loaded, and callers then answer CNA_STATUS_MUTEX. It holds all the same,
+// because a port test may outlive the load.
+class [[nodiscard]] ProcessLock {
+  public:
+    ProcessLock();
+    ~ProcessLock();
+    ProcessLock(const ProcessLock&) = delete;
+    ProcessLock& operator=(const ProcessLock&) = delete;
+    explicit operator bool() const { return loaded_; }
+
+    static bool owned_by_this_thread();
+
+  private:
+    bool loaded_;
+};
+
+// State that threads of the library may still use while the process ends: it is never destroyed.
+template <typename T>
+T& for_the_process() {
+    static T* const state = new T();
+    return *state;
+}
+
+// A value that is only ever replaced whole: whoever reads keeps the one that it got.
+template <typename T>
+class Shared {
+  public:
+    std::shared_ptr<const T> get() const {
+        std::scoped_lock guard(guard_);
+        return value_;
+    }
+    void set(std::shared_ptr<const T> value) {
+        std::scoped_lock guard(guard_);
+        value_.swap(value);
+    }
+
+  private:
+    mutable std::mutex guard_;
+    std::shared_ptr<const T> value_;
+};
+
+// The work of an exported call: no exception leaves it.
+template <typename Work>
+CNA_STATUS exported(Work work) {
+    return base::guarded<Work, CNA_STATUS>(CNA_STATUS_NO_MEMORY, CNA_STATUS_SYSTEM_CALL, work);
+}
+
+// The same behind the two checks that most calls begin with.
+template <typename Work>
+CNA_STATUS when_loaded(bool arguments_given, Work work) {
+    if (!gLibLoaded) return CNA_STATUS_NOT_LOADED;
+    return arguments_given ? exported(work) : CNA_STATUS_BAD_PARAMETER;
+}
