@@ -4,6 +4,7 @@
 #include <initializer_list>
 
 #include "base/maker.h"
+#include "base/phy_boards.h"
 
 // By PCI device id.
 enum class ChipList : u8 {
@@ -195,7 +196,7 @@ constexpr BoardListRow BoardLists[] = {
     {BoardList::isTamber16GHBA, MakerPciVendorId, 0x02A2, 0x02A3, 1, 1},
     {BoardList::isTamber16GHBA, MakerPciVendorId, 0x02A8, 0x02A8, 1, 1},
     {BoardList::isDremin16GHBA, AnyVendor, 0x0178, 0x017B, 1, 1},
-    {BoardList::isEDCUpdateSupported, MakerPciVendorId, 0x0180, 0x0192, 2, 1},
+    {BoardList::isEDCUpdateSupported, MakerPciVendorId, kFirstPhyBoard, kLastPhyBoard, kPhyBoardStep, 1},
     {BoardList::isAlwaysUpdatedWithAllPorts, TarvoVendorId, 0x0D20, 0x0D20, 1, 1},
     {BoardList::CoreGetKXP16GbLustroType, MakerPciVendorId, 0x0152, 0x0152, 1, 1},
 };

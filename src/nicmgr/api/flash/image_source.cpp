@@ -1,0 +1,35 @@
+#include "nicmgr/api/flash/image_source.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "base/file.h"
+#include "nicmgr/ground/trace.h"
+
+ImageSource::~ImageSource() {
+    if (temporary_) ::unlink(path_.c_str());
+}
+
+CNA_STATUS ImageSource::need_bytes() {
+    if (has_bytes_) return CNA_STATUS_OK;
+    auto content = base::file::read(path_);
+    if (!content) {
+        LOG_ERROR("unable to open file [%s]", path_.c_str());
+        return CNA_STATUS_FILE_ACCESS;
+    }
+    bytes_ = read_ = std::move(*content);
+    has_bytes_ = true;
+    LOG_DEBUG("buffered %zu bytes from image [%s]", bytes_.size(), path_.c_str());
+    return CNA_STATUS_OK;
+}
+
+CNA_STATUS ImageSource::need_file() {
+    if (has_file_) return CNA_STATUS_OK;
+    path_ = "/tmp/nicimage.XXXXXX";
+    const int reserved = ::mkostemp(path_.data(), O_CLOEXEC);
+    temporary_ = reserved >= 0;
+    has_file_ = temporary_ && ::close(reserved) == 0 && base::file::replace(path_, bytes_, 0600);
+    if (has_file_) return CNA_STATUS_OK;
+    LOG_ERROR("unable to write the image to [%s]", path_.c_str());
+    return CNA_STATUS_FILE_ACCESS;
+}

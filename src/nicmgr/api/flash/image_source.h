@@ -1,0 +1,28 @@
+// The image of an update. A host gives a file or bytes; some routes need the other.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "base/bytes.h"
+#include "nicmgr/types.h"
+
+class ImageSource {
+  public:
+    explicit ImageSource(const char* path) : path_(path) {}
+    explicit ImageSource(base::Bytes content) : bytes_(content), has_bytes_(true), has_file_(false) {}
+    ~ImageSource();
+    ImageSource(const ImageSource&) = delete;
+    ImageSource& operator=(const ImageSource&) = delete;
+
+    CNA_STATUS need_bytes();
+    CNA_STATUS need_file();  // a private one, which goes with this object
+
+    base::Bytes bytes() const { return bytes_; }
+    const std::string& path() const { return path_; }
+
+  private:
+    std::string path_ = "BUFFER";  // in messages, while there is no file
+    base::Bytes bytes_;
+    std::vector<u8> read_;
+    bool has_bytes_ = false, has_file_ = true, temporary_ = false;
+};

@@ -1,0 +1,117 @@
+#include "base/checksum.h"
+#include "base/flash_regions.h"
+#include "tests/nicmgr/flash/host.h"
+
+namespace {
+
+class Npar : public FlashHost {
+  protected:
+    using Blocks = std::array<CNA_NPAR_ROM_SETTINGS_T, 8>;
+    Blocks blocks(const char* ifname, u32 region = kRegionActivePartitions) {
+        Blocks read;
+        EXPECT_EQ(cnaSDGetOptionRomRegion(port(ifname), region, sizeof read, reinterpret_cast<u8*>(&read)),
+                  CNA_STATUS_OK);
+        for (const auto& block : read) EXPECT_EQ(base::sum16(base::bytes_of_record(block)), 0);
+        return read;
+    }
+};
+
+TEST_F(Npar, AnAdapterIsFoundByItsManagementFunctionWithoutALoad) {
+    char list[256][64], text[80];
+    u32 count = 0, masks[16], size = 0;
+    ASSERT_EQ(cnaNparGetMgmtFunc(list[0], nullptr, &count), CNA_STATUS_OK);
+    ASSERT_EQ(count, 3u);
+    EXPECT_STREQ(list[1], "eth8");
+    ASSERT_EQ(cnaNparGetPCIBusID("eth9", text), CNA_STATUS_OK);
+    EXPECT_STREQ(text, "0000:1c:00.1");
+    ASSERT_EQ(cnaNparGetSerialID("eth9", text), CNA_STATUS_OK);
+
+    CNA_NPAR_PCI_CFG_T functions = {};
+    machine.fault("nic:0x89F1/1", "eth6", 1, 1, 0);  // an adapter before it does not answer
+    ASSERT_EQ(cnaNparGetPCIFunctionConfigBySerialID(text, &functions), CNA_STATUS_OK);
+    EXPECT_EQ(functions.func_cfg[1].def_mac_addr[3], 12);
+    ASSERT_EQ(cnaGetNPARCount(&functions, &count), CNA_STATUS_OK);
+    EXPECT_EQ(count, 2u);
+    EXPECT_EQ(cnaNparGetPCIFunctionConfigBySerialID("OTHER", &functions), CNA_STATUS_NOT_FOUND);
+
+    u8 macs[16][6];
+    ASSERT_EQ(cnaNparGetCamRamMacAddr("eth8", macs), CNA_STATUS_OK);
+    EXPECT_EQ(std::memcmp(macs[7], functions.func_cfg[7].def_mac_addr, 6), 0);
+    EXPECT_EQ(cnaNparGetPCIFunctionCapabilityMasks("eth8", nullptr, &size), CNA_STATUS_BUFFER_TOO_SMALL);
+    EXPECT_EQ(cnaNparGetPCIFunctionCapabilityMasks("eth8", nullptr, &size), CNA_STATUS_BAD_PARAMETER);
+    EXPECT_EQ(cnaNparGetPCIFunctionCapabilityMasks("eth8", masks, &size), CNA_STATUS_OK);
+}
+
+TEST_F(Npar, RefusalsHaveTheirOwnStatuses) {
+    CNA_NPAR_CFG_T data = {};
+    u32 count = 0, size = 0;
+    EXPECT_EQ(cnaNparGetNparConfig(nullptr, &data), CNA_STATUS_BAD_PARAMETER);
+    EXPECT_EQ(cnaNparGetNparConfig("eth6", nullptr), CNA_STATUS_BAD_PARAMETER);
+    EXPECT_EQ(cnaNparGetNparConfig("eth4", &data), CNA_STATUS_NOT_SUPPORTED);
+    EXPECT_EQ(cnaNparGetNparConfig("eth7", &data), CNA_STATUS_OUT_OF_RANGE);
+    EXPECT_EQ(cnaNparGetNparConfig("eth99", &data), CNA_STATUS_SYSTEM_CALL);
+    EXPECT_EQ(cnaNparGetFeatureExclusivityMask("eth4", &size), CNA_STATUS_OS_NOT_SUPPORTED);
+    EXPECT_EQ(cnaNparGetNparConfig_V2("eth6", &count, &size, nullptr), CNA_STATUS_BUFFER_TOO_SMALL);
+    EXPECT_EQ(size, 552u);
+
+    port("eth8");
+    machine.fault("semop", "", EINVAL, 1, 0);
+    machine.forget_calls();
+    EXPECT_EQ(cnaNparSetNparConfig("eth8", &data), CNA_STATUS_MUTEX);
+    EXPECT_EQ(cnaSaveNparSettings("eth8", &data), CNA_STATUS_MUTEX);
+    EXPECT_EQ(cnaNparEnableOrChangePersonality("eth8", CNA_NPAR_ENABLE, 0, 0), CNA_STATUS_MUTEX);
+    EXPECT_TRUE(machine.calls("nic:0x89F3/2").empty() && writes().empty());
+    EXPECT_EQ(cnaNparGetNparConfig("eth8", &data), CNA_STATUS_OK);
+}
+
+TEST_F(Npar, BandwidthsRunAtOnceAndAreSavedForTheNextStart) {
+    CNA_NPAR_CFG_T data = {};
+    data.npar_map = 0x10;
+    data.np_cfg[1].min_bw = 10;
+    data.np_cfg[1].max_bw = 150;
+    EXPECT_EQ(cnaSaveNparSettings("eth8", &data), CNA_STATUS_BAD_PARAMETER);
+    EXPECT_TRUE(writes().empty());
+    data.np_cfg[1].max_bw = 40;
+    ASSERT_EQ(cnaNparSetNparConfig("eth8", &data), CNA_STATUS_OK);
+    ASSERT_EQ(cnaSaveNparSettings("eth8", &data), CNA_STATUS_OK);
+    data.np_cfg[1] = {};
+    ASSERT_EQ(cnaNparGetNparConfig("eth8", &data), CNA_STATUS_OK);
+    EXPECT_EQ(data.np_cfg[1].max_bw, 40u);
+    const Blocks saved = blocks("eth9");
+    EXPECT_EQ(std::tuple(saved[0].max_bw, saved[1].min_bw, saved[1].max_bw), std::tuple(100, 10, 40));
+}
+
+TEST_F(Npar, APersonalityGoesToTheBlockOfItsFunction) {
+    machine.set("eth6", "version", "1");
+    const struct {
+        const char* ifname;
+        u32 change, function, settings, block, cap_mask;
+    } cases[] = {
+        {"eth6", CNA_NPAR_ENABLE, 5, 0, 3, 0x80000002},
+        {"eth8", CNA_NPAR_ENABLE, 0, 0, 6, 0x80000002},
+        {"eth8", CNA_NPAR_DISABLE, 0, 0, 6, 0x80000000},
+        {"eth10", CNA_NPAR_ENABLE, 5, 0, 5, 0x80000002},
+        {"eth8", CNA_NPAR_PERSONALITY_ISCSI, 3, 0, 3, 0x80000020},
+        {"eth6", CNA_NPAR_PERSONALITY_ISCSI, 4, 1, 4, 0x80000004},
+        {"eth6", CNA_NPAR_PERSONALITY_FCOE, 1, 0, 1, 0x80000002},  // stays a NIC
+        {"eth10", CNA_NPAR_PERSONALITY_FCOE, 1, 0, 1, 0x80000008},
+    };
+    for (const auto& test : cases) {
+        const u32 region = test.settings ? kRegionDefaultPartitions : kRegionActivePartitions;
+        const Blocks before = blocks(test.ifname, region);
+        ASSERT_EQ(cnaNparEnableOrChangePersonality(test.ifname, test.change, test.function, test.settings),
+                  CNA_STATUS_OK);
+        const Blocks after = blocks(test.ifname, region);
+        for (u32 i = 0; i < 8; ++i)
+            EXPECT_EQ(after[i].cap_mask, i == test.block ? test.cap_mask : before[i].cap_mask)
+                << &test - cases;
+    }
+    machine.forget_calls();
+    EXPECT_EQ(cnaNparEnableOrChangePersonality("eth8", CNA_NPAR_ENABLE, 8, 0), CNA_STATUS_BAD_PARAMETER);
+    EXPECT_EQ(cnaNparEnableOrChangePersonality("eth8", CNA_NPAR_ENABLE, 0, 2), CNA_STATUS_BAD_PARAMETER);
+    machine.add("fault", "unreadable", {{"call", "nic:0x89F1/10"}, {"region", "0x3D0000"}, {"errno", "5"}});
+    EXPECT_EQ(cnaNparEnableOrChangePersonality("eth8", CNA_NPAR_ENABLE, 0, 0), CNA_STATUS_FLASH_DATA);
+    EXPECT_TRUE(writes().empty());
+}
+
+}  // namespace
