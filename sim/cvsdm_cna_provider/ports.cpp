@@ -4,6 +4,7 @@
 #include "base/maker.h"
 #include "base/text.h"
 #include "sim/cvsdm_cna_provider/door.h"
+#include "sim/machine/host/clock.h"
 
 using namespace sdm;
 
@@ -31,9 +32,33 @@ void publish(sim::Session& session) {
 
 constexpr std::size_t kCounters = 12;
 
-std::vector<u64> counters_of(const sim::Record& record) {
+// Twelve numbers, or one for all.
+std::vector<u64> growth(const sim::Record& record, std::string_view key) {
+    std::vector<u64> numbers = record.numbers(key);
+    numbers.resize(kCounters, numbers.size() == 1 ? numbers[0] : 0);
+    return numbers;
+}
+
+u64 seconds_now() { return sim::now_us(false) / 1'000'000; }
+
+// Since the last reset; without one the traffic begins anew each day.
+u64 seconds_of_traffic(const sim::Record& port) {
+    return port.number("since") ? seconds_now() - port.number("since") : seconds_now() % 86400;
+}
+
+// So that a monitor sees change, counters grow by `step` with each reading, and a port's by `rate` each second.
+std::vector<u64> read_counters(sim::Session& session, sim::Record& record, u64 seconds = 0) {
     std::vector<u64> counters = record.numbers("counters");
     counters.resize(kCounters);
+    if (!record.text("step").empty()) {
+        std::vector<u64> next = growth(record, "step");
+        std::ranges::transform(next, counters, next.begin(), std::plus());
+        record.set("counters", next);
+        session.changed();
+    }
+    if (seconds)
+        std::ranges::transform(counters, growth(record, "rate"), counters.begin(),
+                               [&](u64 counter, u64 rate) { return counter + rate * seconds; });
     return counters;
 }
 void store_counters(STATISTICS& statistics, const std::vector<u64>& counters) {
@@ -194,15 +219,7 @@ u32 SDGetHbaDevicePortProperty(u32 handle, u16, DEVICEPORTPROPERTY* property) {
 u32 SDGetStatistics(u32 handle, u16, STATISTICS* statistics) {
     return on_port("SDGetStatistics", handle, [&](sim::Session& session, sim::Port port) -> u32 {
         if (!statistics) return SDM_INVALID_PARAMETER;
-        std::vector<u64> counters = counters_of(*port.own);
-        store_counters(*statistics, counters);
-        if (std::vector<u64> step = port.own->numbers("step");
-            !step.empty()) {  // so that a monitor sees change
-            step.resize(kCounters, step.size() == 1 ? step[0] : 0);
-            for (std::size_t i = 0; i < kCounters; ++i) counters[i] += step[i];
-            port.own->set("counters", counters);
-            session.changed();
-        }
+        store_counters(*statistics, read_counters(session, *port.own, seconds_of_traffic(*port.own)));
         return SDM_OK;
     });
 }
@@ -210,6 +227,7 @@ u32 SDGetStatistics(u32 handle, u16, STATISTICS* statistics) {
 u32 SDResetStatistics(u32 handle, u16) {
     return on_port("SDResetStatistics", handle, [&](sim::Session& session, sim::Port port) -> u32 {
         port.own->set("counters", "");
+        port.own->set("since", std::to_string(seconds_now()));
         session.changed();
         return SDM_OK;
     });
@@ -220,7 +238,7 @@ u32 SDGetPortStatisticsFC(u32 handle, u16, DESTINATIONADDRESS* address, STATISTI
         if (!address || !statistics) return SDM_INVALID_PARAMETER;
         auto target = find_target(session->description, port, *address);
         if (!target || target->record->text("echo") == "removed") return SDM_MAILBOX_FAILED;
-        store_counters(*statistics, counters_of(*target->record));
+        store_counters(*statistics, read_counters(session, *target->record));
         return SDM_OK;
     });
 }

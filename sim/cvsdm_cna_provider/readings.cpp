@@ -26,24 +26,50 @@ std::vector<u8> dump_of(const sim::Record& port) {
     return dump;
 }
 
-// What is sent comes back, as long as there is a link or a plug.
+std::vector<u8> trace_of(const sim::Record& port) {
+    if (port.text("trace") != "stock") return content_of(port, "trace");
+    std::string events;
+    for (int i = 0; i < 64; ++i) events += base::format("%08X frame %s\n", i * 125, i % 2 ? "received" : "sent");
+    return {events.begin(), events.end()};
+}
+
+struct LoopResult {
+    enum : u16 { kGood = 1, kBadParameter, kLoopDown, kErrors } verdict;
+    u16 crc_errors = 0, disparity_errors = 0, frame_length_errors = 0;
+};
+
+// The key `loopback` has a word for each attempt, of which the last one stays: ok, corrupt (a bit of the data
+// turns), errors (of all three kinds), or nonsense (a verdict that there is not).
+LoopResult next_attempt(sim::Session& session, sim::Record& port) {
+    const std::string words(port.text("loopback")), word = words.substr(0, words.find(','));
+    if (word != words) {
+        port.set("loopback", words.substr(word.size() + 1));
+        session.changed();
+    }
+    if (word == "corrupt") return {LoopResult::kErrors, 1};
+    if (word == "errors") return {LoopResult::kErrors, 1, 2, 3};
+    return {word == "nonsense" ? decltype(LoopResult::verdict){77} : LoopResult::kGood};
+}
+
+// What is sent comes back, as long as there is a link or a plug. Without a result block the status tells.
 u32 loop(const char* name, u32 handle, const void* out, u32 out_length, void* in, u32 in_length, u32 mode,
          void* result140) {
-    enum : u16 { kGood = 1, kBadParameter = 2, kLoopDown = 3 };
     constexpr u32 kInternal = 0xF0, kExternal = 0xF2;
-    return on_port(Call(name, {}, out_length, mode), handle,
-                   [&](sim::Session& session, sim::Port port) -> u32 {
-                       if (!out || !in) return SDM_INVALID_PARAMETER;
-                       u16 status = mode == kExternal && !port.is_up() ? kLoopDown : kGood;
-                       if (result140) {
-                           if (mode < kInternal || mode > kExternal) status = kBadParameter;
-                           std::memset(result140, 0, 140);
-                           std::memcpy(result140, &status, sizeof(status));
-                       }
-                       if (status == kGood)
-                           fill(session, in, in_length, {static_cast<const u8*>(out), out_length});
-                       return SDM_OK;
-                   });
+    return on_port(Call(name, {}, out_length, mode), handle, [&](sim::Session& session, sim::Port port) -> u32 {
+        if (!out || !in) return SDM_INVALID_PARAMETER;
+        LoopResult result = {LoopResult::kBadParameter};
+        if (!result140 || (mode >= kInternal && mode <= kExternal))
+            result = mode == kExternal && !port.is_up() ? LoopResult{LoopResult::kLoopDown} : next_attempt(session, *port.physical);
+        if (result.verdict == LoopResult::kGood || result.verdict == LoopResult::kErrors) {
+            std::vector<u8> data(static_cast<const u8*>(out), static_cast<const u8*>(out) + out_length);
+            if (result.crc_errors && !data.empty()) data[data.size() / 2] ^= 0x10;
+            fill(session, in, in_length, data);
+        }
+        if (!result140) return result.verdict == LoopResult::kGood ? SDM_OK : SDM_UNKNOWN;
+        std::memset(result140, 0, 140);
+        std::memcpy(result140, &result, sizeof result);
+        return SDM_OK;
+    });
 }
 }  // namespace
 
@@ -74,7 +100,7 @@ u32 SDGetTraceBuffer(u32 handle, void* buffer, u32* length) {
     return on_port("SDGetTraceBuffer", handle, [&](sim::Session& session, sim::Port port) -> u32 {
         if (!buffer || !length) return SDM_INVALID_PARAMETER;
         if (port.physical->text("trace").empty() || port.physical->lacks("trace")) return SDM_NOT_SUPPORTED;
-        *length = fill(session, buffer, *length, content_of(*port.physical, "trace"));
+        *length = fill(session, buffer, *length, trace_of(*port.physical));
         return SDM_OK;
     });
 }

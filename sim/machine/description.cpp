@@ -42,12 +42,13 @@ const Kind kKinds[] = {
      "state = 1; mode = 1; type; speed; link1; link2 = 3; link3; link6; open;"
      "beacon = off; sfp = CORVAN; temp = 41.5; serdes; trace; dump = none; dumpfile; bbcr; lost;"
      "phy = none; phy_errors;"
-     "aen; aen_supported; counters; step; failover = 1; module; targets_per_bus = 4096; luns_per_target"},
-    {"vport", "on; id; wwnn; wwpn; fabric; counters; step"},
+     "aen; aen_supported; counters; step; rate; since; loopback = ok;"
+     " failover = 1; module; targets_per_bus = 4096; luns_per_target"},
+    {"vport", "on; id; wwnn; wwpn; fabric; counters; step; rate; since"},
     {"vsan", "on; id"},
     {"target",
      "on; wwnn; wwpn; portid; bus; id; loopid = 0xFFFF; state = 1; type; lists = disc,7,8,16; flags; speed;"
-     "vendor; product; rev; serial; scsitype; counters; echo = ok; places"},
+     "vendor; product; rev; serial; scsitype; counters; step; echo = ok; places"},
     {"lun", "of; number; type; blocks; blocksize; id83; serial80; osname; ready; udev"},
     {"fabric", "busy; path"},
     {"element", "wwn; type; domain; id; name; mgmt"},

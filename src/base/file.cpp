@@ -156,6 +156,16 @@ bool replace(const std::string& path, Bytes data, u32 mode) {
     return false;
 }
 
+bool append(const std::string& path, Bytes data) {
+    Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644));
+    struct stat before {};
+    if (!file || ::flock(file.get(), LOCK_EX) != 0 || ::fstat(file.get(), &before) != 0) return false;
+    if (!S_ISREG(before.st_mode)) return write_all(file.get(), data) && file.close();
+    if (write_all(file.get(), data) && ::fsync(file.get()) == 0) return file.close();
+    std::ignore = ::ftruncate(file.get(), before.st_size);
+    return false;
+}
+
 bool copy(const std::string& from, const std::string& to) {
     struct stat facts {};
     auto data = read(from);

@@ -18,6 +18,9 @@ std::optional<std::string> read_text(const std::string& path, u64 most = kLarges
 // file. A file that exists keeps its mode and owner; a new one gets `mode` without the bits of the umask.
 bool replace(const std::string& path, Bytes data, u32 mode = 0644);
 
+// Adds to the end of a file, which need not exist. When the data do not all fit, none of them stay.
+bool append(const std::string& path, Bytes data);
+
 // Makes `to` like `from`: content, mode, owner and times.
 bool copy(const std::string& from, const std::string& to);
 

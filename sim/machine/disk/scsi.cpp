@@ -78,6 +78,9 @@ ScsiAnswer inquire(const Command& request) {
     if (base::load_u8(request.command, 1) & 1)
         return inquire_page(request, base::load_u8(request.command, 2));
     std::vector<u8> data(36);
+    // A silent target still tells who it is, but nothing to whoever asks for more.
+    if (request.target.text("echo") == "silent" && base::load_u8(request.command, 4) > data.size())
+        return {.status = ScsiStatus::NoAnswer};
     data[0] = device_type(request);
     data[2] = 5;
     data[3] = 2;

@@ -33,6 +33,8 @@ struct ChipReports {
     bool fcoe_echo;         // what that test is called
     bool loops_64k;         // the largest loopback has 65536 bytes, not 65535
     bool ioctl_loopback;    // a driver with the ioctl module can test it
+
+    bool internal_loopback() const { return code > 0; }  // the first chip takes the type, but cannot do it
 };
 
 // clang-format off

@@ -92,24 +92,7 @@ int CheckHexNumber(const char* text) {
     return 0;
 }
 
-int FillDataPattern(const char* text, u8* out8) {
-    if (!text) return -1;
-    std::string_view pattern = text;
-    VTCXLogMessage(kDebug, "User hex string=%s", text);
-    VTCXLogMessage(kDebug, "User hex string len=%zu", pattern.size());
-    std::size_t step = pattern.find('-') == pattern.npos ? 2 : 3;
-    std::string bytes;
-    for (std::size_t at = 0; at < pattern.size(); at += step) {
-        if (!is_hex(pattern[at]) || at + 1 == pattern.size() || !is_hex(pattern[at + 1]) ||
-            bytes.size() == 8) {
-            VTCXLogMessage(kDebug, "*** %s is not in valid hex format.", text);
-            return -1;
-        }
-        bytes += static_cast<char>(hex_digit(pattern[at]) << 4 | hex_digit(pattern[at + 1]));
-    }
-    std::memcpy(out8, bytes.data(), bytes.size());
-    return 0;
-}
+int FillDataPattern(const char* text, u8* out8) { return text && read_data_pattern(text, {out8, 8}) ? 0 : -1; }
 
 int BuildHexStr(const char* text, u8* out, int length) {
     if (!text || length <= 0) return -1;

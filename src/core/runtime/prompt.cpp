@@ -248,7 +248,7 @@ int DKMO_GetEnterKeystroke() {
 
 int GetEnterKeystroke() {
     DKMO_GetEnterKeystroke();
-    tcflush(STDIN_FILENO, TCIFLUSH);  // of a terminal; what a pipe or file holds stays
+    discard_typed_keys();
     return 0;
 }
 

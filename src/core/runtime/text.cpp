@@ -4,6 +4,7 @@
 
 #include "base/names.h"
 #include "base/text.h"
+#include "core/runtime/log.h"
 #include "core/runtime/console.h"
 
 namespace {
@@ -48,6 +49,23 @@ int UpdateModelStringForBladeServer(std::string& model) {
             break;
         }
     return 0;
+}
+
+bool read_data_pattern(const std::string& text, std::span<u8> pattern) {
+    VTCXLogMessage(kDebug, "User hex string=%s", text.c_str());
+    VTCXLogMessage(kDebug, "User hex string len=%zu", text.size());
+    const std::size_t step = text.find('-') == text.npos ? 2 : 3;
+    std::vector<u8> bytes;
+    for (std::size_t at = 0; at < text.size(); at += step) {
+        const int high = base::hex_digit(text[at]), low = base::hex_digit(text[at + 1]);
+        if (high < 0 || low < 0 || bytes.size() == pattern.size()) {
+            VTCXLogMessage(kDebug, "*** %s is not in valid hex format.", text.c_str());
+            return false;
+        }
+        bytes.push_back(static_cast<u8>(high << 4 | low));
+    }
+    std::ranges::copy(bytes, pattern.begin());
+    return true;
 }
 
 std::optional<std::string> GetFileExtension(std::string_view path) {

@@ -22,6 +22,9 @@ int UpdateModelStringForBladeServer(std::string& model);
 // base::parse_name(), which takes colons, too. A refused text leaves `name` as it was.
 bool read_typed_name(const std::string& text, std::span<u8> name);
 
+// Pairs of digits likewise, at most as many as fit; they go into the first bytes.
+bool read_data_pattern(const std::string& text, std::span<u8> pattern);
+
 // What follows the last dot of a file's own name; nothing without a dot.
 std::optional<std::string> GetFileExtension(std::string_view path);
 // The path with this extension in place of its own: "dir.1/nvram.bin" and "dat" give "dir.1/nvram.dat".

@@ -5,6 +5,8 @@
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
 
+std::string dump_copy_name() { return base::host::path("/tmp/dumpFile"); }
+
 u32 CoreGetDumpDataSize(const SDMDevice* port, std::string& file, u32& size) {
     constexpr u32 kFailed = ~0u;
     if (!port) return kFailed;
@@ -17,7 +19,7 @@ u32 CoreGetDumpDataSize(const SDMDevice* port, std::string& file, u32& size) {
     if (status == SDM_DUMP_IN_FILE) {
         file = buffer;
         auto extension = GetFileExtension(file);
-        std::string copy = base::host::path("/tmp/dumpFile" + (extension ? "." + *extension : ""));
+        std::string copy = dump_copy_name() + (extension ? "." + *extension : "");
         auto dump = base::file::read(file);
         if (dump && base::file::write_private(copy, *dump)) file = copy;
     }
@@ -29,5 +31,6 @@ u32 CoreGetDumpDataSize(const SDMDevice* port, std::string& file, u32& size) {
 u32 CoreGetFirmwareDumpData(const SDMDevice* port, base::MutableBytes buffer) {
     std::fill(buffer.begin(), buffer.end(), u8{0});
     u32 size = static_cast<u32>(buffer.size());
-    return SDGetFwDump(port->DeviceHandle, 0, buffer.data(), &size);
+    const u32 status = SDGetFwDump(port->DeviceHandle, 0, buffer.data(), &size);
+    return status == SDM_OK && size < buffer.size() ? SDM_DATA_UNDERRUN : status;
 }

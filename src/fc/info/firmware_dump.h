@@ -10,3 +10,5 @@
 // other failure is all ones.
 u32 CoreGetDumpDataSize(const SDMDevice* port, std::string& file, u32& size);
 u32 CoreGetFirmwareDumpData(const SDMDevice* port, base::MutableBytes buffer);
+
+std::string dump_copy_name();  // without its extension, which is that of the library's file

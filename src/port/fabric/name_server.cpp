@@ -2,6 +2,7 @@
 
 #include "core/runtime/log.h"
 #include "core/runtime/prompt.h"
+#include "port/targets/lookup.h"
 
 namespace {
 
@@ -89,7 +90,7 @@ std::optional<ct::Answer> GetPortIDFromPortName(u32 handle, const base::Wwn& por
 }
 
 std::optional<ct::Answer> GetPortFC_4_Feautures(u32 handle, const base::PortId& id) {
-    ct::Request request = about_id(kGffId, id.bytes[0] << 16 | base::load_be16(id.bytes, 1), kFeaturesAnswer);
+    ct::Request request = about_id(kGffId, port_id_number(id), kFeaturesAnswer);
     auto answer = ct::accepted(ct::carry(handle, request), {"GetPortFC_4_Feautures"});
     if (answer) dump_answer("GetPortFC_4_Feautures", *answer);
     return answer;

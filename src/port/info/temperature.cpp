@@ -34,21 +34,26 @@ int GetAdapterAsicBoardTemperature(const SDMDevice& port, ThermalTemperatureInfo
         reading.status = kHbaNotSupported;
         return kHbaFeatureUnsupported;
     }
+    u32 status = SDM_MAILBOX_FAILED;  // what firmware would say that is too old to be asked
+    reading.code = kTemperatureMailboxFailed;
+    if (isFirmwareWithTemperatureReadSupport(running_firmware(port))) status = read_board_temperature(port, reading);
+    VTCXLogMessage(kWarning, "GetAdapterAsicBoardTemperature: SDGetBoardTemp() return 0x%x (%s)", status,
+                   SDGetErrorString(status));
+    return reading.code;
+}
+
+u32 read_board_temperature(const SDMDevice& port, ThermalTemperatureInfo& reading) {
     struct {
         i16 degrees;
         u16 fraction;
         u8 rest[60];
     } answer{};
     static_assert(sizeof(answer) == 64);
-    u32 status = SDM_MAILBOX_FAILED;  // what firmware would say that is too old to be asked
-    if (isFirmwareWithTemperatureReadSupport(running_firmware(port)))
-        status = SDGetBoardTemp(port.DeviceHandle, 0, &answer, sizeof(answer));
-    VTCXLogMessage(kWarning, "GetAdapterAsicBoardTemperature: SDGetBoardTemp() return 0x%x (%s)", status,
-                   SDGetErrorString(status));
+    const u32 status = SDGetBoardTemp(port.DeviceHandle, 0, &answer, sizeof(answer));
     if (status == SDM_OK) {
         reading.temperature = answer.degrees;
         reading.fraction = static_cast<i16>(answer.fraction);
     }
     reading.code = static_cast<i16>(code_of(status));
-    return reading.code;
+    return status;
 }

@@ -15,3 +15,6 @@ static_assert(sizeof(ThermalTemperatureInfo) == 32);
 // One reading; fills the first four fields. 0; 8 a chip without any; 121 not on this board; 600
 // buffer too small, 603 firmware mailbox failed or too old, 604 unsupported, 601 any other failure.
 int GetAdapterAsicBoardTemperature(const SDMDevice& port, ThermalTemperatureInfo& reading);
+
+// The same without a look at board and firmware. The library's status.
+u32 read_board_temperature(const SDMDevice& port, ThermalTemperatureInfo& reading);

@@ -1,0 +1,249 @@
+#include "fc/info/lun_names.h"
+
+#include "base/text.h"
+#include "core/model/driver_kind.h"
+#include "core/model/version_gates.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "core/runtime/log.h"
+#include "core/runtime/prompt.h"
+#include "port/info/port_text.h"
+#include "port/targets/target_section.h"
+#include "report/report.h"
+#include "report/xml.h"
+
+namespace {
+
+struct Result {
+    int status;
+    std::string message;
+};
+int say(const Result& result) { return report(result.status, result.message); }
+
+Result no_such_ids() { return {kOptionUnrecognized, "Unable to find specified target/lun ids!"}; }
+
+Result no_such_lun(const LunNameRequest& request) {
+    return {kLunNameNotFound, base::format("Specified persistent device name does not exist with LUN %d (TID=%d)!",
+                                           request.lun, request.target)};
+}
+
+Result unsupported_type(const LunNameRequest& request) {
+    return {kLunNameTypeUnsupported,
+            base::format("Unable to set udev device name for LUN ID %d (TID=%d). Unsupported LUN type!", request.lun,
+                         request.target)};
+}
+
+Result not_read(int status, const LunNameRequest& request, u32 error) {
+    return {status, base::format("Unable to query persistent device name of LUN %d (TID=%d).\nError=0x%x (%s)!",
+                                 request.lun, request.target, error, SDGetErrorString(error))};
+}
+
+Result not_applied(int status, const LunNameRequest& request, u32 error) {
+    return {status, base::format("Error applying persistent device name to LUN %d (TID=%d).\nError=0x%x (%s)!",
+                                 request.lun, request.target, error, SDGetErrorString(error))};
+}
+
+// Without a LUN when the port has none with these ids.
+LunChoice find_requested(const SDMDevice& port, const LunNameRequest& request) {
+    for (const auto& target : *port.Targets) {
+        if (target->DiscTargetProperty.TargetID != request.target) continue;
+        if (const SDMLun* lun = find_lun(*target, request.lun)) return {&port, target.get(), lun};
+    }
+    return {};
+}
+
+u32 read_names(const SDMDevice& port, u16 target, u16 lun, std::string& names) {
+    char buffer[253] = {};
+    u32 status = SDGetLunUdevName(port.DeviceHandle, 0, target, lun, buffer);
+    names = status == SDM_OK ? base::field_text(buffer) : "";
+    return status;
+}
+
+Result add_name(const SDMDevice& port, LunNameRequest request) {
+    if (u32 error = SDSetLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
+        return not_applied(kLunNameSetFailed, request, error);
+    return {0, base::format("Persistent LUN name %s has been added to target %d LUN %d.", request.name.c_str(),
+                            request.target, request.lun)};
+}
+
+// `taken` gathers the names of all LUNs that the command has looked at.
+Result add_new_name(const SDMDevice& port, const LunNameRequest& request, UdevNameList& taken) {
+    const SDMLun* lun = find_requested(port, request).lun;
+    if (!lun) return no_such_ids();
+    if (!IsSupportedUDevLunType(*lun)) return unsupported_type(request);
+    std::string names;
+    if (u32 error = GetUdevLunName(port, request.target, request.lun, names))
+        return not_read(kLunNameQueryFailed, request, error);
+    const UdevNameList own = BuildUDevNameList(names);
+    taken.insert(taken.end(), own.begin(), own.end());
+    if (!own.empty() && CheckDuplicateExistingUdevNames(taken, request.name))
+        return {kLunNameExists, "The LUN name " + request.name + " already exist"};
+    return add_name(port, request);
+}
+
+// The library's status for the last LUN, even when that only says that it has no name.
+int print_names_table(SDMDevice& port) {
+    PrintHBAHeader(port);
+    dkmoPrint("Target Info              Port Name               TID LID UDevLUNName");
+    u32 status = SDM_OK;
+    std::size_t lines = 0, paused_at = 0;
+    for (const auto& target : *port.Targets) {
+        if (target->LunList.empty()) dkmoPrint(no_luns(*target));
+        const u16 id = target->DiscTargetProperty.TargetID;
+        for (const SDMLun& lun : target->LunList) {
+            std::string names;
+            status = read_names(port, id, lun.LunID, names);
+            dkmoPrint(base::format("%24s %s %3d %3d", target_text(*target).c_str(), base::to_text(target->port()).c_str(),
+                                   id, lun.LunID) + (status == SDM_OK ? " " + names : ""));
+            if (command.bMenu && status == SDM_OK && lines - paused_at >= 5 && lines + 1 != target->LunList.size()) {
+                press_enter_to_continue();
+                paused_at = lines;
+            }
+            ++lines;
+        }
+    }
+    return static_cast<int>(status);
+}
+
+// The last failure; as text each is said where it happens.
+Result show_requested(const SDMDevice& port, const LunNameRequests& requests) {
+    XmlPort element(&port, XmlPort::kBlock);
+    Result result = {};
+    for (const LunNameRequest& request : requests) {
+        const LunChoice found = find_requested(port, request);
+        if (!found.lun) {
+            result = no_such_lun(request);
+            if (!command.xml()) say(result);
+        } else if (command.xml()) {
+            XmlTarget target(found.target);
+            XML_EmitOnlyThisLunUdevInfo(port, *found.target, *found.lun);
+        } else {
+            if (DisplayPersistentNamesForSpecificLun(port, *found.target, *found.lun)) result.status = kLunNameReadFailed;
+            dkmoPrint("");
+        }
+    }
+    return result;
+}
+
+}  // namespace
+
+int DisplayLinuxUDevLunNamePerHBA(SDMDevice& port) {
+    if (int refused = CheckUdevOSSupport()) return refused;
+    if (!command.xml()) return print_names_table(port);
+    XML_EmitUdevLunInfo({&port});
+    return 0;
+}
+
+int DisplayUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests) {
+    if (int refused = CheckUdevOSSupport()) return refused;
+    if (!command.xml()) return show_requested(port, requests).status;
+    XML_EmitMainHeader();
+    const Result result = show_requested(port, requests);
+    if (result.status)
+        xml_end(result.message);
+    else
+        XML_EmitMainFooter();  // has always been without a status block
+    return result.status;
+}
+
+int SetUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests) {
+    if (int refused = CheckUdevOSSupport()) return refused;
+    std::optional<Result> shown;  // the last failure, or without one the last success
+    UdevNameList taken;
+    for (const LunNameRequest& request : requests) {
+        const Result result = add_new_name(port, request, taken);
+        if (result.status || !shown || !shown->status) shown = result;
+        if (result.status == kLunNameTypeUnsupported || result.status == kLunNameSetFailed) break;
+    }
+    return say(shown.value_or(no_such_ids()));
+}
+
+int DeleteUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests, const std::string& name) {
+    if (int refused = CheckUdevOSSupport()) return refused;
+    if (requests.empty() || requests[0].name != name) return say(no_such_ids());
+    LunNameRequest request = requests[0];
+    const SDMLun* lun = find_requested(port, request).lun;
+    if (!lun) return say(no_such_ids());
+    if (!IsSupportedUDevLunType(*lun)) return say(unsupported_type(request));
+    VTCXLogMessage(kDebug, "DeleteUDevPersistentLunName: TID=%d LID=%d UDevLunName=%s", request.target, request.lun,
+                   name.c_str());
+    if (u32 error = SDDeleteLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
+        return say(not_applied(kLunNameDeleteFailed, request, error));
+    return report(0, base::format("Persistent LUN name %s of target %d LUN %d has been successfully deleted.",
+                                  name.c_str(), request.target, request.lun));
+}
+
+int SetLinuxLunUDevNamePerHBA(SDMDevice& port, const LunNameRequest& request) {
+    if (int refused = CheckUdevOSSupport()) return refused;
+    const SDMLun* lun = find_requested(port, request).lun;
+    if (!lun) return say(no_such_lun(request));
+    return say(IsSupportedUDevLunType(*lun) ? add_name(port, request) : unsupported_type(request));
+}
+
+int DisplayPersistentNamesForSpecificLun(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun) {
+    const LunNameRequest ids = {target.DiscTargetProperty.TargetID, lun.LunID, ""};
+    if (!IsSupportedUDevLunType(lun)) return say(unsupported_type(ids));
+    DisplayLunInfo(lun, LunForm::Brief);
+    std::string text;
+    if (u32 error = GetUdevLunName(port, ids.target, ids.lun, text)) return say(not_read(kLunNameReadFailed, ids, error));
+    const UdevNameList names = BuildUDevNameList(text);
+    if (names.empty()) return report(kLunNameNotFound, "Persistent LUN Name            :  ");
+    PrintUdevNameList(names);
+    return 0;
+}
+
+void XML_EmitOnlyThisLunUdevInfo(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun) {
+    std::string names = "Unsupported";
+    if (IsSupportedUDevLunType(lun) && GetUdevLunName(port, target.DiscTargetProperty.TargetID, lun.LunID, names))
+        names = "N/A";
+    xml_lun_with_names(lun, names);
+}
+
+int CheckUdevOSSupport() {
+    if (DetectLinuxIOCTLModuleDriver() || DetectLinuxVmWareDriver())
+        return report(kDriverUnsupported, "This feature is not supported with current driver!");
+    return isLinux24Kernel() ? report(kLunNameKernelUnsupported, "Option is unsupported with 2.4 kernel!") : 0;
+}
+
+bool IsSupportedUDevLunType(const SDMLun& lun) {
+    VTCXLogMessage(kDebug, "IsSupportedUDevLunType: LUN %d: %d", lun.LunID, !is_array_controller(lun));
+    return !is_array_controller(lun);
+}
+
+u32 GetUdevLunName(const SDMDevice& port, u16 target, u16 lun, std::string& names) {
+    const u32 status = read_names(port, target, lun, names);
+    if (status == SDM_OK || status == SDM_FILE_ERROR) return SDM_OK;  // the second: none is stored
+    VTCXLogMessage(kDebug, "GetUdevLunName: SDGetLunUdevName() failed with error 0x%x (%s)!", status,
+                   SDGetErrorString(status));
+    return status;
+}
+
+void CreateUDevTargetLunList(LunNameRequests& requests, LunNameRequest request) {
+    auto same = std::ranges::find_if(requests, [&](const LunNameRequest& other) {
+        return other.target == request.target && other.lun == request.lun;
+    });
+    (same == requests.end() ? requests.emplace_back() : *same) = std::move(request);
+}
+
+UdevNameList BuildUDevNameList(const std::string& names) {
+    const std::vector<std::string_view> parts = base::tokens(names, "; ");
+    return {parts.begin(), parts.end()};
+}
+
+void PrintUdevNameList(const UdevNameList& names) {
+    for (std::size_t i = 0; i < names.size(); ++i)
+        dkmoPrint(base::format("Persistent LUN Name %3zu        : %s", i, names[i].c_str()));
+}
+
+int CheckDuplicateExistingUdevNames(const UdevNameList& names, const std::string& name) {
+    auto same = [&](const std::string& other) { return base::same_word(other, name); };
+    return std::ranges::any_of(names, same) ? kLunNameExists : kSuccess;
+}
+
+UdevNameFault ValidateUdevLUNNames(const std::string& name) {
+    constexpr char kAllowed[] = "abcdefghijklmnopqrstuvwxyz0123456789_@#%";
+    if (name.empty()) return kNoName;
+    if (name.size() > kLongestLunName) return kNameTooLong;
+    if (name[0] == '/') return kNameIsPath;
+    return base::lower(name).find_first_not_of(kAllowed) == name.npos ? kNameIsGood : kBadCharacter;
+}

@@ -1,0 +1,149 @@
+#include "fc/monitor/link_status.h"
+
+#include "base/text.h"
+#include "core/board/chip_reports.h"
+#include "core/model/version_gates.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "fc/monitor/link_samples.h"
+#include "port/info/port_text.h"
+#include "port/worker/monitor.h"
+#include "report/report.h"
+#include "report/xml.h"
+
+namespace {
+
+constexpr const char* kLegend[] = {
+    "Link Status",
+    "-------------------------------------------",
+    "General keyboard shortcuts:\n      R     - Reset current\n      C     - Refresh current\n      T     - Refresh total\n"
+    "      ENTER - Cancel the current task",
+    "-------------------------------------------",
+};
+constexpr const char* kFcColumns[] = {
+    "Port Name               Link     Sync     Signal   Invalid  Seq Proto Invalid",
+    "                        Failure  Loss     Loss     CRC      Error     Trans Word",
+    "----------------------- -------- -------- -------- -------- --------- ----------",
+};
+constexpr const char* kFcoeColumns[] = {
+    "Port Name               Link     VirtLink  Symbol   Frame",
+    "                        Failure  Failure   Error    Check",
+    "----------------------- -------- --------- -------- --------",
+};
+
+void print_lines(std::span<const char* const> lines) {
+    for (const char* line : lines) dkmoPrint(line);
+}
+
+// The port name and six counters, in the order that all FC rows have.
+std::string fc_row(const char* pattern, const LinkStatusEntry& entry) {
+    const LinkStatusEntry::Counters& c = entry.counters;
+    return base::format(pattern, base::hex_pairs(entry.acPortWWN).c_str(), c.LinkFailureCount, c.LossOfSyncCount,
+                        c.LossOfSignalCount, c.InvalidCRCCount, c.PrimitiveSeqProtocolErrorCount,
+                        c.InvalidTransmissionWordCount);
+}
+
+void PrintLinkStatusResult(SDMDevice& port, const LinkStatusList& list) {
+    PrintHBAHeader(port);
+    print_lines(kLegend);
+    print_lines(kFcColumns);
+    for (const LinkStatusEntry& entry : list) dkmoDiagnosticsPrint(fc_row("%s %8u %8u %8u %8u %9u %10u\n", entry));
+}
+
+void PrintFCoELinkStatusResult(SDMDevice& port, const LinkStatusList& list) {
+    PrintHBAHeader(port);
+    print_lines(kLegend);
+    print_lines(kFcoeColumns);
+    const LinkStatusEntry& own = *list.begin();
+    dkmoDiagnosticsPrint(base::format("%s %8u %8u %9u %9u\n", base::hex_pairs(own.acPortWWN).c_str(),
+                                      own.counters.LinkFailureCount, own.counters.LossOfSyncCount,
+                                      own.counters.PrimitiveSeqProtocolErrorCount, own.counters.InvalidCRCCount));
+    if (!own.pNext) return;
+    dkmoPrint(kFcColumns[2]);
+    print_lines(kFcColumns);
+    for (const LinkStatusEntry* entry = own.pNext; entry; entry = entry->pNext)
+        dkmoDiagnosticsPrint(fc_row("%s %8u %8u %9u %8u %10u %10u\n", *entry));
+}
+
+void XML_EmitLinkStatusResult(const LinkStatusList& list, bool fcoe) {
+    for (const LinkStatusEntry& entry : list) {
+        const LinkStatusEntry::Counters& c = entry.counters;
+        xml_line("\t\t<LinkStatus PortName=\"%s(%s)\"", entry.acDevType, base::hex_pairs(entry.acPortWWN).c_str());
+        xml_line("\t\tLinkFailure=\"%d\"", c.LinkFailureCount);
+        if (fcoe && base::same_word(entry.acDevType, "Port")) {
+            xml_line("\t\tVirtLinkFailure=\"%d\"", c.LossOfSyncCount);
+            xml_line("\t\tSymbolError=\"%d\"", c.PrimitiveSeqProtocolErrorCount);
+            xml_line("\t\tFrameCheck=\"%d\"", c.InvalidCRCCount);
+        } else {
+            xml_line("\t\tSyncLoss=\"%d\"", c.LossOfSyncCount);
+            xml_line("\t\tSignalLoss=\"%d\"", c.LossOfSignalCount);
+            xml_line("\t\tInvalidCRC=\"%d\"", c.InvalidCRCCount);
+        }
+        xml_line("\t\tTimeStamp=\"%s\"/>", entry.acTimeStamp);
+    }
+}
+
+void SaveLinkStatusToLogFile(const LinkStatusList& list, CsvLog& log) {
+    log.write(
+        "Date Time,fc-WWPN,fc-Link Failure Counts,fc-Loss of Sync,fc-Loss of Signal,fc-Invalid CRC,"
+        "fc-PrimSeqProtocol Error,fc-Invalid Trans Word,\n");
+    for (const LinkStatusEntry& entry : list) log.write(entry.acLogTime + fc_row(",%s,%d,%d,%d,%d,%d,%d\n", entry));
+}
+
+bool counts_as_fcoe(const SDMDevice& port) {
+    return isFCoECNA(&port) &&
+           (!chip_reports(port).fcoe_counters_by_firmware || isFCoELinkStatsSupport(running_firmware(port)));
+}
+
+void obey(int key, SDMDevice& port, LinkSampling& sampling, bool endless) {
+    const std::string letter = base::lower(std::string(1, static_cast<char>(key)));
+    if (letter != "r" && letter != "c" && letter != "t") return;
+    sampling.reset = letter == "r" || (sampling.reset && !endless);
+    sampling.refresh_current = letter == "c";
+    sampling.refresh_total = letter == "t";
+    ResetLinkStatus(port);
+    if (sampling.refresh_total) sampling.baselines.clear();
+}
+
+int StartGetLinkStatus(SDMDevice& port) {
+    const bool fcoe = counts_as_fcoe(port);
+    const Pace pace = pace_of(kLinkStatusSettings);
+    LinkSampling sampling;
+    auto round = [&](CsvLog& log) {
+        const LinkStatusList list = fcoe ? GetFCoELinkStatus(port, sampling) : GetLinkStatus(port, sampling);
+        SaveLinkStatusToLogFile(list, log);
+        if (command.xml())
+            XML_EmitLinkStatusResult(list, fcoe);
+        else if (fcoe)
+            PrintFCoELinkStatusResult(port, list);
+        else
+            PrintLinkStatusResult(port, list);
+        return 0;
+    };
+    if (!command.xml()) PrintUserDataForLinkStatus();
+    const int status = run_monitor({
+        .name = "StartGetLinkStatus",
+        .port = &port,
+        .pace = pace,
+        .pauses = Pauses::UnlessOnlyOne,
+        .begin = [&](CsvLog& log) { log.write(DisplayAdapterHostInfo(port)); },
+        .round = round,
+        .on_key = [&](int key) { obey(key, port, sampling, pace.rounds == 0); },
+    });
+    dkmoPrint("");  // this monitor ends with two empty lines
+    return status;
+}
+
+}  // namespace
+
+int CreateThreadForLinkStatus(SDMDevice& port) {
+    run_worker({"CreateThreadForLinkStatus"}, [&] { return StartGetLinkStatus(port); });
+    return 0;
+}
+
+int StartResetLinkStatus(SDMDevice& port) {
+    if (u32 error = ResetLinkStatus(port))
+        return report(kLinkStatusResetFailed, base::format("Unable to reset link status of this HBA (Instance %u - %s)!",
+                                                           port.DeviceNumber, SDGetErrorString(error)));
+    return report(0, base::format("Link status of HBA %d has been reset.", port.DeviceNumber));
+}
