@@ -3,6 +3,7 @@
 // The commands print into /dev/null; their time is the processor time of this process, the best of several
 // runs. Users pay more: their process is fresh, and so is each page that it touches.
 #include <fcntl.h>
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -14,6 +15,7 @@
 #include <functional>
 
 #include "base/host.h"
+#include "base/text.h"
 #include "bench/fc_library.h"
 #include "hbacli/commands.h"
 
@@ -44,27 +46,63 @@ class Quiet {
     int console_;
 };
 
-double best_ms(const char* option, int rounds = 7) {
+double heap_kib = 0;  // what the last command held when it ended
+
+double best_ms(const std::string& line, int rounds = 7) {
     Quiet quiet;
+    std::vector<std::string> words = base::split("bench " + line, ' ');
+    std::vector<char*> arguments;
+    for (std::string& word : words) arguments.push_back(word.data());
     double best = 1e9;
     for (int round = 0; round < rounds; ++round) {
-        char program[] = "bench", word[8], all[] = "all";
-        std::snprintf(word, sizeof word, "%s", option);
-        char* arguments[] = {program, word, all, nullptr};
-        int count = option[1] == 'i' ? 3 : 2;
         double start = processor_ms();
         library_calls = 0;
-        int status = RunFCCommandLine(count, arguments);
+        int status = RunFCCommandLine(static_cast<int>(arguments.size()), arguments.data());
+        double running = processor_ms() - start;
+        heap_kib = static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd) / 1024;
+        start = processor_ms();
         cleanup();
-        best = std::min(best, processor_ms() - start);
-        if (status != 0) std::fprintf(stderr, "%s ended with %d\n", option, status);
+        best = std::min(best, running + processor_ms() - start);
+        if (status != 0) std::fprintf(stderr, "%s ended with %d\n", line.c_str(), status);
     }
     return best;
 }
 
+// Both commands read the whole host; -l shows one port of it.
+void measure_lists(Host size) {
+    host = size;
+    double t = best_ms("-t"), l = best_ms("-l 0"), xml = best_ms("-l 0 -x2");
+    u32 records = size.ports * (1 + size.targets * (1 + size.luns));
+    std::printf("%6u %8u %6u %9.2f %9.2f %9.2f %13.2f %18.0f\n", size.ports, size.targets, size.luns, t, l,
+                xml, xml * 1e3 / records, heap_kib * 1024 / records);
+}
+
+// A monitor or test without end gets a key for each round, so that it does not wait, and at last the abort
+// key.
+long peak_kib_after(const char* line, std::size_t rounds) {
+    std::FILE* keys = std::tmpfile();
+    for (std::size_t i = 1; i <= rounds; ++i) std::fputc(i < rounds ? 'c' : '\n', keys);
+    std::rewind(keys);
+    dup2(fileno(keys), STDIN_FILENO);
+    std::fclose(keys);
+    best_ms(line, 1);
+    rusage used{};
+    getrusage(RUSAGE_SELF, &used);
+    return used.ru_maxrss;
+}
+
+void measure_endless_runs() {
+    host = {2, 4, 1};
+    for (const char* line : {"-ls 0 AP 0", "-tm AP 0", "-fcping 0 TC 0"}) {
+        long short_run = peak_kib_after(line, 200), long_run = peak_kib_after(line, 20'000);
+        std::printf("%-15s peak memory after 200 rounds %ld KiB, after 20000 %ld KiB\n", line, short_run,
+                    long_run);
+    }
+}
+
 void measure(Host size) {
     host = size;
-    double g = best_ms("-g"), i = best_ms("-i");
+    double g = best_ms("-g"), i = best_ms("-i all");
     u32 records = size.ports * (1 + size.targets * (1 + size.luns));
     std::printf("%6u %8u %6u %9.2f %9.2f %13.2f %9llu\n", size.ports, size.targets, size.luns, g, i,
                 g * 1e3 / records, static_cast<unsigned long long>(library_calls));
@@ -114,8 +152,13 @@ int main(int argc, char** argv) {
         return 0;
     }
     measure_fresh_processes(self);
+    measure_endless_runs();  // before larger hosts raise the peak
     std::puts(" ports  targets   LUNs  -g in ms  -i in ms  us for a record   calls");
     for (Host size : {kDefaultHost, Host{8, 4, 4}, Host{64, 4, 4}, Host{512, 4, 4}, Host{8, 32, 4},
                       Host{8, 256, 4}, Host{8, 4, 32}, Host{8, 4, 256}})
         measure(size);
+    std::puts(" ports  targets   LUNs  -t in ms  -l in ms   -l -x2   us for a record   bytes for a record");
+    for (Host size : {Host{16, 4, 4}, Host{128, 4, 4}, Host{1024, 4, 4}, Host{1, 32, 4}, Host{1, 256, 4},
+                      Host{1, 2048, 4}, Host{1, 16, 16}, Host{1, 16, 64}, Host{1, 16, 256}})
+        measure_lists(size);
 }

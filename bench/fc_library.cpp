@@ -126,6 +126,9 @@ u32 SDGetHbaDevicePortProperty(u32 handle, u16, DEVICEPORTPROPERTY* property) {
     return SDM_OK;
 }
 u32 SDGetStatistics(u32, u16, STATISTICS* statistics) { return cleared(statistics), SDM_OK; }
+u32 SDGetPortStatisticsFC(u32, u16, DESTINATIONADDRESS*, STATISTICS* statistics) {
+    return cleared(statistics), SDM_OK;
+}
 u32 SDGetBeaconControl(u32, u32* state) { return *state = SDM_BEACON_OFF, SDM_OK; }
 u32 SDUpdateBeaconControl(u32, u32) { return SDM_OK; }
 u32 SDGetBoardTemp(u32, u16, void* buffer, u32 size) { return std::memset(buffer, 0, size), SDM_OK; }

@@ -18,7 +18,7 @@ u32 fill(const sim::Session& session, void* buffer, std::size_t size, base::Byte
     if (!buffer || size == 0) return 0;
     std::size_t length = std::min({size, data.size(), session.let_through(size)});
     std::memset(buffer, 0, size);
-    std::memcpy(buffer, data.data(), length);
+    std::copy_n(data.begin(), length, static_cast<u8*>(buffer));
     return static_cast<u32>(length);
 }
 

@@ -46,7 +46,8 @@ u64 seconds_of_traffic(const sim::Record& port) {
     return port.number("since") ? seconds_now() - port.number("since") : seconds_now() % 86400;
 }
 
-// So that a monitor sees change, counters grow by `step` with each reading, and a port's by `rate` each second.
+// So that a monitor sees change, counters grow by `step` with each reading, and a port's by `rate` each
+// second.
 std::vector<u64> read_counters(sim::Session& session, sim::Record& record, u64 seconds = 0) {
     std::vector<u64> counters = record.numbers("counters");
     counters.resize(kCounters);

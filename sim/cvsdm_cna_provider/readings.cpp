@@ -29,7 +29,8 @@ std::vector<u8> dump_of(const sim::Record& port) {
 std::vector<u8> trace_of(const sim::Record& port) {
     if (port.text("trace") != "stock") return content_of(port, "trace");
     std::string events;
-    for (int i = 0; i < 64; ++i) events += base::format("%08X frame %s\n", i * 125, i % 2 ? "received" : "sent");
+    for (int i = 0; i < 64; ++i)
+        events += base::format("%08X frame %s\n", i * 125, i % 2 ? "received" : "sent");
     return {events.begin(), events.end()};
 }
 
@@ -55,21 +56,23 @@ LoopResult next_attempt(sim::Session& session, sim::Record& port) {
 u32 loop(const char* name, u32 handle, const void* out, u32 out_length, void* in, u32 in_length, u32 mode,
          void* result140) {
     constexpr u32 kInternal = 0xF0, kExternal = 0xF2;
-    return on_port(Call(name, {}, out_length, mode), handle, [&](sim::Session& session, sim::Port port) -> u32 {
-        if (!out || !in) return SDM_INVALID_PARAMETER;
-        LoopResult result = {LoopResult::kBadParameter};
-        if (!result140 || (mode >= kInternal && mode <= kExternal))
-            result = mode == kExternal && !port.is_up() ? LoopResult{LoopResult::kLoopDown} : next_attempt(session, *port.physical);
-        if (result.verdict == LoopResult::kGood || result.verdict == LoopResult::kErrors) {
-            std::vector<u8> data(static_cast<const u8*>(out), static_cast<const u8*>(out) + out_length);
-            if (result.crc_errors && !data.empty()) data[data.size() / 2] ^= 0x10;
-            fill(session, in, in_length, data);
-        }
-        if (!result140) return result.verdict == LoopResult::kGood ? SDM_OK : SDM_UNKNOWN;
-        std::memset(result140, 0, 140);
-        std::memcpy(result140, &result, sizeof result);
-        return SDM_OK;
-    });
+    return on_port(
+        Call(name, {}, out_length, mode), handle, [&](sim::Session& session, sim::Port port) -> u32 {
+            if (!out || !in) return SDM_INVALID_PARAMETER;
+            LoopResult result = {LoopResult::kBadParameter};
+            if (!result140 || (mode >= kInternal && mode <= kExternal))
+                result = mode == kExternal && !port.is_up() ? LoopResult{LoopResult::kLoopDown}
+                                                            : next_attempt(session, *port.physical);
+            if (result.verdict == LoopResult::kGood || result.verdict == LoopResult::kErrors) {
+                std::vector<u8> data(static_cast<const u8*>(out), static_cast<const u8*>(out) + out_length);
+                if (result.crc_errors && !data.empty()) data[data.size() / 2] ^= 0x10;
+                fill(session, in, in_length, data);
+            }
+            if (!result140) return result.verdict == LoopResult::kGood ? SDM_OK : SDM_UNKNOWN;
+            std::memset(result140, 0, 140);
+            std::memcpy(result140, &result, sizeof result);
+            return SDM_OK;
+        });
 }
 }  // namespace
 

@@ -58,6 +58,18 @@ TEST_F(Targets, ShowTheirLinkSpeedWhereTheChipHasOne) {
     EXPECT_EQ(DisplaySpecificTargetInfo(port(1), name_of("T1"), TargetForm::LinkSpeed), 230);
 }
 
+TEST_F(Targets, ThatTheDriverHasNotConfiguredSaySo) {
+    machine.only({"card1"});
+    SDMDevice& listed = port();
+    SDMTarget& target = *(*listed.Targets)[0];
+    target.TargetAgentFlags = kTargetUnconfigured;
+    target.TargetMultipathControl = kNotConfigured;
+    EXPECT_NE(printed_by([&] {
+                  EXPECT_EQ(display_targets(listed, TargetForm::Full), 119);
+              }).find(": Unconfigured\n"),
+              std::string::npos);
+}
+
 TEST_F(Targets, InAMenuPauseAfterTheSixthAndThenEveryFifth) {
     port();
     command.bMenu = true;

@@ -12,7 +12,8 @@ bool accepts(DiagTestMode mode, int index, const std::string& name, const std::s
     std::string message;  // the command line has one for all
     if (is_one_of(name, {"DP", "DataPattern"})) return ParseDataPattern(value, message) == 0;
     const auto number = base::parse_number(value);
-    return number && *number <= INT_MAX && ValidateDiagnosticsParamValue(index, static_cast<int>(*number), message, mode) == 0;
+    return number && *number <= INT_MAX &&
+           ValidateDiagnosticsParamValue(index, static_cast<int>(*number), message, mode) == 0;
 }
 
 Refusal ParseDiagnosticsParameters(DiagTestMode mode, const std::string& name, const std::string& value) {
@@ -24,16 +25,18 @@ Refusal ParseDiagnosticsParameters(DiagTestMode mode, const std::string& name, c
     }
     const int index = ValidateDiagnosticsParamName(name, mode);
     if (index < 0) return refuse(kDiagOptionInvalid, "Invalid diagnostics option (flag)!");
-    if (!accepts(mode, index, name, value)) return refuse(kDiagOptionInvalid, "Invalid diagnostics option (value)!");
+    if (!accepts(mode, index, name, value))
+        return refuse(kDiagOptionInvalid, "Invalid diagnostics option (value)!");
     AddUserDiagnosticsData(name, value);
     return {};
 }
 
 Refusal check_increment() {
     if (CompareUserDiagParamValue("tc", "ti") <= 0) return {};
-    return refuse(kDiagOptionInvalid,
-                  base::format("Diagnostics Test Increment value (%d) must be less than Test Count value (%d)!",
-                               GetUserDiagParamValue("ti"), GetUserDiagParamValue("tc")));
+    return refuse(
+        kDiagOptionInvalid,
+        base::format("Diagnostics Test Increment value (%d) must be less than Test Count value (%d)!",
+                     GetUserDiagParamValue("ti"), GetUserDiagParamValue("tc")));
 }
 
 template <DiagTestMode kMode>
@@ -42,7 +45,9 @@ Parsed parse_test() {
     InitializeUserDiagnosticsTable(kLoopback ? kExternal : kInternalSerial);
     if (word_count() % 2 != 0) return refuse_missing_input();
     if (auto bad = is_ping(kMode) ? parse_one_hba(word(2)) : ParseHBAId(word(2))) return *bad;
-    const Refusal bad_pair = read_pairs(3, [](const auto& name, const auto& value) { return ParseDiagnosticsParameters(kMode, name, value); });
+    const Refusal bad_pair = read_pairs(3, [](const auto& name, const auto& value) {
+        return ParseDiagnosticsParameters(kMode, name, value);
+    });
     if (bad_pair && !kLoopback) return *bad_pair;
     if (auto bad = check_increment()) return *bad;
     if (bad_pair) return *bad_pair;
@@ -76,7 +81,8 @@ std::string parameter_table(const char* largest_size) {
                         largest_size);
 }
 
-const std::string DiagnosticsTable = "Table 2: HBA Diagnostics Configuration Settings\n" + parameter_table("65535 or 65536");
+const std::string DiagnosticsTable =
+    "Table 2: HBA Diagnostics Configuration Settings\n" + parameter_table("65535 or 65536");
 
 void DisplayDiagnosticsTestUsage() {
     print_page(R"(Dianostics
@@ -86,7 +92,8 @@ USAGE:
       tsxadm -kr <hba instance>|<hba wwpn> [{-ex|-exclude <device wwpn>}
              {<param name>|<param alias> <param value>}]
 
-)" + parameter_table("65535") + R"(
+)" + parameter_table("65535") +
+               R"(
       The bytes 00, 55, 5A, A5, AA and FF are repeated. CRPAT, CSPAT and CJTPAT
       have lengths of their own and are for the loopback test. Which loopback
       types there are depends on the HBA. A test count of 0 runs until <Enter>.
@@ -110,7 +117,9 @@ USAGE:
 
 void DisplayDiagnosticsFCPingUsage() { print_ping_page("FC Ping", "-fcp|-fcping"); }
 void DisplayDiagnosticsCTPingUsage() { print_ping_page("CT Ping", "-ctp|-ctping"); }
-void DisplayDiagnosticsCTFabricTracerouteUsage() { print_ping_page("FC Ping", "-ftr|-ftraceroute"); }  // its title, too
+void DisplayDiagnosticsCTFabricTracerouteUsage() {
+    print_ping_page("FC Ping", "-ftr|-ftraceroute");
+}  // its title, too
 
 constexpr Gate kDiagnostics = {"ENABLE_DIAGNOSTICS", kStrict};
 constexpr Gate kPings = {"node.hba.diagnostics.fcping.enable", kPreference};
@@ -118,7 +127,10 @@ constexpr Page kTestsPage = {Topic::Diagnostics, DisplayDiagnosticsTestUsage};
 
 constexpr Command kCommands[] = {
     {.words = {"-kl"}, .gate = kDiagnostics, .parse = parse_test<DiagTestMode::Loopback>, .page = kTestsPage},
-    {.words = {"-kr"}, .gate = kDiagnostics, .parse = parse_test<DiagTestMode::ReadWriteBuffer>, .page = kTestsPage},
+    {.words = {"-kr"},
+     .gate = kDiagnostics,
+     .parse = parse_test<DiagTestMode::ReadWriteBuffer>,
+     .page = kTestsPage},
     {.words = {"-fcp", "-fcping"},
      .gate = kPings,
      .parse = parse_test<DiagTestMode::FcPing>,

@@ -14,9 +14,10 @@ Refusal read_setting(const std::string& name, const std::string& value, const Mo
     if (row < 0) return refuse(kStatisticsOptionInvalid, "Invalid/unsupported option!");
     const auto number = base::parse_number(value);
     std::string unused;  // the command line has one message for all values
-    const bool good = is_one_of(name, {"LogToFile", "LF"})
-                          ? !value.empty()
-                          : number && *number <= UINT32_MAX && settings.check(row, static_cast<u32>(*number), unused) == 0;
+    const bool good =
+        is_one_of(name, {"LogToFile", "LF"})
+            ? !value.empty()
+            : number && *number <= UINT32_MAX && settings.check(row, static_cast<u32>(*number), unused) == 0;
     if (!good) return refuse(settings.refusal, "Invalid/unsupported value!");
     settings.set(name, value);
     return {};
@@ -41,7 +42,8 @@ Parsed parse_temperatures() {
 
 int flash_targets(SDMDevice& port, const std::vector<base::Wwn>& targets, const std::string& mode) {
     for (std::size_t i = 0; i < targets.size(); ++i)
-        if (!FindTargetInBeaconList(targets[i])) AddTargetToBeaconTargetList(nullptr, targets[i], mode, static_cast<u16>(i));
+        if (!FindTargetInBeaconList(targets[i]))
+            AddTargetToBeaconTargetList(nullptr, targets[i], mode, static_cast<u16>(i));
     const int status = UpdateTargetBeaconControlFlag(port);
     return status ? status : CreateThreadForTargetBeacon(port);
 }
@@ -59,11 +61,11 @@ Parsed parse_target_beacon() {
     return choose({.port = [=](SDMDevice& port) { return flash_targets(port, targets, mode); }});
 }
 
-#define SETTINGS_TABLE                                                  \
-    "      Name        Alias  Value\n"                                   \
-    "      ----------  -----  ------------------------------------\n"    \
+#define SETTINGS_TABLE                                                      \
+    "      Name        Alias  Value\n"                                      \
+    "      ----------  -----  ------------------------------------\n"       \
     "      AutoPoll    AP     0 (automatic) or 1-256 (number of samples)\n" \
-    "      SetRate     SR     5-30 (seconds between samples)\n"          \
+    "      SetRate     SR     5-30 (seconds between samples)\n"             \
     "      LogToFile   LF     Name of a log file (CSV)\n"
 
 constexpr char StatisticsTable[] = "Table 4: HBA Port Statistics Options\n" SETTINGS_TABLE
@@ -84,7 +86,8 @@ USAGE:
 )");
 }
 
-constexpr char LinkStatUsage[] = R"(   -ls <hba instance>|<hba wwpn> {<param name>|<param alias> <param value>}
+constexpr char LinkStatUsage[] =
+    R"(   -ls <hba instance>|<hba wwpn> {<param name>|<param alias> <param value>}
                      - Monitors the link errors of an HBA port and its targets (Table 5).
 )";
 
@@ -100,7 +103,8 @@ USAGE:
 )");
 }
 
-constexpr char GetThermalTemperatureUsage[] = R"(   -tm <hba instance>|<hba wwpn> {<param name>|<param alias> <param value>}
+constexpr char GetThermalTemperatureUsage[] =
+    R"(   -tm <hba instance>|<hba wwpn> {<param name>|<param alias> <param value>}
                      - Monitors the temperatures of all HBAs; leave the HBA out.
 )";
 

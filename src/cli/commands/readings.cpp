@@ -48,8 +48,9 @@ Parsed parse_dump() {
 Parsed parse_trace() {
     if (word_count() < 3) return refuse_missing_input();
     if (parse_one_hba(word(2)) || word_count() != 3) return refuse_word(kOptionUnrecognized, word(3));
-    return choose({.port = [file = file_name(word(3))](SDMDevice& port) { return GetAdapterFCTrace(port, file); },
-                   .refuses = kVirtualPorts});
+    return choose(
+        {.port = [file = file_name(word(3))](SDMDevice& port) { return GetAdapterFCTrace(port, file); },
+         .refuses = kVirtualPorts});
 }
 
 Operation traloq(std::function<int(SDMDevice&)> one, std::function<int()> all) {
@@ -113,7 +114,9 @@ USAGE:
 }
 
 constexpr Command kCommands[] = {
-    {.words = {"-tr"}, .parse = parse_temperature, .page = {Topic::Temperature, DisplayHBAReadThermalTempUsage}},
+    {.words = {"-tr"},
+     .parse = parse_temperature,
+     .page = {Topic::Temperature, DisplayHBAReadThermalTempUsage}},
     {.words = {"-sd"}, .checked_for_help = true, .parse = parse_serdes},
     {.words = {"-fwdump"}, .parse = parse_dump, .page = {Topic::FirmwareDump, DisplayGetFirmwareDumpUsage}},
     {.words = {"-trace", "-fcetrace"}, .parse = parse_trace, .page = {Topic::Trace, DisplayGetFCTraceUsage}},

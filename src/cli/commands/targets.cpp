@@ -46,11 +46,14 @@ Refusal check_lun_name(const std::string& name) {
         case kNoName:
             return refuse(kLunNameInvalid, "The LUN name cannot be empty!\n");
         case kNameTooLong:
-            return refuse(kLunNameInvalid, base::format("The LUN name can not exceed %zu characters!\n", kLongestLunName));
+            return refuse(kLunNameInvalid,
+                          base::format("The LUN name can not exceed %zu characters!\n", kLongestLunName));
         default:
             return refuse(kLunNameInvalid,
-                          "The LUN name must consist of the alphabetic characters [a-z] and [A-Z], the numeric characters "
-                          "[0-9] and special characters. Special characters must conform to existing platform udev rules. "
+                          "The LUN name must consist of the alphabetic characters [a-z] and [A-Z], the "
+                          "numeric characters "
+                          "[0-9] and special characters. Special characters must conform to existing "
+                          "platform udev rules. "
                           "It must also be non-empty and no more than 80 characters long!");
     }
 }
@@ -60,12 +63,13 @@ Refusal ParseUDevParameters(std::size_t group, LunNameRequests& requests) {
     VTCXLogMessage(kDebug, "ParseUDevParameters: iOption=%s", word(3).c_str());
     for (std::size_t at = 4; at <= word_count(); at += group) {
         LunNameRequest request = {0, 0, group == 3 ? word(at + 2) : ""};
-        if (word(at).empty() || word(at + 1).empty()) return refuse(kInputMissing, "Invalid/unsupported value!");
+        if (word(at).empty() || word(at + 1).empty())
+            return refuse(kInputMissing, "Invalid/unsupported value!");
         if (auto bad = parse_target_number(word(at), request.target)) return bad;
         if (auto bad = ParseLunId(word(at + 1), request.lun)) return bad;
         if (auto bad = group == 3 ? check_lun_name(request.name) : Refusal()) return bad;
-        VTCXLogMessage(kDebug, "ParseUDevParameters: Adding TID=%d LID=%d UDevLunName=%s", request.target, request.lun,
-                       request.name.c_str());
+        VTCXLogMessage(kDebug, "ParseUDevParameters: Adding TID=%d LID=%d UDevLunName=%s", request.target,
+                       request.lun, request.name.c_str());
         CreateUDevTargetLunList(requests, request);
     }
     return {};
@@ -75,16 +79,19 @@ Parsed parse_lun_names() {
     if (word_count() < 3) return refuse_missing_input();
     if (auto bad = parse_one_hba(word(2))) return *bad;
     const bool view = is_one_of(word(3), {"--info"}), set = is_one_of(word(3), {"--set"});
-    if (!view && !set && !is_one_of(word(3), {"--del"})) return refuse_word(kOptionValueUnrecognized, word(3));
+    if (!view && !set && !is_one_of(word(3), {"--del"}))
+        return refuse_word(kOptionValueUnrecognized, word(3));
     if (view && word_count() == 3) return choose({.port = DisplayLinuxUDevLunNamePerHBA});
 
     const std::size_t group = view ? 2 : 3;
-    if (word_count() == 3 || (word_count() - 3) % group != 0) return refuse(kOptionValueUnrecognized, kUnrecognized);
+    if (word_count() == 3 || (word_count() - 3) % group != 0)
+        return refuse(kOptionValueUnrecognized, kUnrecognized);
     LunNameRequests requests;
     if (auto bad = ParseUDevParameters(group, requests)) return *bad;
     return choose({.port = [=, last_name = word(word_count())](SDMDevice& port) {
         if (view) return DisplayUDevPersistentLunName(port, requests);
-        return set ? SetUDevPersistentLunName(port, requests) : DeleteUDevPersistentLunName(port, requests, last_name);
+        return set ? SetUDevPersistentLunName(port, requests)
+                   : DeleteUDevPersistentLunName(port, requests, last_name);
     }});
 }
 
@@ -150,8 +157,14 @@ USAGE:
 
 constexpr Gate kTargetList = {"ENABLE_TARGET_LIST", kOpen};
 constexpr Command kCommands[] = {
-    {.words = {"-t"}, .gate = kTargetList, .parse = parse_targets, .page = {Topic::Targets, DisplayTargetInfoUsage}},
-    {.words = {"-l"}, .gate = kTargetList, .parse = parse_luns, .page = {Topic::Luns, DisplayLunListInfoUsage}},
+    {.words = {"-t"},
+     .gate = kTargetList,
+     .parse = parse_targets,
+     .page = {Topic::Targets, DisplayTargetInfoUsage}},
+    {.words = {"-l"},
+     .gate = kTargetList,
+     .parse = parse_luns,
+     .page = {Topic::Luns, DisplayLunListInfoUsage}},
     {.words = {"-pl"}, .parse = parse_lun_names, .page = {Topic::LunNames, DisplayPersistentLunUDevUsage}},
 };
 constexpr UsageLines kUsage[] = {

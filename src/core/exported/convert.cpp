@@ -92,7 +92,9 @@ int CheckHexNumber(const char* text) {
     return 0;
 }
 
-int FillDataPattern(const char* text, u8* out8) { return text && read_data_pattern(text, {out8, 8}) ? 0 : -1; }
+int FillDataPattern(const char* text, u8* out8) {
+    return text && read_data_pattern(text, {out8, 8}) ? 0 : -1;
+}
 
 int BuildHexStr(const char* text, u8* out, int length) {
     if (!text || length <= 0) return -1;

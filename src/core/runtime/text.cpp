@@ -4,8 +4,8 @@
 
 #include "base/names.h"
 #include "base/text.h"
-#include "core/runtime/log.h"
 #include "core/runtime/console.h"
+#include "core/runtime/log.h"
 
 namespace {
 bool is_graph(char c) { return c > ' ' && c <= '~'; }

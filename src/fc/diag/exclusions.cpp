@@ -22,7 +22,8 @@ std::vector<DisableDiagDeviceEntry> by_number() {
 }  // namespace
 
 void AddDeviceToDisableList(const base::Wwn& port_name, int number) {
-    VTCXLogMessage(kDebug, "AddDeviceToDisableList:: Entry %u: %s ", number, base::to_text(port_name).c_str());
+    VTCXLogMessage(kDebug, "AddDeviceToDisableList:: Entry %u: %s ", number,
+                   base::to_text(port_name).c_str());
     g_SDMDisableDiagDeviceList->insert({port_name, {port_name, number}});
 }
 
@@ -31,7 +32,9 @@ const DisableDiagDeviceEntry* FindDeviceInDisableDiagList(const base::Wwn& port_
     return found == g_SDMDisableDiagDeviceList->end() ? nullptr : &found->second;
 }
 
-void DeleteDeviceFromDisableDiagList(const base::Wwn& port_name) { g_SDMDisableDiagDeviceList->erase(port_name); }
+void DeleteDeviceFromDisableDiagList(const base::Wwn& port_name) {
+    g_SDMDisableDiagDeviceList->erase(port_name);
+}
 
 void DeleteAllDeviceFromDisableDiagList() {
     for (const DisableDiagDeviceEntry& entry : by_number())
@@ -52,7 +55,8 @@ int CheckExDevicesToRunDiagnostics(const SDMDevice& port) {
     std::size_t found = 0;
     for (const DisableDiagDeviceEntry& entry : by_number()) {
         if (!port.Targets->find(entry.port_name))
-            return report(kDiagTargetMissing, "Specified target device (" + base::to_text(entry.port_name) + ") is missing!");
+            return report(kDiagTargetMissing,
+                          "Specified target device (" + base::to_text(entry.port_name) + ") is missing!");
         if (++found == port.Targets->size())  // the pings say the same
             return report(kDiagAllDisabled, "Unable to run R/W buffer test (No fabric attached devices)!");
     }

@@ -42,23 +42,27 @@ int fit_settings_to_link(SDMDevice& port) {
     constexpr int kUp = 1;
     const u32 connection = GetAdapterConnectionMode(port);
     VTCXLogMessage(kDebug, "%s: %s", kWorker,
-                   connection == kPointToPoint ? "P2P Connection." : connection == kLoop ? "Loop Connection." : "Unknown Connection!");
+                   connection == kPointToPoint ? "P2P Connection."
+                   : connection == kLoop       ? "Loop Connection."
+                                               : "Unknown Connection!");
     const int type = GetUserDiagParamValue("LT");
     if (connection != kPointToPoint) {
         if (type == kExternalEcho) AddUserDiagnosticsData("LT", std::to_string(kExternal));
         return 0;
     }
-    if (chip_reports(port).echo_when_online && type == kExternal && GetHBADevicePortStatus(port) == kUp && port.DeviceStatus == 0)
+    if (chip_reports(port).echo_when_online && type == kExternal && GetHBADevicePortStatus(port) == kUp &&
+        port.DeviceStatus == 0)
         AddUserDiagnosticsData("LT", std::to_string(kExternalEcho));
 
     const int frame_size = static_cast<int>(held_nvram(port).get(NvramVariable::FrameSize));
     const int data_size = GetUserDiagParamValue("DS");
     VTCXLogMessage(kDebug, "%s: HBA Frame Size=%d\n", kWorker, frame_size);
     if (frame_size >= data_size) return 0;
-    return report(kDiagFrameSize,
-                  base::format("The HBA NVRAM Max Frame size (HBA %d - %d bytes) is smaller than the diagnostics data "
-                               "size (%d bytes). Diagnostics test aborted!",
-                               port.DeviceNumber, frame_size, data_size));
+    return report(
+        kDiagFrameSize,
+        base::format("The HBA NVRAM Max Frame size (HBA %d - %d bytes) is smaller than the diagnostics data "
+                     "size (%d bytes). Diagnostics test aborted!",
+                     port.DeviceNumber, frame_size, data_size));
 }
 
 void print_header(const char* columns, const char* underlines) {
@@ -77,16 +81,19 @@ void PrintDiagnosticsLoopbackHeader() {
 void PrintDiagnosticsLoopBackResult(const DiagTestRequest& request, const LoopbackTestResult& result) {
     const bool named = is_named(request.pattern_type);
     const std::string pattern = named ? pattern_name(request.pattern_type) : base::hex_pairs(request.pattern);
-    const std::string line = base::format(named ? "%2d %15s %19s %5d %9d %11d" : "%2d  %s %10s %9d %9d %11d",
-                                          request.device_number, pattern.c_str(), result.status_text, result.crc_errors,
-                                          result.disparity_errors, result.frame_length_errors);
+    const std::string line =
+        base::format(named ? "%2d %15s %19s %5d %9d %11d" : "%2d  %s %10s %9d %9d %11d",
+                     request.device_number, pattern.c_str(), result.status_text, result.crc_errors,
+                     result.disparity_errors, result.frame_length_errors);
     dkmoDiagnosticsPrint(result.result_code == 0 ? line + "\r" : "\n" + line + "\n");
 }
 
 void XML_EmitHBALoopbackTestResult(const SDMDevice& port, const LoopbackTestResult& result) {
     XmlDocument document;
+    if (result.result_code) xml_test_failed();
     XmlPort element(&port);
-    xml_line("\t\t<%s ID=\"%s\"", is_point_to_point(port) ? "Port" : "Loop", base::to_text(port.port_id()).c_str());
+    xml_line("\t\t<%s ID=\"%s\"", is_point_to_point(port) ? "Port" : "Loop",
+             base::to_text(port.port_id()).c_str());
     xml_line("\t\tCRCError=\"%d\"", result.crc_errors);
     xml_line("\t\tDisparityError=\"%d\"", result.disparity_errors);
     xml_line("\t\tFrameLengthError=\"%d\"", result.frame_length_errors);
@@ -100,7 +107,8 @@ std::optional<LoopbackTestResult> iterate(const SDMDevice& port, DiagTestRequest
     while (run.goes_on()) {
         run.obey_abort_key();
         if (test_is_stopped()) break;
-        DiagnosticsLoopBackTest(port, request, result, request.on_error == kLoopOnError && result.result_code != 0);
+        DiagnosticsLoopBackTest(port, request, result,
+                                request.on_error == kLoopOnError && result.result_code != 0);
         run.count_iteration();
         if (!command.xml()) PrintDiagnosticsLoopBackResult(request, result);
         if (result.result_code || !verdict || !verdict->result_code) verdict = result;
@@ -114,8 +122,9 @@ int StartAdapterDiagnosticsLoopbackTest(SDMDevice& port) {
     PrintUserDiagnosticsData();
     DiagTestRequest request = CopyUserDiagnosticsDataToDiagTable(port, DiagTestMode::Loopback);
     if (request.loopback_type <= kInternalSerial && !chip_reports(port).internal_loopback())
-        return report(kDiagOptionInvalid, base::format("Internal loopback is not supported with selected HBA (Instance %u - %s)",
-                                                       port.DeviceNumber, model_text(port).c_str()));
+        return report(kDiagOptionInvalid,
+                      base::format("Internal loopback is not supported with selected HBA (Instance %u - %s)",
+                                   port.DeviceNumber, model_text(port).c_str()));
     if (!command.xml()) {
         PrintDiagnosticsDataParams(port, request, DiagTestMode::Loopback);
         PrintDiagnosticsLoopbackHeader();
@@ -128,7 +137,7 @@ int StartAdapterDiagnosticsLoopbackTest(SDMDevice& port) {
     } else if (verdict) {
         XML_EmitHBALoopbackTestResult(port, *verdict);
     } else {
-        XML_EmitStatusMessage(1, nullptr, 0, true, true);
+        xml_test_failed();
     }
     return verdict ? static_cast<int>(verdict->result_code) : kNoVerdict;
 }
@@ -136,24 +145,28 @@ int StartAdapterDiagnosticsLoopbackTest(SDMDevice& port) {
 }  // namespace
 
 int DiagnosticsLoopbackTest(SDMDevice& port) {
-    const std::string board = base::format("(HBA instance %u - %s)!", port.DeviceNumber, model_text(port).c_str());
-    if (isVornPavrelCard(port)) return report(kHbaNotFound, "Loopback is not supported for this adapter type " + board);
+    const std::string board =
+        base::format("(HBA instance %u - %s)!", port.DeviceNumber, model_text(port).c_str());
+    if (isVornPavrelCard(port))
+        return report(kHbaNotFound, "Loopback is not supported for this adapter type " + board);
     if (!driver_can_loop_back(port))
-        return report(kDriverUnsupported, "Diagnostic loopback test is currently disabled (Driver unsupported).\n");
+        return report(kDriverUnsupported,
+                      "Diagnostic loopback test is currently disabled (Driver unsupported).\n");
     if (int refused = CheckSupportedLoopbackType(port))
         return report(refused, "Unsupported loopback settings for selected adapter " + board);
     return CreateLoopbackThreadTest(port);
 }
 
 int CreateLoopbackThreadTest(SDMDevice& port) {
-    return run_worker({"CreateLoopbackThreadTest", true}, [&] { return StartAdapterDiagnosticsLoopbackTest(port); });
+    return run_worker({"CreateLoopbackThreadTest", true},
+                      [&] { return StartAdapterDiagnosticsLoopbackTest(port); });
 }
 
 int CheckSupportedLoopbackType(const SDMDevice& port) {
     const int type = GetUserDiagParamValue("LT");
     const int status = is_supported(chip_reports(port), type) ? kSuccess : kDiagOptionInvalid;
-    VTCXLogMessage(kDebug, "CheckSupportedLoopbackType: kxpType=%d pattern=%s type=%d: return %d", CoreGetKXPType(&port),
-                   GetUserDiagParamValueStr("DP").c_str(), type, status);
+    VTCXLogMessage(kDebug, "CheckSupportedLoopbackType: kxpType=%d pattern=%s type=%d: return %d",
+                   CoreGetKXPType(&port), GetUserDiagParamValueStr("DP").c_str(), type, status);
     return status;
 }
 
@@ -166,8 +179,10 @@ bool isVornPavrelCard(const SDMDevice& port) {
 
 bool driver_can_loop_back(const SDMDevice& port) {
     const std::string version = base::field_text(port.DeviceNodeProperty.DriverVersion);
-    if (isCurrDriverType(&port, "ioctl")) return isLinuxIOCTLModuleOnlyDriverVersion(version) && chip_reports(port).ioctl_loopback;
-    if (isCurrDriverType(&port, "-k") || isCurrDriverType(&port, ".k")) return isImprovedInboxPhase2DriverVersion(version);
+    if (isCurrDriverType(&port, "ioctl"))
+        return isLinuxIOCTLModuleOnlyDriverVersion(version) && chip_reports(port).ioctl_loopback;
+    if (isCurrDriverType(&port, "-k") || isCurrDriverType(&port, ".k"))
+        return isImprovedInboxPhase2DriverVersion(version);
     return true;
 }
 

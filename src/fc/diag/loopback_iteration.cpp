@@ -35,7 +35,8 @@ void fill(const DiagTestRequest& request, base::MutableBytes data) {
 std::size_t length_of(const DiagTestRequest& request) {
     constexpr std::size_t kNamedLengths[] = {192, 232, 2048};
     if (is_named(request.pattern_type)) return kNamedLengths[request.pattern_type - kCrpat];
-    return static_cast<std::size_t>(std::clamp(request.data_size, 8, request.loopback_type == kMaxIo ? 65536 : 2097152));
+    return static_cast<std::size_t>(
+        std::clamp(request.data_size, 8, request.loopback_type == kMaxIo ? 65536 : 2097152));
 }
 
 enum LibraryVerdict : u16 { kGood = 1, kBadParameter = 2, kLoopDown = 3, kErrorsCounted = 4 };
@@ -47,18 +48,22 @@ static_assert(sizeof(ResultBlock) == 140);
 
 u32 options_of(LoopbackType type) {
     constexpr u32 kOptions = 0xF0, kTenBit = 0, kSerial = 1, kOverTheLink = 2;
-    return kOptions + (type == kInternal10Bit ? kTenBit : type == kInternalSerial || type == kInternal ? kSerial : kOverTheLink);
+    return kOptions + (type == kInternal10Bit                         ? kTenBit
+                       : type == kInternalSerial || type == kInternal ? kSerial
+                                                                      : kOverTheLink);
 }
 
-u32 send(const SDMDevice& port, const DiagTestRequest& request, std::vector<u8>& out, std::vector<u8>& in, ResultBlock& block) {
+u32 send(const SDMDevice& port, const DiagTestRequest& request, std::vector<u8>& out, std::vector<u8>& in,
+         ResultBlock& block) {
     const u32 length = static_cast<u32>(out.size());
     const u16 loops = static_cast<u16>(std::max(request.test_increment, 1));
     if (request.loopback_type != kMaxIo)
-        return SDRunDiagLoopbackEx(port.DeviceHandle, 0, options_of(request.loopback_type), out.data(), length, in.data(),
-                                   length, loops, &block);
+        return SDRunDiagLoopbackEx(port.DeviceHandle, 0, options_of(request.loopback_type), out.data(),
+                                   length, in.data(), length, loops, &block);
     VTCXLogMessage(kDebug, "DiagLoopbackTest: Running Max I/O LB test.");
     block.verdict = kGood;  // this call has only its status
-    return SDDiagIO(port.DeviceHandle, out.data(), length, in.data(), length, 10, loops, request.data_integrity);
+    return SDDiagIO(port.DeviceHandle, out.data(), length, in.data(), length, 10, loops,
+                    request.data_integrity);
 }
 
 void settle(LoopbackTestResult& result, u32 status, const char* text, u32 code) {
@@ -72,15 +77,21 @@ void add_errors(LoopbackTestResult& result, const ResultBlock& block) {
     result.disparity_errors += block.disparity_errors;
     result.frame_length_errors += block.frame_length_errors;
     if (result.crc_errors || result.disparity_errors || result.frame_length_errors)
-        base::set_field(result.message, base::format("CRCError=0x%04x DisparityError==0x%04x FrameLengthError=0x%04x\n",
-                                                     result.crc_errors, result.disparity_errors, result.frame_length_errors));
+        base::set_field(result.message,
+                        base::format("CRCError=0x%04x DisparityError==0x%04x FrameLengthError=0x%04x\n",
+                                     result.crc_errors, result.disparity_errors, result.frame_length_errors));
 }
 
 // Whether another attempt may end better.
 bool record_attempt(LoopbackTestResult& result, u32 status, const ResultBlock& block) {
     if (status != SDM_OK) {
-        VTCXLogMessage(kDebug, "\nDiagLoopbackTest: SDRunDiagLoopback failed (0x%x) (%s)", status, SDGetErrorString(status));
-        settle(result, kDiagFailed, status == SDM_BUSY ? "Failure" : status == SDM_NOT_FOUND ? "DevNotFound" : "Error", kDiagFailed);
+        VTCXLogMessage(kDebug, "\nDiagLoopbackTest: SDRunDiagLoopback failed (0x%x) (%s)", status,
+                       SDGetErrorString(status));
+        settle(result, kDiagFailed,
+               status == SDM_BUSY        ? "Failure"
+               : status == SDM_NOT_FOUND ? "DevNotFound"
+                                         : "Error",
+               kDiagFailed);
         return status == SDM_BUSY || status == SDM_NOT_FOUND;
     }
     switch (block.verdict) {
@@ -122,7 +133,8 @@ std::vector<u8> loopback_data(const DiagTestRequest& request) {
     return data;
 }
 
-void DiagnosticsLoopBackTest(const SDMDevice& port, DiagTestRequest& request, LoopbackTestResult& result, bool keep_pattern) {
+void DiagnosticsLoopBackTest(const SDMDevice& port, DiagTestRequest& request, LoopbackTestResult& result,
+                             bool keep_pattern) {
     constexpr int kAttempts = 30, kLastWithPause = 20;
     CoreLockGuard lock;
     if (request.pattern_type == kRandomPattern && !keep_pattern) request.pattern = GenerateRandomPattern();

@@ -16,8 +16,8 @@ enum Row : int { kPattern, kSize, kCount, kIncrement, kOnError, kType, kRows };
 constexpr struct {
     const char *name, *alias;
 } kNames[kRows] = {
-    {"DataPattern", "DP"}, {"DataSize", "DS"}, {"TestCount", "TC"},
-    {"TestIncrement", "TI"}, {"OnError", "OE"}, {"LoopbackType", "LT"},
+    {"DataPattern", "DP"},   {"DataSize", "DS"}, {"TestCount", "TC"},
+    {"TestIncrement", "TI"}, {"OnError", "OE"},  {"LoopbackType", "LT"},
 };
 
 struct Table {
@@ -48,10 +48,13 @@ using Objection = std::optional<std::string>;
 Objection unless(bool good, const char* text) { return good ? Objection() : text; }
 
 Objection check_size(int size, bool loopback) {
-    auto power_up_to = [&](int most) { return size >= 8 && size <= most && std::has_single_bit(static_cast<u32>(size)); };
+    auto power_up_to = [&](int most) {
+        return size >= 8 && size <= most && std::has_single_bit(static_cast<u32>(size));
+    };
     if (!loopback) return unless(power_up_to(128), "Data Size value must be 8,16,32,64 or 128 bytes!");
-    return unless(size == 65535 || power_up_to(extended_tests() ? 2097152 : 65536),
-                  "Data Size value must be 8,16,32,64,128,256,512,1024,2048,4096,8192,16384,32768 or 65535 bytes!");
+    return unless(
+        size == 65535 || power_up_to(extended_tests() ? 2097152 : 65536),
+        "Data Size value must be 8,16,32,64,128,256,512,1024,2048,4096,8192,16384,32768 or 65535 bytes!");
 }
 
 Objection check(int row, int value, bool loopback) {
@@ -103,13 +106,15 @@ void AddUserDiagnosticsData(std::string_view name, std::string_view value) {
 void PrintUserDiagnosticsData() {
     VTCXLogMessage(kDebug, "PrintUserDiagnosticsData:");
     for (int row = 0; row < kRows; ++row)
-        VTCXLogMessage(kDebug, "%s (%s): %s", kNames[row].name, kNames[row].alias, UserDiagnosticsParam->values[row].c_str());
+        VTCXLogMessage(kDebug, "%s (%s): %s", kNames[row].name, kNames[row].alias,
+                       UserDiagnosticsParam->values[row].c_str());
     VTCXLogMessage(kDebug, "PrintUserDiagnosticsData: exit");
 }
 
 std::string GetUserDiagParamValueStr(std::string_view abbreviation) {
     const int row = row_of(abbreviation);
-    return row >= 0 && base::same_word(abbreviation, kNames[row].alias) ? UserDiagnosticsParam->values[row] : "";
+    return row >= 0 && base::same_word(abbreviation, kNames[row].alias) ? UserDiagnosticsParam->values[row]
+                                                                        : "";
 }
 
 int GetUserDiagParamValue(std::string_view abbreviation) {
@@ -133,7 +138,8 @@ int ParseDataPattern(const std::string& word, std::string& message) {
 }
 
 DiagPatternType user_pattern_type() {
-    if (auto type = place_in(kPatternWords, UserDiagnosticsParam->values[kPattern])) return static_cast<DiagPatternType>(*type);
+    if (auto type = place_in(kPatternWords, UserDiagnosticsParam->values[kPattern]))
+        return static_cast<DiagPatternType>(*type);
     return UserDiagnosticsParam->CustomizedDataPattern ? kCustomPattern : kFixedPattern;
 }
 
@@ -141,7 +147,8 @@ DataPattern user_pattern() {
     if (user_pattern_type() == kCustomPattern) return *UserDiagnosticsParam->CustomizedDataPattern;
     DataPattern bytes{};
     if (user_pattern_type() == kFixedPattern)
-        bytes.fill(static_cast<u8>(base::parse_number(UserDiagnosticsParam->values[kPattern].substr(0, 2), 16).value_or(0)));
+        bytes.fill(static_cast<u8>(
+            base::parse_number(UserDiagnosticsParam->values[kPattern].substr(0, 2), 16).value_or(0)));
     return bytes;
 }
 
@@ -166,6 +173,8 @@ int CompareUserDiagParamValue(std::string_view countName, std::string_view incre
     return compare_rows(row_of(countName), row_of(incrementName));
 }
 
-int CompareUserFCPingParamValue(std::string_view countName, std::string_view incrementName, DiagTestMode mode) {
-    return compare_rows(ValidateDiagnosticsParamName(countName, mode), ValidateDiagnosticsParamName(incrementName, mode));
+int CompareUserFCPingParamValue(std::string_view countName, std::string_view incrementName,
+                                DiagTestMode mode) {
+    return compare_rows(ValidateDiagnosticsParamName(countName, mode),
+                        ValidateDiagnosticsParamName(incrementName, mode));
 }

@@ -1,5 +1,5 @@
-// What the user has set for the diagnostic tests: six texts under a name and an abbreviation, in any case. The
-// command line and the menu fill them; a test makes its request from them.
+// What the user has set for the diagnostic tests: six texts under a name and an abbreviation, in any case.
+// The command line and the menu fill them; a test makes its request from them.
 #pragma once
 #include <array>
 #include <string>
@@ -50,7 +50,9 @@ int ValidateDiagnosticsParamName(std::string_view name, DiagTestMode mode);
 // 0, or kDiagOptionInvalid and the message; kHbaParameterInvalid for an index without a number.
 int ValidateDiagnosticsParamValue(int index, int value, std::string& message, DiagTestMode mode);
 
-// 0 when the increment suits the count; 1 when it is 0, 2 when it is larger. Names of other rows give 1 and -1.
+// 0 when the increment suits the count; 1 when it is 0, 2 when it is larger. Names of other rows give 1 and
+// -1.
 int CompareUserDiagParamValue(std::string_view countName, std::string_view incrementName);
 // The same, but the names' indexes in that mode are taken for rows.
-int CompareUserFCPingParamValue(std::string_view countName, std::string_view incrementName, DiagTestMode mode);
+int CompareUserFCPingParamValue(std::string_view countName, std::string_view incrementName,
+                                DiagTestMode mode);

@@ -17,7 +17,9 @@ i32 data_size(const SDMDevice& port, DiagTestMode mode) {
     return chip_reports(port).loops_64k ? 65536 : 65535;
 }
 
-void print_setting(const char* name, const std::string& value) { dkmoPrint(base::format("%-25s: %s", name, value.c_str())); }
+void print_setting(const char* name, const std::string& value) {
+    dkmoPrint(base::format("%-25s: %s", name, value.c_str()));
+}
 
 void print_title(const char* title, std::size_t width, DiagTestMode mode) {
     constexpr const char* kModes[] = {"Loopback", "R/W Buffer", "FC Ping", "CT Ping", "CT FTR"};
@@ -35,7 +37,8 @@ void print_data(const DiagTestRequest& request, bool random_is_drawn) {
     else if (request.pattern_type <= kCspat)
         print_setting("Data Pattern", kWords[request.pattern_type]);
     else
-        print_setting(request.pattern_type == kCustomPattern ? "Data Pattern (Custom)" : "Data Pattern", bytes);
+        print_setting(request.pattern_type == kCustomPattern ? "Data Pattern (Custom)" : "Data Pattern",
+                      bytes);
     print_setting("Data Size (Bytes)", std::to_string(request.data_size));
 }
 
@@ -43,8 +46,11 @@ void print_repetitions(const DiagTestRequest& request, bool loopback, std::optio
     print_setting(loopback ? "Number of tests (1-65535)" : "Number of tests (1-10000)",
                   request.continuous ? "N/A" : std::to_string(request.test_count));
     if (pass) print_setting("Number of Pass", std::to_string(*pass));
-    print_setting(loopback ? "Test Increment(1-65535)" : "Test Increment(1-10000)", std::to_string(request.test_increment));
-    print_setting("Abort On Error", request.on_error == kStopOnError ? "Stop" : request.on_error == kLoopOnError ? "Loop" : "Ignore");
+    print_setting(loopback ? "Test Increment(1-65535)" : "Test Increment(1-10000)",
+                  std::to_string(request.test_increment));
+    print_setting("Abort On Error", request.on_error == kStopOnError   ? "Stop"
+                                    : request.on_error == kLoopOnError ? "Loop"
+                                                                       : "Ignore");
     print_setting("Test Continuous", request.continuous ? "ON" : "OFF");
 }
 
@@ -55,7 +61,8 @@ const char* loopback_name(const SDMDevice& port, LoopbackType type) {
         case kInternalSerial:
             return "1 bit Serial Internal Loopback";
         case kExternalEcho:
-            return chip_reports(port).fcoe_echo ? "Special Echo FCoE Loopback (252) in size" : "External Loopback";
+            return chip_reports(port).fcoe_echo ? "Special Echo FCoE Loopback (252) in size"
+                                                : "External Loopback";
         case kInternal:
             return "Internal Loopback";
         case kMaxIo:
@@ -85,8 +92,9 @@ DiagTestRequest CopyUserDiagnosticsDataToDiagTable(const SDMDevice& port, DiagTe
     request.loopback_type = static_cast<LoopbackType>(GetUserDiagParamValue("LT"));
     request.data_integrity = request.loopback_type == kMaxIo;
     request.continuous = request.test_count == 0;
-    VTCXLogMessage(kDebug, "Pattern type=%u size=%d count=%d increment=%d on error=%d loopback type=%d", request.pattern_type,
-                   request.data_size, request.test_count, request.test_increment, request.on_error, request.loopback_type);
+    VTCXLogMessage(kDebug, "Pattern type=%u size=%d count=%d increment=%d on error=%d loopback type=%d",
+                   request.pattern_type, request.data_size, request.test_count, request.test_increment,
+                   request.on_error, request.loopback_type);
     VTCXLogMessage(kDebug, "End Updating Diagnostics Parameters ***");
     return request;
 }

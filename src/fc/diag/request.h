@@ -18,7 +18,7 @@ struct DiagTestRequest {
     i32 data_size;
     u16 data_integrity, reserved2;
     DataPattern pattern;
-    u8 excluded_marker;          // 'D' when the next holds something
+    u8 excluded_marker;           // 'D' when the next holds something
     u8 excluded_port_ids[20][3];  // up to one of zeros
     u8 reserved3[35];
 

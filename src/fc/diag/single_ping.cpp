@@ -19,18 +19,23 @@ struct Refusals {
     int unreachable, bad_name, no_lun;
     const char *request, *full_stop;
 };
-constexpr Refusals kFcRefusals = {kDiagTargetMissing, kTargetNameInvalid, kLunNotFound, "Pass-Thru Inquiry", "."};
+constexpr Refusals kFcRefusals = {kDiagTargetMissing, kTargetNameInvalid, kLunNotFound, "Pass-Thru Inquiry",
+                                  "."};
 constexpr Refusals kCtRefusals = {kCtTargetOffline, kCtTargetInvalid, kCtLunMissing, "CT command", ""};
 
-std::optional<PingOutcome> find_pinged(const SDMDevice& port, const std::string& text, const Refusals& says, SDMTarget*& target) {
+std::optional<PingOutcome> find_pinged(const SDMDevice& port, const std::string& text, const Refusals& says,
+                                       SDMTarget*& target) {
     if (port.Targets->empty()) return {{says.unreachable, "Unable to find any target device."}};
     if (text.empty()) return {{says.bad_name, "Invalid target WWPN!"}};
     base::Wwn name;
     if (!read_typed_name(text, name.bytes)) return {{says.bad_name, "Invalid World Wide Port Name!"}};
     target = port.Targets->find(name);
     if (!target || !find_lun(*target, 0))
-        return {{says.no_lun, base::format("Unable to send %s on selected target device (LUN 0 not available).", says.request)}};
-    if (!is_present(*target)) return {{says.unreachable, "Target " + lower_name(*target) + " is offline" + says.full_stop}};
+        return {
+            {says.no_lun, base::format("Unable to send %s on selected target device (LUN 0 not available).",
+                                       says.request)}};
+    if (!is_present(*target))
+        return {{says.unreachable, "Target " + lower_name(*target) + " is offline" + says.full_stop}};
     return std::nullopt;
 }
 
@@ -65,7 +70,8 @@ PingOutcome fc_ping(const SDMDevice& port, const std::string& name, int count, b
 
 }  // namespace
 
-PingOutcome DiagnosticsFCPing(const SDMDevice& port, const std::string& targetWwpn, int count, bool stopOnError) {
+PingOutcome DiagnosticsFCPing(const SDMDevice& port, const std::string& targetWwpn, int count,
+                              bool stopOnError) {
     VTCXLogMessage(kDebug, "DiagnosticsFCPing: Enter...");
     PingOutcome outcome = fc_ping(port, targetWwpn, count, stopOnError);
     VTCXLogMessage(kDebug, "DiagnosticsFCPing: return %d", outcome.status);
@@ -73,12 +79,14 @@ PingOutcome DiagnosticsFCPing(const SDMDevice& port, const std::string& targetWw
 }
 
 // Unlike the FC ping it succeeds when it has sent nothing.
-PingOutcome DiagnosticsCTCommand(const SDMDevice& port, const std::string& targetWwpn, int count, bool stopOnError, CtCommand which) {
+PingOutcome DiagnosticsCTCommand(const SDMDevice& port, const std::string& targetWwpn, int count,
+                                 bool stopOnError, CtCommand which) {
     SDMTarget* target = nullptr;
     if (auto refused = find_pinged(port, targetWwpn, kCtRefusals, target)) return *refused;
     const HbaApiAdapter adapter(port.port());
     if (!adapter) {
-        VTCXLogMessage(kDebug, "DiagnosticsCTCommand: Unable to open the specified adapter:  %s", adapter.name().c_str());
+        VTCXLogMessage(kDebug, "DiagnosticsCTCommand: Unable to open the specified adapter:  %s",
+                       adapter.name().c_str());
         return {kCtPingFailed, ""};
     }
     const bool ping = which == CtCommand::Ping;

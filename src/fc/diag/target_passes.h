@@ -9,8 +9,9 @@
 struct TargetTest {
     DiagTestRequest request;
     bool g_bDiagErr = false;  // an error that the on-error policy acts upon: not every one does
-    std::map<const SDMTarget*, LinkErrors> baselines = {};  // the FC ping counts errors from its first reading
-    std::optional<u32> adapter_index = {};                  // in the HBA API library, once it is known
+    std::map<const SDMTarget*, LinkErrors> baselines =
+        {};                                 // the FC ping counts errors from its first reading
+    std::optional<u32> adapter_index = {};  // in the HBA API library, once it is known
 
     void keep_pattern();  // when the policy is to loop on the data that showed an error
 };

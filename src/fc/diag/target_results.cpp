@@ -4,6 +4,7 @@
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
+#include "fc/diag/run.h"
 #include "port/info/port_query.h"
 #include "report/xml.h"
 
@@ -13,8 +14,9 @@ bool has_line(const RWBufferTestResult& result) { return !result.port_id.empty()
 
 void print_line(const RWBufferTestResult& result) {
     const LinkErrors& link = result.link;
-    dkmoDiagnosticsPrint(base::format("%s %11d %10d %10d %10d %10d %s\n", base::to_text(result.port_id).c_str(),
-                                      result.miscompares, link.link_failures, link.loss_of_sync, link.loss_of_signal,
+    dkmoDiagnosticsPrint(base::format("%s %11d %10d %10d %10d %10d %s\n",
+                                      base::to_text(result.port_id).c_str(), result.miscompares,
+                                      link.link_failures, link.loss_of_sync, link.loss_of_signal,
                                       link.invalid_crc, std::string(base::trim(result.status_text)).c_str()));
     if (result.status == kDataMiscompare)
         dkmoDiagnosticsPrint("          Expected Data: " + base::hex_pairs({result.expected, 8}) +
@@ -43,33 +45,39 @@ void target_element(const SDMDevice& port, const RWBufferTestResult& result) {
 // A target without the buffer commands has always been an error in the table only.
 int count_errors(const RWBufferTestResultList& list) {
     return static_cast<int>(std::ranges::count_if(list, [](const RWBufferTestResult& result) {
-        return result.status != kTargetPassed && (command.xml() ? result.status != kNoBufferCommands : has_line(result));
+        return result.status != kTargetPassed &&
+               (command.xml() ? result.status != kNoBufferCommands : has_line(result));
     }));
 }
 
 void PrintDiagnosticsReadWriteBufferResult(const RWBufferTestResultList& list, const DiagTestRequest& request,
                                            DiagTestMode mode, u64 pass) {
-    constexpr char kLine[] = "--------- ---------- ---------- ---------- ---------- ---------- ---------------------";
+    constexpr char kLine[] =
+        "--------- ---------- ---------- ---------- ---------- ---------- ---------------------";
     PrintCurrDiagnosticsParams(request, mode, pass);
-    for (const char* line : {kLine, "    ID    Data       Link       Sync       Signal     Invalid    Diagnostics ",
-                             "Port/Loop Miscompare Failure    Loss       Loss       CRC        Status", kLine})
+    for (const char* line :
+         {kLine, "    ID    Data       Link       Sync       Signal     Invalid    Diagnostics ",
+          "Port/Loop Miscompare Failure    Loss       Loss       CRC        Status", kLine})
         dkmoPrint(line);
     for (const RWBufferTestResult& result : list)
         if (has_line(result)) print_line(result);
 }
 
 void PrintDiagnosticsReadWriteBufferHeader() {
-    for (const char* line : {"*****************************", "* Press <Enter> key to Stop *", "*****************************"})
+    for (const char* line :
+         {"*****************************", "* Press <Enter> key to Stop *", "*****************************"})
         dkmoPrint(line);
 }
 
-void XML_EmitHBAReadWriteBufferTestResult(const SDMDevice& port, const RWBufferTestResultList& list, DiagTestMode mode) {
+void XML_EmitHBAReadWriteBufferTestResult(const SDMDevice& port, const RWBufferTestResultList& list,
+                                          DiagTestMode mode) {
     const std::string name = mode == DiagTestMode::FcPing       ? "FCPingTest"
                              : mode == DiagTestMode::CtPing     ? "CTPingTest"
                              : mode == DiagTestMode::TraceRoute ? "CTFTRTest"
                                                                 : "RWBufferTest";
     const std::string opening = "<" + name + ">", closing = "</" + name + ">";
     XmlDocument document;
+    if (count_errors(list) > 0) xml_test_failed();
     XmlPort port_element(&port);
     XmlElement test_element(opening.c_str(), closing.c_str());
     for (const RWBufferTestResult& result : list) target_element(port, result);

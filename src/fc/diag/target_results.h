@@ -51,4 +51,5 @@ int count_errors(const RWBufferTestResultList& list);
 void PrintDiagnosticsReadWriteBufferResult(const RWBufferTestResultList& list, const DiagTestRequest& request,
                                            DiagTestMode mode, u64 pass);
 void PrintDiagnosticsReadWriteBufferHeader();  // tells of the abort key
-void XML_EmitHBAReadWriteBufferTestResult(const SDMDevice& port, const RWBufferTestResultList& list, DiagTestMode mode);
+void XML_EmitHBAReadWriteBufferTestResult(const SDMDevice& port, const RWBufferTestResultList& list,
+                                          DiagTestMode mode);

@@ -9,7 +9,6 @@
 #include "port/targets/lookup.h"
 #include "port/worker/worker.h"
 #include "report/report.h"
-#include "report/xml.h"
 
 namespace {
 
@@ -19,11 +18,14 @@ struct Kind {
     RWBufferTestResultList (*pass)(const SDMDevice& port, TargetTest& test);
 };
 constexpr Kind kKinds[] = {
-    {DiagTestMode::ReadWriteBuffer, "CreateReadWriteBufferThreadTest", "DiagReadWriteBufferTest", DiagnosticsReadWriteBufferTest},
-    {DiagTestMode::FcPing, "CreateFCPingThreadTest", "StartAdapterDiagnosticsFCPingTest", DiagnosticsFCPingTest},
-    {DiagTestMode::CtPing, "CreateCTPingThreadTest", "StartAdapterDiagnosticsCTPingTest", DiagnosticsCTPingTest},
-    {DiagTestMode::TraceRoute, "CreateCTFabricTraceRouteThreadTest", "StartAdapterDiagnosticsCTFabricTraceRouteTest",
-     DiagnosticsCTFabricTraceRouteTest},
+    {DiagTestMode::ReadWriteBuffer, "CreateReadWriteBufferThreadTest", "DiagReadWriteBufferTest",
+     DiagnosticsReadWriteBufferTest},
+    {DiagTestMode::FcPing, "CreateFCPingThreadTest", "StartAdapterDiagnosticsFCPingTest",
+     DiagnosticsFCPingTest},
+    {DiagTestMode::CtPing, "CreateCTPingThreadTest", "StartAdapterDiagnosticsCTPingTest",
+     DiagnosticsCTPingTest},
+    {DiagTestMode::TraceRoute, "CreateCTFabricTraceRouteThreadTest",
+     "StartAdapterDiagnosticsCTFabricTraceRouteTest", DiagnosticsCTFabricTraceRouteTest},
 };
 
 // Shows each pass as text. The last pass that had an error, else the last one.
@@ -36,14 +38,16 @@ RWBufferTestResultList run_passes(const SDMDevice& port, const Kind& kind) {
         RWBufferTestResultList list = kind.pass(port, test);
         run.count_iteration();
         if (!list.empty()) {
-            if (!command.xml()) PrintDiagnosticsReadWriteBufferResult(list, test.request, kind.mode, run.done());
+            if (!command.xml())
+                PrintDiagnosticsReadWriteBufferResult(list, test.request, kind.mode, run.done());
             if (count_errors(list) > 0 || count_errors(verdict) == 0) verdict = std::move(list);
         }
         if (test.g_bDiagErr) test.keep_pattern();
         if (test.g_bDiagErr && test.request.on_error == kStopOnError) stop_test();
         run.obey_abort_key();
     }
-    VTCXLogMessage(kDebug, "\n%s: Finished %lu iterations in %.0f second(s)...", kind.worker, run.done(), run.seconds());
+    VTCXLogMessage(kDebug, "\n%s: Finished %lu iterations in %.0f second(s)...", kind.worker, run.done(),
+                   run.seconds());
     return verdict;
 }
 
@@ -53,7 +57,7 @@ int work(const SDMDevice& port, const Kind& kind) {
     if (!command.xml())
         dkmoPrint("\n");
     else if (verdict.empty())
-        XML_EmitStatusMessage(1, nullptr, 0, true, true);
+        xml_test_failed();
     else
         XML_EmitHBAReadWriteBufferTestResult(port, verdict, kind.mode);
     if (verdict.empty()) return kNoVerdict;
@@ -78,7 +82,8 @@ int test_targets(SDMDevice& port, DiagTestMode mode) {
 
 int run_target_test(SDMDevice& port, DiagTestMode mode) {
     if (port.Targets->empty()) return refuse(kDiagTargetMissing, kNoTargetToTest);
-    if (CountDisableDiagDeviceList() >= GetDiscTargetCount(port)) return refuse(kDiagAllDisabled, "All devices are currently disabled!");
+    if (CountDisableDiagDeviceList() >= GetDiscTargetCount(port))
+        return refuse(kDiagAllDisabled, "All devices are currently disabled!");
     return start_target_test(port, mode);
 }
 

@@ -8,18 +8,28 @@
 
 // As the commands run them: the exclusions are checked first and forgotten afterwards.
 int test_targets(SDMDevice& port, DiagTestMode mode);
-inline int RunDiagnosticsRwBufferTest(SDMDevice& port) { return test_targets(port, DiagTestMode::ReadWriteBuffer); }
+inline int RunDiagnosticsRwBufferTest(SDMDevice& port) {
+    return test_targets(port, DiagTestMode::ReadWriteBuffer);
+}
 
 // With a check that there is something to test.
 int run_target_test(SDMDevice& port, DiagTestMode mode);
-inline int RunDiagnosticsReadWriteBufferTest(SDMDevice& port) { return run_target_test(port, DiagTestMode::ReadWriteBuffer); }
+inline int RunDiagnosticsReadWriteBufferTest(SDMDevice& port) {
+    return run_target_test(port, DiagTestMode::ReadWriteBuffer);
+}
 inline int RunFCPingTest(SDMDevice& port) { return run_target_test(port, DiagTestMode::FcPing); }
 inline int RunCTPingTest(SDMDevice& port) { return run_target_test(port, DiagTestMode::CtPing); }
-inline int RunCTFabricTraceRouteTest(SDMDevice& port) { return run_target_test(port, DiagTestMode::TraceRoute); }
+inline int RunCTFabricTraceRouteTest(SDMDevice& port) {
+    return run_target_test(port, DiagTestMode::TraceRoute);
+}
 
 // The worker alone.
 int start_target_test(SDMDevice& port, DiagTestMode mode);
-inline int CreateReadWriteBufferThreadTest(SDMDevice& port) { return start_target_test(port, DiagTestMode::ReadWriteBuffer); }
+inline int CreateReadWriteBufferThreadTest(SDMDevice& port) {
+    return start_target_test(port, DiagTestMode::ReadWriteBuffer);
+}
 inline int CreateFCPingThreadTest(SDMDevice& port) { return start_target_test(port, DiagTestMode::FcPing); }
 inline int CreateCTPingThreadTest(SDMDevice& port) { return start_target_test(port, DiagTestMode::CtPing); }
-inline int CreateCTFabricTraceRouteThreadTest(SDMDevice& port) { return start_target_test(port, DiagTestMode::TraceRoute); }
+inline int CreateCTFabricTraceRouteThreadTest(SDMDevice& port) {
+    return start_target_test(port, DiagTestMode::TraceRoute);
+}

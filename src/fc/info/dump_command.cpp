@@ -18,7 +18,8 @@ namespace {
 constexpr u32 kFailed = ~0u;
 
 std::string instance_and_model(const SDMDevice& port) {
-    return base::format("instance %d - %s", port.DeviceNumber, base::field_text(port.DeviceNodeProperty.Model).c_str());
+    return base::format("instance %d - %s", port.DeviceNumber,
+                        base::field_text(port.DeviceNodeProperty.Model).c_str());
 }
 
 u32 append(const std::string& file, base::Bytes dump) {
@@ -29,7 +30,8 @@ u32 append(const std::string& file, base::Bytes dump) {
 u32 save_from_file(const std::string& handed_over, const std::string& file) {
     const auto dump = base::file::read(handed_over);
     const u32 status = dump ? append(file, *dump) : kFailed;
-    if ((status == SDM_OK || handed_over.starts_with(dump_copy_name())) && std::remove(handed_over.c_str()) != 0)
+    if ((status == SDM_OK || handed_over.starts_with(dump_copy_name())) &&
+        std::remove(handed_over.c_str()) != 0)
         VTCXLogMessage(kDebug, "GetAdapterFirmwareDump: Unable to delete file (%s)!", handed_over.c_str());
     return status;
 }
@@ -38,7 +40,8 @@ u32 save_from_memory(const SDMDevice& port, u32 size, const std::string& file) {
     if (size > base::file::kLargest) return kFailed;
     std::vector<u8> dump(size);
     const u32 status = CoreGetFirmwareDumpData(&port, dump);
-    if (status == SDM_BUFFER_TOO_SMALL) VTCXLogMessage(kDebug, "GetAdapterFirmwareDump: buffer size = %d", size);
+    if (status == SDM_BUFFER_TOO_SMALL)
+        VTCXLogMessage(kDebug, "GetAdapterFirmwareDump: buffer size = %d", size);
     return status == SDM_OK ? append(file, dump) : status;
 }
 
@@ -47,13 +50,15 @@ u32 save(const SDMDevice& port, const std::string& file) {
     std::string handed_over;
     u32 size = 0;
     const u32 status = CoreGetDumpDataSize(&port, handed_over, size);
-    VTCXLogMessage(kDebug, "GetAdapterFirmwareDump: CoreGetDumpDataSize() return 0x%x (%s) bufsize=%d", status,
-                   SDGetErrorString(status), size);
+    VTCXLogMessage(kDebug, "GetAdapterFirmwareDump: CoreGetDumpDataSize() return 0x%x (%s) bufsize=%d",
+                   status, SDGetErrorString(status), size);
     if (status == SDM_DUMP_IN_FILE) return save_from_file(handed_over, file);
-    if ((status == SDM_OK || status == SDM_BUFFER_TOO_SMALL) && size > 0) return save_from_memory(port, size, file);
+    if ((status == SDM_OK || status == SDM_BUFFER_TOO_SMALL) && size > 0)
+        return save_from_memory(port, size, file);
     VTCXLogMessage(kDebug,
-                   status == SDM_NO_DUMP ? "GetAdapterFirmwareDump: HBA instance %d has no firmware dump."
-                                         : "GetAdapterFirmwareDump: Unable to retrieve firmware dump of HBA instance %d",
+                   status == SDM_NO_DUMP
+                       ? "GetAdapterFirmwareDump: HBA instance %d has no firmware dump."
+                       : "GetAdapterFirmwareDump: Unable to retrieve firmware dump of HBA instance %d",
                    port.DeviceNumber);
     return status == SDM_OK ? kFailed : status;
 }
@@ -77,20 +82,22 @@ std::pair<int, std::string> outcome(u32 status, const SDMDevice& port, bool mini
     const std::string who = instance_and_model(port);
     switch (status) {
         case SDM_OK:
-            return {0, base::format("%s dump of adapter port %d %s has been saved to file %s", mini ? "Mini" : "FC",
-                                    number, who.c_str(), file.c_str())};
+            return {0, base::format("%s dump of adapter port %d %s has been saved to file %s",
+                                    mini ? "Mini" : "FC", number, who.c_str(), file.c_str())};
         case SDM_NOT_SUPPORTED:
             return {kFwDumpUnsupported, "FC dump is not supported with specified adapter (" + who + ")."};
         case SDM_NO_DUMP:
-            return {kFwDumpNone, base::format("Adapter port %d has no %s dump (%s).", number, kind, who.c_str())};
+            return {kFwDumpNone,
+                    base::format("Adapter port %d has no %s dump (%s).", number, kind, who.c_str())};
         case SDM_BUFFER_TOO_SMALL:
-            return {kFwDumpBuffer, base::format("Failed to retrieve %s dump on adapter port %d (%s). Buffer too small!",
-                                                kind, number, who.c_str())};
+            return {kFwDumpBuffer,
+                    base::format("Failed to retrieve %s dump on adapter port %d (%s). Buffer too small!",
+                                 kind, number, who.c_str())};
         case SDM_DRIVER_MEMORY:
             return {kFwDumpMemory, "Out of memory"};
         default:
-            return {kFwDumpFailed, base::format("Unable to issue a %s dump command on adapter port %d (%s)!", kind,
-                                                number, who.c_str())};
+            return {kFwDumpFailed, base::format("Unable to issue a %s dump command on adapter port %d (%s)!",
+                                                kind, number, who.c_str())};
     }
 }
 
@@ -121,20 +128,23 @@ int save_ports(const std::vector<SDMDevice*>& ports, bool mini, const std::strin
 
 u32 GetAdapterFirmwareDump(const SDMDevice& port, const std::string& file) {
     if (chip_reports(port).dump == DumpKind::None) {
-        VTCXLogMessage(kDebug, "GetAdapterFirmwareDump: Option is unsupported with selected HBA (Instance %d - %s)!",
+        VTCXLogMessage(kDebug,
+                       "GetAdapterFirmwareDump: Option is unsupported with selected HBA (Instance %d - %s)!",
                        port.DeviceNumber, model_text(port).c_str());
         return kHbaFeatureUnsupported;
     }
     const u32 status = save(port, file);
     if (status != SDM_OK)
-        VTCXLogMessage(kDebug, "GetAdapterFirmwareDump: %s (%s).", failure_in_log(status), instance_and_model(port).c_str());
+        VTCXLogMessage(kDebug, "GetAdapterFirmwareDump: %s (%s).", failure_in_log(status),
+                       instance_and_model(port).c_str());
     VTCXLogMessage(kDebug, "GetAdapterFirmwareDump: return 0x%x", status);
     return status;
 }
 
 int GetAdapterPortFirmwareDump(SDMDevice& port, const std::string& file) {
     VTCXLogMessage(kDebug, "GetAdapterPortFirmwareDump: Enter...");
-    if (isVirtualPortHBA(&port)) return report(kVportUnsupported, "Ignored virtual HBA (" + base::to_text(port.port()) + ")!");
+    if (isVirtualPortHBA(&port))
+        return report(kVportUnsupported, "Ignored virtual HBA (" + base::to_text(port.port()) + ")!");
     const DumpKind kind = chip_reports(port).dump;
     if (kind == DumpKind::None) return report_unsupported_option(port, kHbaFeatureUnsupported);
     const int status = save_ports({&port}, kind != DumpKind::Fc, file);

@@ -1,4 +1,5 @@
-// `-fwdump`: a port's firmware dump, added to the end of the user's file. Raw and text dumps are the same bytes.
+// `-fwdump`: a port's firmware dump, added to the end of the user's file. Raw and text dumps are the same
+// bytes.
 #pragma once
 #include "core/board/device.h"
 

@@ -23,24 +23,27 @@ int say(const Result& result) { return report(result.status, result.message); }
 Result no_such_ids() { return {kOptionUnrecognized, "Unable to find specified target/lun ids!"}; }
 
 Result no_such_lun(const LunNameRequest& request) {
-    return {kLunNameNotFound, base::format("Specified persistent device name does not exist with LUN %d (TID=%d)!",
-                                           request.lun, request.target)};
+    return {kLunNameNotFound,
+            base::format("Specified persistent device name does not exist with LUN %d (TID=%d)!", request.lun,
+                         request.target)};
 }
 
 Result unsupported_type(const LunNameRequest& request) {
     return {kLunNameTypeUnsupported,
-            base::format("Unable to set udev device name for LUN ID %d (TID=%d). Unsupported LUN type!", request.lun,
-                         request.target)};
+            base::format("Unable to set udev device name for LUN ID %d (TID=%d). Unsupported LUN type!",
+                         request.lun, request.target)};
 }
 
 Result not_read(int status, const LunNameRequest& request, u32 error) {
-    return {status, base::format("Unable to query persistent device name of LUN %d (TID=%d).\nError=0x%x (%s)!",
-                                 request.lun, request.target, error, SDGetErrorString(error))};
+    return {status,
+            base::format("Unable to query persistent device name of LUN %d (TID=%d).\nError=0x%x (%s)!",
+                         request.lun, request.target, error, SDGetErrorString(error))};
 }
 
 Result not_applied(int status, const LunNameRequest& request, u32 error) {
-    return {status, base::format("Error applying persistent device name to LUN %d (TID=%d).\nError=0x%x (%s)!",
-                                 request.lun, request.target, error, SDGetErrorString(error))};
+    return {status,
+            base::format("Error applying persistent device name to LUN %d (TID=%d).\nError=0x%x (%s)!",
+                         request.lun, request.target, error, SDGetErrorString(error))};
 }
 
 // Without a LUN when the port has none with these ids.
@@ -62,8 +65,8 @@ u32 read_names(const SDMDevice& port, u16 target, u16 lun, std::string& names) {
 Result add_name(const SDMDevice& port, LunNameRequest request) {
     if (u32 error = SDSetLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
         return not_applied(kLunNameSetFailed, request, error);
-    return {0, base::format("Persistent LUN name %s has been added to target %d LUN %d.", request.name.c_str(),
-                            request.target, request.lun)};
+    return {0, base::format("Persistent LUN name %s has been added to target %d LUN %d.",
+                            request.name.c_str(), request.target, request.lun)};
 }
 
 // `taken` gathers the names of all LUNs that the command has looked at.
@@ -93,9 +96,11 @@ int print_names_table(SDMDevice& port) {
         for (const SDMLun& lun : target->LunList) {
             std::string names;
             status = read_names(port, id, lun.LunID, names);
-            dkmoPrint(base::format("%24s %s %3d %3d", target_text(*target).c_str(), base::to_text(target->port()).c_str(),
-                                   id, lun.LunID) + (status == SDM_OK ? " " + names : ""));
-            if (command.bMenu && status == SDM_OK && lines - paused_at >= 5 && lines + 1 != target->LunList.size()) {
+            dkmoPrint(base::format("%24s %s %3d %3d", target_text(*target).c_str(),
+                                   base::to_text(target->port()).c_str(), id, lun.LunID) +
+                      (status == SDM_OK ? " " + names : ""));
+            if (command.bMenu && status == SDM_OK && lines - paused_at >= 5 &&
+                lines + 1 != target->LunList.size()) {
                 press_enter_to_continue();
                 paused_at = lines;
             }
@@ -118,7 +123,8 @@ Result show_requested(const SDMDevice& port, const LunNameRequests& requests) {
             XmlTarget target(found.target);
             XML_EmitOnlyThisLunUdevInfo(port, *found.target, *found.lun);
         } else {
-            if (DisplayPersistentNamesForSpecificLun(port, *found.target, *found.lun)) result.status = kLunNameReadFailed;
+            if (DisplayPersistentNamesForSpecificLun(port, *found.target, *found.lun))
+                result.status = kLunNameReadFailed;
             dkmoPrint("");
         }
     }
@@ -165,9 +171,10 @@ int DeleteUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests
     const SDMLun* lun = find_requested(port, request).lun;
     if (!lun) return say(no_such_ids());
     if (!IsSupportedUDevLunType(*lun)) return say(unsupported_type(request));
-    VTCXLogMessage(kDebug, "DeleteUDevPersistentLunName: TID=%d LID=%d UDevLunName=%s", request.target, request.lun,
-                   name.c_str());
-    if (u32 error = SDDeleteLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
+    VTCXLogMessage(kDebug, "DeleteUDevPersistentLunName: TID=%d LID=%d UDevLunName=%s", request.target,
+                   request.lun, name.c_str());
+    if (u32 error =
+            SDDeleteLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
         return say(not_applied(kLunNameDeleteFailed, request, error));
     return report(0, base::format("Persistent LUN name %s of target %d LUN %d has been successfully deleted.",
                                   name.c_str(), request.target, request.lun));
@@ -185,7 +192,8 @@ int DisplayPersistentNamesForSpecificLun(const SDMDevice& port, const SDMTarget&
     if (!IsSupportedUDevLunType(lun)) return say(unsupported_type(ids));
     DisplayLunInfo(lun, LunForm::Brief);
     std::string text;
-    if (u32 error = GetUdevLunName(port, ids.target, ids.lun, text)) return say(not_read(kLunNameReadFailed, ids, error));
+    if (u32 error = GetUdevLunName(port, ids.target, ids.lun, text))
+        return say(not_read(kLunNameReadFailed, ids, error));
     const UdevNameList names = BuildUDevNameList(text);
     if (names.empty()) return report(kLunNameNotFound, "Persistent LUN Name            :  ");
     PrintUdevNameList(names);
@@ -194,7 +202,8 @@ int DisplayPersistentNamesForSpecificLun(const SDMDevice& port, const SDMTarget&
 
 void XML_EmitOnlyThisLunUdevInfo(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun) {
     std::string names = "Unsupported";
-    if (IsSupportedUDevLunType(lun) && GetUdevLunName(port, target.DiscTargetProperty.TargetID, lun.LunID, names))
+    if (IsSupportedUDevLunType(lun) &&
+        GetUdevLunName(port, target.DiscTargetProperty.TargetID, lun.LunID, names))
         names = "N/A";
     xml_lun_with_names(lun, names);
 }
@@ -202,7 +211,8 @@ void XML_EmitOnlyThisLunUdevInfo(const SDMDevice& port, const SDMTarget& target,
 int CheckUdevOSSupport() {
     if (DetectLinuxIOCTLModuleDriver() || DetectLinuxVmWareDriver())
         return report(kDriverUnsupported, "This feature is not supported with current driver!");
-    return isLinux24Kernel() ? report(kLunNameKernelUnsupported, "Option is unsupported with 2.4 kernel!") : 0;
+    return isLinux24Kernel() ? report(kLunNameKernelUnsupported, "Option is unsupported with 2.4 kernel!")
+                             : 0;
 }
 
 bool IsSupportedUDevLunType(const SDMLun& lun) {

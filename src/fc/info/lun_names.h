@@ -28,7 +28,8 @@ u32 GetUdevLunName(const SDMDevice& port, u16 target, u16 lun, std::string& name
 using UdevNameList = std::vector<std::string>;
 UdevNameList BuildUDevNameList(const std::string& names);
 void PrintUdevNameList(const UdevNameList& names);
-int CheckDuplicateExistingUdevNames(const UdevNameList& names, const std::string& name);  // 0, or kLunNameExists
+int CheckDuplicateExistingUdevNames(const UdevNameList& names,
+                                    const std::string& name);  // 0, or kLunNameExists
 
 enum UdevNameFault { kNameIsGood = 0, kNoName = -1, kNameTooLong = -2, kNameIsPath = -4, kBadCharacter = -6 };
 constexpr std::size_t kLongestLunName = 80;

@@ -68,7 +68,8 @@ bool is_array_controller(const SDMLun& lun) { return getDeviceType(lun.LunInquir
 
 void DisplayLunInfo(const SDMLun& lun, LunForm form) {
     VTCXLogMessage(kDebug,
-                   "DisplayLunInfo: HasPhysicalPath=%d PhysicalPath=%d IsCurrentPath=%d MaxLBA=%u BytesPerBlock=%u Type=%d",
+                   "DisplayLunInfo: HasPhysicalPath=%d PhysicalPath=%d IsCurrentPath=%d MaxLBA=%u "
+                   "BytesPerBlock=%u Type=%d",
                    lun.LunHasPhysicalPath, lun.LunPhysicalPath, lun.LunIsCurrentPath,
                    static_cast<u32>(lun.LunMaxLogicalBlockAddress), lun.LunBytesPerBlock,
                    getDeviceType(lun.LunInquiryHeader[0]));
@@ -85,7 +86,8 @@ void DisplayLunList(const SDMLun& lun) {
 void XML_EmitOnlyThisLunInfo(const SDMLun& lun) {
     const Lun values = open_element(lun);
     xml_line(values.size == kUnknown ? "\t\tSize= \"%s\"" : "\t\tSize=\"%s\"", values.size->c_str());
-    if (!command.bXmlOutPut2 || !values.device_name) return xml_line("\t\tType=\"%s\" />", values.type->c_str());
+    if (!command.bXmlOutPut2 || !values.device_name)
+        return xml_line("\t\tType=\"%s\" />", values.type->c_str());
     xml_line("\t\tType=\"%s\"", values.type->c_str());
     xml_line("\t\tOS_LUN_Name=\"%s\"/>", values.device_name->c_str());
 }

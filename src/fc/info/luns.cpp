@@ -11,7 +11,8 @@
 
 namespace {
 
-void target_element(const SDMDevice& port, const SDMTarget& target, std::span<const SDMLun> luns, const LunWriter& write) {
+void target_element(const SDMDevice& port, const SDMTarget& target, std::span<const SDMLun> luns,
+                    const LunWriter& write) {
     XmlTarget element(&target);
     for (const SDMLun& lun : luns) write(port, target, lun);
 }
@@ -28,7 +29,8 @@ void lun_element(const LunChoice& choice, const LunWriter& write) {
 
 void write_lun(const SDMDevice&, const SDMTarget&, const SDMLun& lun) { XML_EmitOnlyThisLunInfo(lun); }
 
-int with_target(const PortKey& port_key, const TargetKey& key, const std::function<int(SDMDevice&, SDMTarget&)>& show) {
+int with_target(const PortKey& port_key, const TargetKey& key,
+                const std::function<int(SDMDevice&, SDMTarget&)>& show) {
     SDMDevice* port = locate_port(port_key);
     if (!port) return kHbaNotFound;
     SDMTarget* target = FindTargetInTargetList(*port, key);
@@ -45,7 +47,8 @@ int display_luns(const PortKey& key) {
         return 0;
     }
     if (port->Targets->empty() && std::holds_alternative<base::Wwn>(key))
-        return report(kLunNotFound, "LUN(s) not available or offline (HBA WWPN=" + base::to_text(port->port()) + ")!");
+        return report(kLunNotFound,
+                      "LUN(s) not available or offline (HBA WWPN=" + base::to_text(port->port()) + ")!");
     if (port->Targets->empty()) return report(kLunNotFound, no_targets(*port));
     PrintHBAHeader(*port);
     int status = 0;
@@ -61,7 +64,8 @@ int display_luns(const PortKey& port_key, const TargetKey& key) {
         }
         DisplayTargetLunList(target);
         // The line has always stood behind two port names, and behind two numbers.
-        if (std::holds_alternative<base::Wwn>(port_key) == std::holds_alternative<base::Wwn>(key)) dkmoPrint(kRule);
+        if (std::holds_alternative<base::Wwn>(port_key) == std::holds_alternative<base::Wwn>(key))
+            dkmoPrint(kRule);
         return 0;
     });
 }
@@ -69,7 +73,8 @@ int display_luns(const PortKey& port_key, const TargetKey& key) {
 int display_lun(const PortKey& port_key, const TargetKey& key, u16 number) {
     return with_target(port_key, key, [&](SDMDevice& port, SDMTarget& target) {
         const SDMLun* lun = find_lun(target, number);
-        if (!lun) return report(kLunNotFound, base::format("Unable to find the specified LUN (ID=%d)!", number));
+        if (!lun)
+            return report(kLunNotFound, base::format("Unable to find the specified LUN (ID=%d)!", number));
         if (command.xml())
             XML_EmitSpecificLunInfo(port, target, *lun);
         else

@@ -29,17 +29,18 @@ struct LunChoice {
 using LunWriter = std::function<void(const SDMDevice&, const SDMTarget&, const SDMLun&)>;
 void xml_luns(LunChoice choice, const LunWriter& write);
 void XML_EmitLunInfo(LunChoice choice);
-void XML_EmitSpecificLunInfo(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun);  // no status block
+void XML_EmitSpecificLunInfo(const SDMDevice& port, const SDMTarget& target,
+                             const SDMLun& lun);  // no status block
 
 // The reports by the kinds of their keys.
 inline int DisplaySingleHBAAllLunsByWWPN(const base::Wwn& port) { return display_luns(port); }
 inline int DisplaySingleHBAAllLunsByDevNum(u32 port) { return display_luns(port); }
-#define LUN_REPORTS(all_luns, one_lun, Port, Target)                                                  \
-    inline int DisplaySingleHBASingleTarget##all_luns(const Port& port, const Target& target) {       \
-        return display_luns(port, target);                                                            \
-    }                                                                                                 \
+#define LUN_REPORTS(all_luns, one_lun, Port, Target)                                                    \
+    inline int DisplaySingleHBASingleTarget##all_luns(const Port& port, const Target& target) {         \
+        return display_luns(port, target);                                                              \
+    }                                                                                                   \
     inline int DisplaySingleHBASingleTarget##one_lun(const Port& port, const Target& target, u16 lun) { \
-        return display_lun(port, target, lun);                                                        \
+        return display_lun(port, target, lun);                                                          \
     }
 LUN_REPORTS(AllLunsByWWPNAndTargetPortID, SingleLunsByDevWWPNAndTargetPortID, base::Wwn, base::PortId)
 LUN_REPORTS(AllLunsByWWPNAndTargetWWPN, SingleLunsByDevWWPNAndTargetWWPN, base::Wwn, base::Wwn)

@@ -18,8 +18,11 @@ int report_temperature(const SDMDevice& port) {
     const int status = GetAdapterAsicBoardTemperature(port, reading);
     if (status == kHbaNotFound || status == kHbaFeatureUnsupported)
         return report_unsupported_option(port, kHbaFeatureUnsupported);
-    const std::string board = base::format("HBA instance %d (%s)", port.DeviceNumber, model_text(port).c_str());
-    if (status == 0) return report(0, base::format("Current temperature of %s is %d C", board.c_str(), reading.temperature));
+    const std::string board =
+        base::format("HBA instance %d (%s)", port.DeviceNumber, model_text(port).c_str());
+    if (status == 0)
+        return report(0,
+                      base::format("Current temperature of %s is %d C", board.c_str(), reading.temperature));
     const char* why = status == kTemperatureMailboxFailed        ? "(Fw mailbox failed) "
                       : status == kTemperatureMailboxUnsupported ? "(Fw mailbox unsupported) "
                                                                  : "";
@@ -50,9 +53,11 @@ int save_trace(const SDMDevice& port, const std::string& file) {
     std::vector<u8> trace(262'144);
     u32 length = static_cast<u32>(trace.size());
     const u32 status = SDGetTraceBuffer(port.DeviceHandle, trace.data(), &length);
-    VTCXLogMessage(kDebug, "GetAdapterFCTrace: SDGetTraceBuffer returned 0x%x (%s)", status, SDGetErrorString(status));
+    VTCXLogMessage(kDebug, "GetAdapterFCTrace: SDGetTraceBuffer returned 0x%x (%s)", status,
+                   SDGetErrorString(status));
     const auto filled = base::part(base::Bytes(trace), 0, length);
-    if (status != SDM_OK || !filled) return report(kTraceReadFailed, "Unable to get FCE trace of " + board + " ");
+    if (status != SDM_OK || !filled)
+        return report(kTraceReadFailed, "Unable to get FCE trace of " + board + " ");
 
     if (base::file::replace(file, *filled))
         return report(0, "FCE trace of " + board + " has been saved successfully as " + file);
@@ -76,8 +81,9 @@ int DisplayAdapterBoardTemperatureInfo(SDMDevice& port) {
 int DisplayAdapterSerdesParams(SDMDevice& port) {
     if (command.xml()) return XML_EmitReadAdaptersSerdesParams(port);
     if (const std::optional<std::string> text = read_serdes(port)) return report(0, *text);
-    return report(kSerdesReadFailed, base::format("Unable to read serdes parameter of adapter instance %d (%s)",
-                                                  port.DeviceNumber, model_text(port).c_str()));
+    return report(kSerdesReadFailed,
+                  base::format("Unable to read serdes parameter of adapter instance %d (%s)",
+                               port.DeviceNumber, model_text(port).c_str()));
 }
 
 int GetAdapterFCTrace(SDMDevice& port, const std::string& file) {

@@ -1,4 +1,5 @@
-// Single readings of a port: board temperature (`-tr`), SerDes parameters (`-sd`), the event trace (`-trace`).
+// Single readings of a port: board temperature (`-tr`), SerDes parameters (`-sd`), the event trace
+// (`-trace`).
 #pragma once
 #include "core/board/device.h"
 

@@ -23,8 +23,9 @@ int through_first_port(const char* name, Request request) {
 
 int GetTraloqStatusFC(SDMDevice& port) {
     if (!chip_reports(port).traloq)
-        return report(kTraloqUnsupported, base::format("Traloq is not supported with HBA %d (%s)!", port.DeviceNumber,
-                                                       base::field_text(port.DeviceNodeProperty.Model).c_str()));
+        return report(kTraloqUnsupported,
+                      base::format("Traloq is not supported with HBA %d (%s)!", port.DeviceNumber,
+                                   base::field_text(port.DeviceNodeProperty.Model).c_str()));
     VTCXLogMessage(kDebug, "SDGetTraloqStatusFC on HBA %d failed (%x - %s)", port.DeviceNumber, SDM_NOT_FOUND,
                    SDGetErrorString(SDM_NOT_FOUND));
     return report(kTraloqQueryFailed, "Failed to query Traloq driver parameter setting!");
@@ -36,7 +37,9 @@ int ConfigureTraloqFC(SDMDevice& port, bool enable) {
     return GetTraloqStatusFC(port);
 }
 
-int GetTraloqStatusFCAllAdapters() { return through_first_port("GetTraloqStatusFCAllAdapters", GetTraloqStatusFC); }
+int GetTraloqStatusFCAllAdapters() {
+    return through_first_port("GetTraloqStatusFCAllAdapters", GetTraloqStatusFC);
+}
 
 int ConfigureTraloqFCAllAdapters(bool enable) {
     VTCXLogMessage(kDebug, "ConfigureTraloqFCAllAdapters: Enter, enable=%d", enable);

@@ -1,5 +1,5 @@
-// Traloq, a fabric feature that is one setting of the FC driver: `-ss`. The FC library has no call that reads or
-// changes it, so every request ends with the reason why it cannot be served.
+// Traloq, a fabric feature that is one setting of the FC driver: `-ss`. The FC library has no call that reads
+// or changes it, so every request ends with the reason why it cannot be served.
 #pragma once
 #include "core/board/device.h"
 

@@ -16,7 +16,9 @@ using Counters = LinkStatusEntry::Counters;
 enum LinkStatus : i32 { kPortNotRead = -1, kNotRead = -11, kHasErrors = -12, kAbsent = -16 };
 enum EntryStatus : i32 { kUnsettled = -1, kNotPresent = 50 };
 
-Counters counters_of(const STATISTICS& read) { return base::load_record<Counters>(base::bytes_of_record(read)); }
+Counters counters_of(const STATISTICS& read) {
+    return base::load_record<Counters>(base::bytes_of_record(read));
+}
 
 // A counter below its baseline wraps.
 Counters operator-(const Counters& now, const Counters& before) {
@@ -37,7 +39,8 @@ LinkStatusEntry entry_of(const Record& record, const char* type, u32 loop_id) {
     return entry;
 }
 
-void judge(LinkStatusEntry& entry, i32 link_status, i32 status, const char* message, const std::string& detail = "") {
+void judge(LinkStatusEntry& entry, i32 link_status, i32 status, const char* message,
+           const std::string& detail = "") {
     entry.iLinkStatus = link_status;
     entry.iStatus = status;
     base::set_field(entry.acLinkStatusMessage, message);
@@ -46,7 +49,8 @@ void judge(LinkStatusEntry& entry, i32 link_status, i32 status, const char* mess
 
 class Sampler {
   public:
-    Sampler(const SDMDevice& port, LinkSampling& sampling, bool fcoe) : port_(port), sampling_(sampling), fcoe_(fcoe) {}
+    Sampler(const SDMDevice& port, LinkSampling& sampling, bool fcoe)
+        : port_(port), sampling_(sampling), fcoe_(fcoe) {}
 
     LinkStatusList sample() {
         const std::string time = sample_time();
@@ -68,7 +72,8 @@ class Sampler {
     template <typename Record>
     void keep_baseline(const Record& record, const Counters& read) {
         if (!sampling_.first && !sampling_.refresh_total) return;
-        VTCXLogMessage(kDebug, "AddLinkStatusToLinkStatusList: Adding %s", base::to_text(record.port()).c_str());
+        VTCXLogMessage(kDebug, "AddLinkStatusToLinkStatusList: Adding %s",
+                       base::to_text(record.port()).c_str());
         sampling_.baselines.try_emplace({record.port(), record.node(), record.port_id()}, read);
     }
 
@@ -98,7 +103,8 @@ class Sampler {
         STATISTICS statistics{};
         Counters read{};
         if (u32 status = SDGetStatistics(port_.DeviceHandle, 0, &statistics)) {
-            VTCXLogMessage(kDebug, "%s: SDGetStatistics failed with error %d (%s)!", name(), status, SDGetErrorString(status));
+            VTCXLogMessage(kDebug, "%s: SDGetStatistics failed with error %d (%s)!", name(), status,
+                           SDGetErrorString(status));
             judge(entry, kPortNotRead, 0, "Error: Failed to retrieve adapter statistics!");
             entry.counters.LossOfSyncCount = 1;  // the tables show no message
             (fcoe_ ? entry.counters.PrimitiveSeqProtocolErrorCount : entry.counters.LossOfSignalCount) = 1;
@@ -107,7 +113,8 @@ class Sampler {
             read = link_counters(statistics);
             // A chip that was reset counts from 0 by itself.
             entry.counters = chip_reports(port_).resets_link_counters ? read : as_shown(port_, read);
-            VTCXLogMessage(kDebug, "%s: %s%s", name(), base::to_text(port_.port()).c_str(), error_line(read).c_str());
+            VTCXLogMessage(kDebug, "%s: %s%s", name(), base::to_text(port_.port()).c_str(),
+                           error_line(read).c_str());
         }
         keep_baseline(port_, read);
         return entry;
@@ -125,7 +132,8 @@ class Sampler {
         } else {
             read = counters_of(statistics);
             const Counters& shown = entry.counters = as_shown(target, read);
-            if (shown.LinkFailureCount || shown.LossOfSyncCount || shown.LossOfSignalCount || shown.InvalidCRCCount)
+            if (shown.LinkFailureCount || shown.LossOfSyncCount || shown.LossOfSignalCount ||
+                shown.InvalidCRCCount)
                 judge(entry, kHasErrors, kUnsettled, "Error ", error_line(shown));
             else
                 judge(entry, 0, 0, "Success");
@@ -136,9 +144,10 @@ class Sampler {
 
     static std::string error_line(const Counters& c) {
         return base::format(
-            "\tLnkFailure: %d SyncLoss: %d SignalLoss: %d InvalidCRC: %d InvalidTransWordCnt: %d PriSeqProErrCnt: %d\n",
-            c.LinkFailureCount, c.LossOfSyncCount, c.LossOfSignalCount, c.InvalidCRCCount, c.InvalidTransmissionWordCount,
-            c.PrimitiveSeqProtocolErrorCount);
+            "\tLnkFailure: %d SyncLoss: %d SignalLoss: %d InvalidCRC: %d InvalidTransWordCnt: %d "
+            "PriSeqProErrCnt: %d\n",
+            c.LinkFailureCount, c.LossOfSyncCount, c.LossOfSignalCount, c.InvalidCRCCount,
+            c.InvalidTransmissionWordCount, c.PrimitiveSeqProtocolErrorCount);
     }
 
     const SDMDevice& port_;
@@ -148,8 +157,12 @@ class Sampler {
 
 }  // namespace
 
-LinkStatusList GetLinkStatus(const SDMDevice& port, LinkSampling& sampling) { return Sampler(port, sampling, false).sample(); }
-LinkStatusList GetFCoELinkStatus(const SDMDevice& port, LinkSampling& sampling) { return Sampler(port, sampling, true).sample(); }
+LinkStatusList GetLinkStatus(const SDMDevice& port, LinkSampling& sampling) {
+    return Sampler(port, sampling, false).sample();
+}
+LinkStatusList GetFCoELinkStatus(const SDMDevice& port, LinkSampling& sampling) {
+    return Sampler(port, sampling, true).sample();
+}
 
 LinkStatusList ResetCurrentLinkStatus(const SDMDevice& port) {
     LinkStatusList list;
@@ -164,7 +177,9 @@ LinkStatusList ResetCurrentLinkStatus(const SDMDevice& port) {
 
 u32 ResetLinkStatus(SDMDevice& port) {
     forget_statistics(port);
-    const u32 status = chip_reports(port).resets_link_counters ? SDResetStatistics(port.DeviceHandle, 0) : SDM_OK;
-    if (status) VTCXLogMessage(kDebug, "Reset link status failed - %x (%s)", status, SDGetErrorString(status));
+    const u32 status =
+        chip_reports(port).resets_link_counters ? SDResetStatistics(port.DeviceHandle, 0) : SDM_OK;
+    if (status)
+        VTCXLogMessage(kDebug, "Reset link status failed - %x (%s)", status, SDGetErrorString(status));
     return status;
 }

@@ -11,8 +11,8 @@ struct LinkStatusEntry {
     u32 iLoopID;
     u8 acPortID[3], acNodeWWN[8], acPortWWN[8];
     char acDevType[17];  // "Port" in the first entry
-    // An FCoE port counts virtual link failures as loss of sync, symbol errors as primitive sequence errors and
-    // frame check errors as invalid CRC.
+    // An FCoE port counts virtual link failures as loss of sync, symbol errors as primitive sequence errors
+    // and frame check errors as invalid CRC.
     struct Counters {
         u32 ControllerErrorCount, DeviceErrorCount, IOCount, MegabyteCount, LipResetCount, InterruptCount,
             LinkFailureCount, LossOfSyncCount, LossOfSignalCount, PrimitiveSeqProtocolErrorCount,

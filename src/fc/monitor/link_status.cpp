@@ -16,7 +16,8 @@ namespace {
 constexpr const char* kLegend[] = {
     "Link Status",
     "-------------------------------------------",
-    "General keyboard shortcuts:\n      R     - Reset current\n      C     - Refresh current\n      T     - Refresh total\n"
+    "General keyboard shortcuts:\n      R     - Reset current\n      C     - Refresh current\n      T     - "
+    "Refresh total\n"
     "      ENTER - Cancel the current task",
     "-------------------------------------------",
 };
@@ -38,16 +39,17 @@ void print_lines(std::span<const char* const> lines) {
 // The port name and six counters, in the order that all FC rows have.
 std::string fc_row(const char* pattern, const LinkStatusEntry& entry) {
     const LinkStatusEntry::Counters& c = entry.counters;
-    return base::format(pattern, base::hex_pairs(entry.acPortWWN).c_str(), c.LinkFailureCount, c.LossOfSyncCount,
-                        c.LossOfSignalCount, c.InvalidCRCCount, c.PrimitiveSeqProtocolErrorCount,
-                        c.InvalidTransmissionWordCount);
+    return base::format(pattern, base::hex_pairs(entry.acPortWWN).c_str(), c.LinkFailureCount,
+                        c.LossOfSyncCount, c.LossOfSignalCount, c.InvalidCRCCount,
+                        c.PrimitiveSeqProtocolErrorCount, c.InvalidTransmissionWordCount);
 }
 
 void PrintLinkStatusResult(SDMDevice& port, const LinkStatusList& list) {
     PrintHBAHeader(port);
     print_lines(kLegend);
     print_lines(kFcColumns);
-    for (const LinkStatusEntry& entry : list) dkmoDiagnosticsPrint(fc_row("%s %8u %8u %8u %8u %9u %10u\n", entry));
+    for (const LinkStatusEntry& entry : list)
+        dkmoDiagnosticsPrint(fc_row("%s %8u %8u %8u %8u %9u %10u\n", entry));
 }
 
 void PrintFCoELinkStatusResult(SDMDevice& port, const LinkStatusList& list) {
@@ -57,7 +59,8 @@ void PrintFCoELinkStatusResult(SDMDevice& port, const LinkStatusList& list) {
     const LinkStatusEntry& own = *list.begin();
     dkmoDiagnosticsPrint(base::format("%s %8u %8u %9u %9u\n", base::hex_pairs(own.acPortWWN).c_str(),
                                       own.counters.LinkFailureCount, own.counters.LossOfSyncCount,
-                                      own.counters.PrimitiveSeqProtocolErrorCount, own.counters.InvalidCRCCount));
+                                      own.counters.PrimitiveSeqProtocolErrorCount,
+                                      own.counters.InvalidCRCCount));
     if (!own.pNext) return;
     dkmoPrint(kFcColumns[2]);
     print_lines(kFcColumns);
@@ -68,7 +71,8 @@ void PrintFCoELinkStatusResult(SDMDevice& port, const LinkStatusList& list) {
 void XML_EmitLinkStatusResult(const LinkStatusList& list, bool fcoe) {
     for (const LinkStatusEntry& entry : list) {
         const LinkStatusEntry::Counters& c = entry.counters;
-        xml_line("\t\t<LinkStatus PortName=\"%s(%s)\"", entry.acDevType, base::hex_pairs(entry.acPortWWN).c_str());
+        xml_line("\t\t<LinkStatus PortName=\"%s(%s)\"", entry.acDevType,
+                 base::hex_pairs(entry.acPortWWN).c_str());
         xml_line("\t\tLinkFailure=\"%d\"", c.LinkFailureCount);
         if (fcoe && base::same_word(entry.acDevType, "Port")) {
             xml_line("\t\tVirtLinkFailure=\"%d\"", c.LossOfSyncCount);
@@ -87,7 +91,8 @@ void SaveLinkStatusToLogFile(const LinkStatusList& list, CsvLog& log) {
     log.write(
         "Date Time,fc-WWPN,fc-Link Failure Counts,fc-Loss of Sync,fc-Loss of Signal,fc-Invalid CRC,"
         "fc-PrimSeqProtocol Error,fc-Invalid Trans Word,\n");
-    for (const LinkStatusEntry& entry : list) log.write(entry.acLogTime + fc_row(",%s,%d,%d,%d,%d,%d,%d\n", entry));
+    for (const LinkStatusEntry& entry : list)
+        log.write(entry.acLogTime + fc_row(",%s,%d,%d,%d,%d,%d,%d\n", entry));
 }
 
 bool counts_as_fcoe(const SDMDevice& port) {
@@ -143,7 +148,8 @@ int CreateThreadForLinkStatus(SDMDevice& port) {
 
 int StartResetLinkStatus(SDMDevice& port) {
     if (u32 error = ResetLinkStatus(port))
-        return report(kLinkStatusResetFailed, base::format("Unable to reset link status of this HBA (Instance %u - %s)!",
-                                                           port.DeviceNumber, SDGetErrorString(error)));
+        return report(kLinkStatusResetFailed,
+                      base::format("Unable to reset link status of this HBA (Instance %u - %s)!",
+                                   port.DeviceNumber, SDGetErrorString(error)));
     return report(0, base::format("Link status of HBA %d has been reset.", port.DeviceNumber));
 }

@@ -27,26 +27,30 @@ HBAStatisticsResult sample_of(const STATISTICS& counters, u32 status) {
     return sample;
 }
 
-HBAStatisticsResult ResetHBAStatisticsCounter(SDMDevice& port) { return sample_of({}, ResetHBAStatistics(port)); }
+HBAStatisticsResult ResetHBAStatisticsCounter(SDMDevice& port) {
+    return sample_of({}, ResetHBAStatistics(port));
+}
 
 void PrintHBAStatisticsResult(SDMDevice& port, const HBAStatisticsResult& sample) {
     constexpr const char* kHeader[] = {
         "HBA Port Statistics",
         "-----------------------------------------",
-        "General keyboard shortcuts:\n      R     - Reset all counters\n      ENTER - Cancel the current task",
+        "General keyboard shortcuts:\n      R     - Reset all counters\n      ENTER - Cancel the current "
+        "task",
         "-----------------------------------------",
         "HBA Port Errors Device Errors Reset I/O Count  IOPS  BPS        Time",
         "--- ----------- ------------- ----- ---------- ----- ---------- -----------",
     };
     PrintHBAHeader(port);
     for (const char* line : kHeader) dkmoPrint(line);
-    dkmoDiagnosticsPrint(base::format("%3d %11u %13u %5u %10u %5u %10u %11s\n", port.DeviceNumber, sample.port_errors,
-                                      sample.device_errors, sample.resets, sample.io_count, sample.iops, sample.bps,
-                                      sample.time));
+    dkmoDiagnosticsPrint(base::format("%3d %11u %13u %5u %10u %5u %10u %11s\n", port.DeviceNumber,
+                                      sample.port_errors, sample.device_errors, sample.resets,
+                                      sample.io_count, sample.iops, sample.bps, sample.time));
 }
 
 void XML_EmitHBAStatisticsResult(const SDMDevice& port, const HBAStatisticsResult& sample) {
-    xml_line("\t\t<Statistics %sID=\"%s\"", is_point_to_point(port) ? "Port" : "Loop", base::to_text(port.port_id()).c_str());
+    xml_line("\t\t<Statistics %sID=\"%s\"", is_point_to_point(port) ? "Port" : "Loop",
+             base::to_text(port.port_id()).c_str());
     xml_line("\t\tPortError=\"%u\"", sample.port_errors);
     xml_line("\t\tDeviceError=\"%u\"", sample.device_errors);
     xml_line("\t\tReset=\"%u\"", sample.resets);
@@ -58,8 +62,8 @@ void XML_EmitHBAStatisticsResult(const SDMDevice& port, const HBAStatisticsResul
 
 void SaveHBAStatisticsToLogFile(const HBAStatisticsResult& sample, CsvLog& log) {
     log.write("Date Time,fc-HBA Port Errors,fc-Device Errors,fc-Reset,fc-I/O Count,fc-IOPS,fc-BPS,\n");
-    log.write(base::format("%s,%u,%u,%u,%u,%u,%u\n", sample.time, sample.port_errors, sample.device_errors, sample.resets,
-                           sample.io_count, sample.iops, sample.bps));
+    log.write(base::format("%s,%u,%u,%u,%u,%u,%u\n", sample.time, sample.port_errors, sample.device_errors,
+                           sample.resets, sample.io_count, sample.iops, sample.bps));
 }
 
 int StartQueryHBAStatistics(SDMDevice& port) {
@@ -96,7 +100,8 @@ int CreateThreadForHBAStatistics(SDMDevice& port) {
 HBAStatisticsResult GetHBAStatistics(SDMDevice& port) {
     if (now() == port.LastPollTime) rest(std::chrono::seconds(pace_of(kStatisticsSettings).seconds));
     STATISTICS counters{};
-    if (u32 status = SDGetStatistics(port.DeviceHandle, 0, &counters)) return sample_of(port.DeviceStatistics, status);
+    if (u32 status = SDGetStatistics(port.DeviceHandle, 0, &counters))
+        return sample_of(port.DeviceStatistics, status);
     port.DeviceStatistics = counters;
 
     HBAStatisticsResult sample = sample_of(counters, SDM_OK);
@@ -122,8 +127,10 @@ u32 ResetHBAStatistics(SDMDevice& port) {
 }
 
 int StartResetHBAStatistics(SDMDevice& port) {
-    const int status = Get4GbAnd8GbKXPType(&port) < 1 ? static_cast<int>(ResetHBAStatistics(port)) : kHbaNotFound;
-    return report(status, base::format(status ? "Statistics reset is not suppported on selected HBA (Instance %d)!"
-                                              : "Reset statistics completed on HBA instance %d.",
-                                       port.DeviceNumber));
+    const int status =
+        Get4GbAnd8GbKXPType(&port) < 1 ? static_cast<int>(ResetHBAStatistics(port)) : kHbaNotFound;
+    return report(status,
+                  base::format(status ? "Statistics reset is not suppported on selected HBA (Instance %d)!"
+                                      : "Reset statistics completed on HBA instance %d.",
+                               port.DeviceNumber));
 }

@@ -17,4 +17,3 @@ u32 ResetHBAStatistics(SDMDevice& port);                // the library's status
 
 // The port's record forgets the counters and the poll before.
 void forget_statistics(SDMDevice& port);
-

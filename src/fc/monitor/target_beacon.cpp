@@ -43,14 +43,16 @@ void print_target_line(const base::Wwn& name, const char* gap, int number) {
 
 void PrintTargetBeaconHeader() {
     constexpr char kLine[] = "--------------------------------------------------";
-    for (const char* line : {"Target Beacon ", kLine, "Press <Enter> to abort", kLine,
-                             "Device Port Name           Beacon Status", "------------------------   -------------"})
+    for (const char* line :
+         {"Target Beacon ", kLine, "Press <Enter> to abort", kLine,
+          "Device Port Name           Beacon Status", "------------------------   -------------"})
         dkmoPrint(line);
 }
 
 void PrintTargetBeaconResult() {
     int number = 0;
-    for (const BeaconTargetEntry& entry : g_BeaconTargetList) print_target_line(entry.port_name, "    ", ++number);
+    for (const BeaconTargetEntry& entry : g_BeaconTargetList)
+        print_target_line(entry.port_name, "    ", ++number);
 }
 
 int StartQueryTargetBeacon(SDMDevice& port) {
@@ -100,8 +102,10 @@ int UpdateTargetBeaconControlFlag(SDMDevice& port) {
         any = true;
     }
     if (!any)
-        return report(kBeaconNoTarget, base::format("Unable to complete command. No device have been selected (HBA Instance %u)!",
-                                                    port.DeviceNumber));
+        return report(
+            kBeaconNoTarget,
+            base::format("Unable to complete command. No device have been selected (HBA Instance %u)!",
+                         port.DeviceNumber));
     if (!command.xml()) dkmoPrint("");  // the run writes the document
     return 0;
 }

@@ -14,7 +14,15 @@
 
 namespace {
 
-enum Status : i16 { kGood, kTooLow, kTooHigh, kMailboxUnsupported, kMailboxFailed, kBufferTooSmall, kUnreadable };
+enum Status : i16 {
+    kGood,
+    kTooLow,
+    kTooHigh,
+    kMailboxUnsupported,
+    kMailboxFailed,
+    kBufferTooSmall,
+    kUnreadable
+};
 constexpr const char* kStatusTexts[] = {
     "Good",
     "Error (Below Min Threshold Value)",
@@ -48,7 +56,8 @@ bool is_monitored(const SDMDevice& port) {
            (chip_traits(port).temperature == Temperature::SomeBoards && isOstrikHBA(&port));
 }
 
-// These tables go to the log file or else straight to the screen, whatever the command line says about output.
+// These tables go to the log file or else straight to the screen, whatever the command line says about
+// output.
 void put(CsvLog& log, const std::string& text) {
     if (log)
         log.write(text);
@@ -57,7 +66,8 @@ void put(CsvLog& log, const std::string& text) {
 }
 
 void PrintAdapterOnChipThermalTemperatureHeader(CsvLog& log) {
-    put(log, log ? "Time, HBA_Serial_Number, Temperature(C), Status\n" : R"(-----------------------------------------
+    put(log, log ? "Time, HBA_Serial_Number, Temperature(C), Status\n"
+                 : R"(-----------------------------------------
 HBA Board Thermal Temperature
 -----------------------------------------
 General keyboard shortcuts:
@@ -75,14 +85,15 @@ struct BoardTemperatureEntry {
 
 // Each board through its first port; the port list keeps a board's ports together.
 std::vector<BoardTemperatureEntry> ReadTemperatureAllAdapters() {
-    VTCXLogMessage(kDebug, "ReadTemperatureAllAdapters: LowAlarm=%d HiAlarm=%d", kTemperatureSettings.get("LO"), high_alarm());
+    VTCXLogMessage(kDebug, "ReadTemperatureAllAdapters: LowAlarm=%d HiAlarm=%d",
+                   kTemperatureSettings.get("LO"), high_alarm());
     std::vector<BoardTemperatureEntry> boards;
     for (const auto& port : GetMyDeviceList()) {
         const std::string serial_number = GetAdapterSerialNo(port.get());
         if (!boards.empty() && base::same_word(serial_number, boards.back().serial_number)) continue;
         if (is_monitored(*port))
-            VTCXLogMessage(kDebug, "ReadTemperatureAllAdapters: Reading temperature of adapter %d %s", port->DeviceNumber,
-                           serial_number.c_str());
+            VTCXLogMessage(kDebug, "ReadTemperatureAllAdapters: Reading temperature of adapter %d %s",
+                           port->DeviceNumber, serial_number.c_str());
         boards.push_back({model_text(*port), serial_number, GetAdapterOnChipThermalTemperature(*port)});
         port->LastPollTime = static_cast<u32>(base::host::wall_clock());
     }
@@ -117,18 +128,19 @@ void XML_EmitHBAThermalTempInfo(const SDMDevice& port, const ThermalTemperatureI
     xml_line("\t\t<Statistics PortID=\"%s\"", base::to_text(port.port_id()).c_str());
     xml_line("\t\tTimeStamp=\"%s\"", reading.time);
     xml_line("\t\tTemperature=\"%d.%d\"", reading.temperature, reading.fraction);
-    xml_line("\t\tStatus=\"%s\"/>", reading.status <= kTooHigh ? kStatusTexts[reading.status] : "Error (Unknown)");
+    xml_line("\t\tStatus=\"%s\"/>",
+             reading.status <= kTooHigh ? kStatusTexts[reading.status] : "Error (Unknown)");
 }
 
 void PrintAdapterOnChipThermalTemperature(const SDMDevice& port, const ThermalTemperatureInfo& reading) {
-    dkmoDiagnosticsPrint(base::format("%s %3d %15d %36s\n", reading.time, port.DeviceNumber, reading.temperature,
-                                      kStatusTexts[reading.status]));
+    dkmoDiagnosticsPrint(base::format("%s %3d %15d %36s\n", reading.time, port.DeviceNumber,
+                                      reading.temperature, kStatusTexts[reading.status]));
 }
 
 void SaveAdapterOnChipThermalTemperatureToFile(const ThermalTemperatureInfo& reading, CsvLog& log) {
     log.write("WWPN,Temperature,Time\n");
-    log.write(base::format("%s,%d.%d,%s\n", base::hex_pairs(reading.WWPN).c_str(), reading.temperature, reading.fraction,
-                           reading.time));
+    log.write(base::format("%s,%d.%d,%s\n", base::hex_pairs(reading.WWPN).c_str(), reading.temperature,
+                           reading.fraction, reading.time));
 }
 
 }  // namespace

@@ -36,7 +36,8 @@ int GetAdapterAsicBoardTemperature(const SDMDevice& port, ThermalTemperatureInfo
     }
     u32 status = SDM_MAILBOX_FAILED;  // what firmware would say that is too old to be asked
     reading.code = kTemperatureMailboxFailed;
-    if (isFirmwareWithTemperatureReadSupport(running_firmware(port))) status = read_board_temperature(port, reading);
+    if (isFirmwareWithTemperatureReadSupport(running_firmware(port)))
+        status = read_board_temperature(port, reading);
     VTCXLogMessage(kWarning, "GetAdapterAsicBoardTemperature: SDGetBoardTemp() return 0x%x (%s)", status,
                    SDGetErrorString(status));
     return reading.code;

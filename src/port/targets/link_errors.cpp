@@ -18,11 +18,14 @@ const char* link_query_failure(u32 status) {
 }
 
 std::string link_query_detail(u32 status, const char* when) {
-    const std::string what = status == SDM_MAILBOX_FAILED ? link_query_failure(status)
-                                                          : base::format("Unable to query target for %slink status", when);
+    const std::string what = status == SDM_MAILBOX_FAILED
+                                 ? link_query_failure(status)
+                                 : base::format("Unable to query target for %slink status", when);
     return what + base::format(" (0x%x) (%s)", status, SDGetErrorString(status));
 }
 
-std::string target_absent(const SDMTarget& target) { return "Target (" + lower_name(target) + ") not present. Skipping..."; }
+std::string target_absent(const SDMTarget& target) {
+    return "Target (" + lower_name(target) + ") not present. Skipping...";
+}
 
 std::string lower_name(const SDMTarget& target) { return base::lower(base::to_text(target.port())); }

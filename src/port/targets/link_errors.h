@@ -3,7 +3,8 @@
 #pragma once
 #include "core/board/device.h"
 
-u32 read_link_errors(const SDMDevice& port, const SDMTarget& target, STATISTICS& counters);  // the library's status
+u32 read_link_errors(const SDMDevice& port, const SDMTarget& target,
+                     STATISTICS& counters);  // the library's status
 
 const char* link_query_failure(u32 status);
 std::string link_query_detail(u32 status, const char* when);  // "pre-test ", "post-test " or nothing

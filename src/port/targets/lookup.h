@@ -10,7 +10,9 @@ inline bool is_present(const SDMTarget& target) {
 }
 
 // Domain, area and port as one number.
-inline u32 port_id_number(const base::PortId& id) { return u32{id.bytes[0]} << 16 | base::load_be16(id.bytes, 1); }
+inline u32 port_id_number(const base::PortId& id) {
+    return u32{id.bytes[0]} << 16 | base::load_be16(id.bytes, 1);
+}
 
 // Reads port id and target id of the port's n-th target anew; the library's status. The record stays as it is
 // when the library has none or another target in that place by now.

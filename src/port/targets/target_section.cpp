@@ -94,7 +94,6 @@ void add_speed(Target& values, const SDMDevice& port, const SDMTarget& target, F
 }
 
 Target collect(const SDMDevice& port, const SDMTarget& target, TargetForm extent, Form form) {
-    constexpr u8 kNotConfigured = 0x40;
     Target values;
     values.vendor = base::field_text(target.TargetVendorID);
     values.product = base::field_text(target.TargetProductID);
