@@ -75,7 +75,7 @@ DriverInfoRecord driver_record(Port&) {
 
 DriverChipRecord chip_record(Port& port) {
     const Record& card = port.chip.card;
-    const u16 version = card.text("family") == "r7v" ? DriverChipRecord::kHasVersion : 0;
+    const u16 version = port.converged() ? DriverChipRecord::kHasVersion : 0;
     return {MakerPciVendorId,
             number<u16>(port.record, "device"),
             number<u16>(card, "subvendor"),

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "base/file.h"
+#include "base/text.h"
 #include "sim/machine/iscsi/nvram.h"
 
 namespace {
@@ -96,6 +97,8 @@ BothRoutes::BothRoutes() {
 void PrintTo(Route route, std::ostream* out) { *out << (route == Route::Driver ? "Driver" : "Library"); }
 INSTANTIATE_TEST_SUITE_P(Iscsi, BothRoutes, testing::Values(Route::Driver, Route::Library));
 GTEST_ALLOW_UNINSTANTIATED_PARAMETERIZED_TEST(BothRoutes);
+
+std::string request(u32 code, u32 sub_code) { return base::format("ioctl:0x%02X/%u", code, sub_code); }
 
 std::vector<std::size_t> differences(base::Bytes a, base::Bytes b) {
     constexpr std::size_t kPiece = 4096;  // most are the same

@@ -8,6 +8,8 @@
 #include <gtest/gtest.h>
 
 #include "base/bytes.h"
+#include "base/converged.h"
+#include "base/outside/iscsi_driver.h"
 #include "iscsimgr.h"
 #include "tests/support/machine.h"
 
@@ -53,6 +55,9 @@ class Iscsi : public testing::Test {
     std::vector<u8> nvram_of(const IscsiPort& port) const;
     std::vector<Machine::Call> flash_writes() const;  // from the call log, on either route
 
+    // With progress, read-back and a reset, after which the new firmware runs.
+    void expect_multiboot_update(const IscsiPort& port, Family family);
+
     void trace_to_file(u32 level = ISCSI_TRACE_DATA) const;
     std::string trace() const;
 
@@ -75,6 +80,8 @@ class BothRoutes : public Iscsi, public testing::WithParamInterface<Route> {
         return by_library() ? library : driver;
     }
 };
+
+std::string request(u32 code, u32 sub_code = 0);  // its name in faults and in the call log
 
 // The offsets at which two images differ.
 std::vector<std::size_t> differences(base::Bytes a, base::Bytes b);

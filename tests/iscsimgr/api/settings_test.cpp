@@ -1,0 +1,272 @@
+// Addresses, boot settings and adapter parameters: get, set, get.
+#include "base/checksum.h"
+
+#include "tests/iscsimgr/support/host.h"
+
+namespace {
+constexpr IscsiIpAddress kAddress = {{192, 0, 2, 77}, ISCSI_IPV4, {}};
+constexpr IscsiIpAddress kAddress6 = {{0x20, 0x01, 0x0D, 0xB8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9},
+                                      ISCSI_IPV6, {}};
+
+template <typename Record>
+Record got(u32 (*get)(u32, Record*), u32 handle) {
+    Record record;
+    std::memset(&record, 0, sizeof record);
+    EXPECT_EQ(get(handle, &record), ISCSI_OK);
+    return record;
+}
+
+template <typename Record>
+std::vector<u8> bytes(const Record& record) {
+    const base::Bytes all = base::bytes_of_record(record);
+    return {all.begin(), all.end()};
+}
+
+// The card's parameters lie in NVRAM, or in a region of the flash; all that a setting may touch is here.
+class Settings : public BothRoutes {
+  protected:
+    std::vector<u8> stored(const IscsiPort& port) const {
+        return port.converged() ? flash_of(port) : nvram_of(port);
+    }
+
+    // Of the parameters, `count` bytes have changed and the checksum has followed.
+    void expect_parameters_changed(const IscsiPort& port, base::Bytes before, std::size_t count) const {
+        const std::vector<u8> after = stored(port);
+        std::vector<std::size_t> changed = differences(before, after);
+        ASSERT_FALSE(changed.empty());
+        const std::size_t size = std::min<std::size_t>(after.size(), 2048), start = changed[0] / size * size;
+        EXPECT_EQ(base::sum16(std::span(after).subspan(start, size)), 0);
+        std::erase_if(changed, [&](std::size_t at) { return at / 2 == (start + size) / 2 - 1; });
+        EXPECT_EQ(changed.size(), count);
+    }
+
+    // The low-level library gives the stored block of converged chips only.
+    bool shows_stored_block(const IscsiPort& port) const { return !by_library() || port.converged(); }
+};
+INSTANTIATE_TEST_SUITE_P(Iscsi, Settings, testing::Values(Route::Driver, Route::Library));
+}  // namespace
+
+TEST_P(Settings, StoredSettingsRunAfterAResetAndTouchNothingElse) {
+    for (const IscsiPort& port : kOneOfEachModel) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        const InitFwControlBlock before = got(SDGetInitFW, handle);
+        EXPECT_EQ(before.iscsiName, machine.get(port.record, "name"));
+        const std::vector<u8> flash = flash_of(port);
+
+        InitFwControlBlock wanted = before;
+        machine.forget_calls();
+        ASSERT_EQ(SDSetInitFW(handle, &wanted), ISCSI_OK);
+        EXPECT_TRUE(flash_writes().empty());
+
+        wanted.ipAddress = kAddress;
+        ASSERT_EQ(SDSetInitFW(handle, &wanted), ISCSI_OK);
+        EXPECT_EQ(differences(flash, flash_of(port)).size(), 4);
+        EXPECT_EQ(bytes(got(SDGetInitFW, handle)), bytes(before));
+        if (InitFwControlBlock record; shows_stored_block(port))
+            EXPECT_EQ(bytes(got(SDGetInitFWFlash, handle)), bytes(wanted));
+        else
+            EXPECT_EQ(SDGetInitFWFlash(handle, &record), ISCSI_WRONG_MODEL);
+
+        ASSERT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
+        EXPECT_EQ(bytes(got(SDGetInitFW, handle)), bytes(wanted));
+    }
+}
+
+TEST_P(Settings, TheSecondPortHasSettingsOfItsOwn) {
+    for (const IscsiPort& port : kTwoPortCards) {
+        SCOPED_TRACE(port.record);
+        const u32 first = open(port), second = open(port.instance + 1);
+        const auto firsts = [&] { return std::pair(bytes(got(SDGetInitFW, first)), bytes(got(SDGetBIOSInfo, first))); };
+        const auto before = firsts();
+
+        InitFwControlBlock block = got(SDGetInitFW, second);
+        block.ipAddress = kAddress;
+        ASSERT_EQ(SDSetInitFW(second, &block), ISCSI_OK);
+        BootcodeInfo boot = got(SDGetBIOSInfo, second);
+        boot.PrimaryTargetId = 0x83;
+        ASSERT_EQ(SDSetBIOSInfo(second, &boot), ISCSI_OK);
+        ASSERT_EQ(SDResetHBA(second, nullptr), ISCSI_OK);
+
+        EXPECT_EQ(bytes(got(SDGetInitFW, second)), bytes(block));
+        EXPECT_EQ(bytes(got(SDGetBIOSInfo, second)), bytes(boot));
+        EXPECT_EQ(firsts(), before);
+    }
+}
+
+TEST_F(Iscsi, APortNeedsAnAddressOrAWayToOne) {
+    const struct {
+        IscsiPort port;
+        u16 tcp_options, ipv6_options;
+        u32 status;
+        u8 stored;
+    } kCases[] = {
+        {k7610, 0, 0, ISCSI_INVALID_INIT_DATA, 198},
+        {k7620, 0, ISCSI_OPTION_IPV6, ISCSI_INVALID_INIT_DATA, 198},
+        {k7630, 0, ISCSI_OPTION_IPV6, ISCSI_OK, 0},
+        {k9320, ISCSI_OPTION_DHCP, 0, ISCSI_OK, 0xFF},
+    };
+    for (const auto& row : kCases) {
+        SCOPED_TRACE(row.port.record);
+        const u32 handle = open(row.port);
+        InitFwControlBlock block = got(SDGetInitFWFlash, handle);
+        block.ipAddress = {};
+        block.settings.v4Word10 = row.tcp_options;
+        block.settings.v6Word12 = row.ipv6_options;
+        EXPECT_EQ(SDSetInitFW(handle, &block), row.status);
+        EXPECT_EQ(got(SDGetInitFWFlash, handle).ipAddress.address[0], row.stored);
+    }
+}
+
+TEST_P(Settings, TheAddressBlockChangesWhatRunsOrWhatIsStored) {
+    AddressControlBlock block{};
+    EXPECT_EQ(SDSetACB(open(k7610), &block, ISCSI_ACB_RUNNING), ISCSI_INCOMPATIBLE);
+    EXPECT_EQ(SDDisableACB(0), ISCSI_INCOMPATIBLE);
+    EXPECT_EQ(got(SDGetACBNotSupported, 0), ISCSI_WRONG_MODEL);
+
+    for (const IscsiPort& port : kTwoPortCards) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        EXPECT_EQ(got(SDGetACBNotSupported, handle), 0);
+        const std::vector<u8> flash = flash_of(port);
+        block = got(SDGetACB, handle);
+        block.ipAddress = kAddress;
+        if (port.model != ISCSI_MODEL_7620) {
+            block.acbWord518 = ISCSI_OPTION_IPV6;
+            block.ipv6Address560 = kAddress6;
+            block.acbBytes546[1] = 5;  // valid, as the firmware will tell
+        }
+        ASSERT_EQ(SDSetACB(handle, &block, ISCSI_ACB_RUNNING), ISCSI_OK);
+        EXPECT_EQ(bytes(got(SDGetACB, handle)), bytes(block));
+        EXPECT_TRUE(differences(flash, flash_of(port)).empty());
+
+        machine.forget_calls();
+        ASSERT_EQ(SDSetACB(handle, &block, ISCSI_ACB_RUNNING), ISCSI_OK);
+        EXPECT_EQ(machine.calls().size() - machine.calls("semop").size(), 1);  // the read
+
+        ASSERT_EQ(SDSetACB(handle, &block, ISCSI_ACB_STORED), ISCSI_OK);
+        ASSERT_EQ(SDDisableACB(handle), ISCSI_OK);
+        EXPECT_EQ(got(SDGetACB, handle).acbByte86, 0);
+        ASSERT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
+        EXPECT_EQ(bytes(got(SDGetACB, handle)), bytes(block));
+    }
+}
+
+TEST_P(Settings, FactoryDefaultsComeBack) {
+    for (const IscsiPort& port : kOneOfEachModel) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        const std::vector<u8> flash = flash_of(port);
+        InitFwControlBlock block = got(SDGetInitFW, handle);
+        base::set_field(block.iscsiName, "iqn.2026-01.example:mine");
+        ASSERT_EQ(SDSetInitFW(handle, &block), ISCSI_OK);
+
+        char name[224] = {};
+        EXPECT_EQ(SDGetDefaultiSCSIName(handle, name), by_route(ISCSI_OK, ISCSI_NOT_SUPPORTED));
+        EXPECT_EQ(name, by_route(machine.get(port.record, "name"), std::string()));
+        EXPECT_EQ(SDSetFWDefaults(handle, &block), by_route(ISCSI_OK, ISCSI_NOT_SUPPORTED));
+        if (!by_library()) {
+            EXPECT_STREQ(got(SDGetInitFWFlash, handle).iscsiName, name);
+        }
+
+        if (port.model == ISCSI_MODEL_7610) {
+            EXPECT_EQ(SDRestoreDefaultsV2(handle, 1, 0, 0), ISCSI_WRONG_FIRMWARE);
+            EXPECT_EQ(SDRestoreDefaults(handle, 1, 0), by_route(ISCSI_OK, ISCSI_NOT_SUPPORTED));
+            if (by_library()) continue;
+        } else {
+            EXPECT_EQ(SDRestoreDefaults(handle, 1, 0), ISCSI_WRONG_FIRMWARE);
+            EXPECT_EQ(SDRestoreDefaultsV2(handle, 1, 0, 0), ISCSI_OK);
+        }
+        EXPECT_TRUE(differences(flash, flash_of(port)).empty());
+    }
+}
+
+TEST_P(Settings, BootSettingsAreWrittenOnlyWhenTheyChange) {
+    for (const IscsiPort& port : kOneOfEachModel) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        const std::vector<u8> before = stored(port);
+        BootcodeInfo info = got(SDGetBootcodeInfo, handle);
+        EXPECT_EQ(info.CodeType, ISCSI_BOOT_CODE_BIOS);
+        machine.forget_calls();
+        ASSERT_EQ(SDSetBootcodeInfo(handle, &info), ISCSI_OK);
+        EXPECT_TRUE(flash_writes().empty());
+        EXPECT_TRUE(machine.calls("TDRSet7xxxNVRamData").empty());
+
+        info.BootOptions = 0x0100;
+        info.PrimaryTargetId = 0x81;
+        info.PrimaryLun[1] = 7;
+        info.SecondaryLun[7] = 9;
+        ASSERT_EQ(SDSetBootcodeInfo(handle, &info), ISCSI_OK);
+        EXPECT_EQ(bytes(got(SDGetBootcodeInfo, handle)), bytes(info));
+        expect_parameters_changed(port, before, 4);
+    }
+}
+
+TEST_P(Settings, BootDhcpTextsAreKeptInTheStoredBlock) {
+    BootcodeDhcpSettings wanted = {"vendor-id", "client", 9, 0, 0x0300, 6, 0, 0x0040, {}};
+    EXPECT_EQ(SDSetBootcodeDhcp(open(k7610), &wanted), ISCSI_NOT_SUPPORTED);
+    for (const IscsiPort& port : kTwoPortCards) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        ASSERT_EQ(SDSetBootcodeDhcp(handle, &wanted), ISCSI_OK);
+        if (shows_stored_block(port)) {
+            EXPECT_EQ(bytes(got(SDGetBootcodeDhcp, handle)), bytes(wanted));
+        }
+        EXPECT_EQ(got(SDGetInitFW, handle).settings.v4Word12, 0x0B40);  // at once, without a reset
+    }
+}
+
+TEST_P(Settings, AdapterParametersKeepTheirChecksum) {
+    for (const IscsiPort& port : kOneOfEachModel) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        std::vector<u8> before = stored(port);
+        ASSERT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
+        expect_parameters_changed(port, before, 6);
+        HbaLevelParams params = got(SDGetHBALevelParams, handle);
+        EXPECT_STREQ(params.alias, "rack 4");
+
+        const u32 status = port.converged() ? ISCSI_WRONG_MODEL : ISCSI_OK;
+        EXPECT_EQ(SDSetTCPMaxWindowSize(handle, 0x1234), status);
+        EXPECT_EQ(got(SDGetHBALevelParams, handle).TCPMaxWindowSize, port.converged() ? 0 : 0x1234);
+
+        before = stored(port);
+        params = {0x4321, 0x0506, 0x01020304, "rack 5", {}};
+        EXPECT_EQ(SDSetHBALevelParams(handle, &params), status);
+        if (port.converged()) continue;
+        if (port.model != ISCSI_MODEL_7630) params.valueB = params.valueA = 0;
+        EXPECT_EQ(bytes(got(SDGetHBALevelParams, handle)), bytes(params));
+        expect_parameters_changed(port, before, params.valueA ? 9 : 3);
+    }
+}
+
+TEST_P(Settings, LinkSettingsAreEachPortsOwn) {
+    for (const IscsiPort& port : {k7620, k7630}) {
+        SCOPED_TRACE(port.record);
+        const u32 first = open(port), second = open(port.instance + 1);
+        ASSERT_EQ(SDSetAutoNegFlowCntlLinkSpd(first, 0x0102), ISCSI_OK);
+        const std::vector<u8> before = stored(port);
+        ASSERT_EQ(SDSetAutoNegFlowCntlLinkSpd(second, 0x0F0E), ISCSI_OK);
+        expect_parameters_changed(port, before, 2);
+        EXPECT_EQ(got(SDGetAutoNegFlowCntlLinkSpd, first), 0x0102);
+        EXPECT_EQ(got(SDGetAutoNegFlowCntlLinkSpd, second), 0x0F0E);
+    }
+    for (const IscsiPort& port : {k7610, k9320})
+        EXPECT_EQ(SDSetAutoNegFlowCntlLinkSpd(open(port), 1), ISCSI_WRONG_MODEL);
+}
+
+TEST_F(Iscsi, SettingsThatCouldNotBeReadWholeAreNotWrittenBack) {
+    const u32 handle = open(k9320);
+    InitFwControlBlock block = got(SDGetInitFW, handle);
+    block.ipAddress = kAddress;
+    BootcodeInfo boot = got(SDGetBootcodeInfo, handle);
+    boot.PrimaryTargetId = 0x81;
+    fault({{"call", request(INT_CC_GET_DATA, INT_SC_FLASH)}, {"short", "100"}, {"times", "0"}});
+    machine.forget_calls();
+
+    EXPECT_EQ(SDSetInitFW(handle, &block), ISCSI_DATA_UNDERRUN);
+    EXPECT_EQ(SDSetHBAAlias(handle, "alias"), ISCSI_DATA_UNDERRUN);
+    EXPECT_EQ(SDSetBootcodeInfo(handle, &boot), ISCSI_MAILBOX_FAILED);
+    EXPECT_TRUE(flash_writes().empty());
+}
