@@ -6,7 +6,7 @@
 
 int main(int count, char** arguments) try {
     if (count < 3 || count > 4)
-        throw std::invalid_argument("CARD FILE [boot|fw|fcoe], e.g. card4 /tmp/image.bin");
+        throw std::invalid_argument("CARD FILE [boot|fw|fcoe|rom], e.g. card4 /tmp/image.bin");
     const char* folder = std::getenv("CVSIM_DIR");
     const std::string description = folder ? folder + std::string("/machine.txt") : DEFAULT_MACHINE;
     sim::Description machine = sim::Description::parse(base::file::read_text(description).value_or(""));

@@ -1,6 +1,8 @@
 // An adapter that answers what the input says: layout table, boot code, product data, dump blocks and logs.
 // The first byte chooses the model and the call. Each answer is a length of two bytes, a byte of oddities,
 // and its data.
+#include <sys/utsname.h>
+
 #include "base/flash_layout.h"
 #include "base/flash_regions.h"
 #include "base/outside/simhost.h"
@@ -54,6 +56,8 @@ const SimHost* simhost() {
     static const SimHost host = [] {
         SimHost adapter = {};
         adapter.version = 1;
+        adapter.identity = [](utsname* name, u32*) { return uname(name); };
+        adapter.now_us = [](int) { return u64{0}; };
         adapter.real_us = [](u64) { return u64{0}; };
         adapter.waited = [](u64, u64) {};
         adapter.ioctl = answer;
@@ -75,9 +79,15 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
             for (const FlashLayoutTableEntry& region : GetGen2FlashLayoutTable(port))
                 require(u64{region.begin_address} + region.size <= 0x1000000, "a region lies in the flash");
             break;
-        case kBootChecksum: checksum_boot_code(port); break;
-        case kBootInfo: cvutil_GetBootcodeVersion(port, *std::make_unique<BootcodeInfo>()); break;
-        case kBootVersions: get_boot_versions(port, *std::make_unique<IscsiBootVersions>()); break;
+        case kBootChecksum:
+            checksum_boot_code(port);
+            break;
+        case kBootInfo:
+            cvutil_GetBootcodeVersion(port, *std::make_unique<BootcodeInfo>());
+            break;
+        case kBootVersions:
+            get_boot_versions(port, *std::make_unique<IscsiBootVersions>());
+            break;
         case kVpd: {
             RawVpd vpd{};
             std::copy_n(g_answers.begin(), std::min(g_answers.size(), vpd.size()), vpd.begin());
@@ -86,9 +96,15 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
             require(flash_package_version(vpd).size() == 8, "a package version has its form");
             break;
         }
-        case kDump: read_dump_from_firmware(port, 0, "/dev/null"); break;
-        case kErrorLog: get_log(port, ISCSI_LOG_CONNECTION_ERRORS, count, std::vector<ConnErrorEntry>(100).data()); break;
-        case kArpTable: get_log(port, ISCSI_LOG_ARP, count, std::vector<ArpTableEntry>(port.converged() ? 512 : 128).data());
+        case kDump:
+            read_dump_from_firmware(port, 0, "/dev/null");
+            break;
+        case kErrorLog:
+            get_log(port, ISCSI_LOG_CONNECTION_ERRORS, count, std::vector<ConnErrorEntry>(100).data());
+            break;
+        case kArpTable:
+            get_log(port, ISCSI_LOG_ARP, count,
+                    std::vector<ArpTableEntry>(port.converged() ? 512 : 128).data());
     }
     return 0;
 }

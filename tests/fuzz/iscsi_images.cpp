@@ -1,9 +1,9 @@
 // Every reader of first-generation image files gets the same bytes.
+#include "tests/support/iscsi_images.h"
 #include "base/checksum.h"
 #include "iscsimgr/records/boot_code.h"
 #include "iscsimgr/records/download_header.h"
 #include "tests/fuzz/fuzz.h"
-#include "tests/support/iscsi_images.h"
 
 using namespace iscsi;
 
@@ -12,7 +12,8 @@ namespace {
 void mend_checksums(base::MutableBytes file) {
     while (!file.empty()) {
         const auto header = cvutil_getBootcodeHeaderVals(file);
-        const auto image = file.first(header ? std::min<std::size_t>(header->imageLength, file.size()) : file.size());
+        const auto image =
+            file.first(header ? std::min<std::size_t>(header->imageLength, file.size()) : file.size());
         image.back() -= base::sum8(image);
         file = file.subspan(image.size());
     }
@@ -37,6 +38,6 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
 }
 
 std::vector<std::vector<u8>> fuzz_seeds() {
-    return {support::iscsi_firmware(ISCSI_MODEL_7620, "3.0.1.2", 256), support::iscsi_boot_rom(ISCSI_MODEL_7610, 256),
-            support::iscsi_boot_code(ISCSI_MODEL_7620, 512)};
+    return {support::iscsi_firmware(ISCSI_MODEL_7620, "3.0.1.2", 256),
+            support::iscsi_boot_rom(ISCSI_MODEL_7610, 256), support::iscsi_boot_code(ISCSI_MODEL_7620, 512)};
 }

@@ -4,6 +4,7 @@
 
 #include "base/flash_regions.h"
 #include "sim/machine/card/cards.h"
+#include "tests/support/iscsi_images.h"
 
 namespace support {
 
@@ -26,6 +27,13 @@ std::vector<u8> whole_image(const sim::ChipFacts& chip) {
     return image;
 }
 
+std::vector<u8> first_generation_iscsi_file(u32 model, std::string_view kind) {
+    if (kind == "boot") return iscsi_boot_code(model);
+    if (kind == "rom") return iscsi_boot_rom(model);
+    if (kind != "fw" && kind != "image") throw std::invalid_argument("no such kind of file");
+    return iscsi_firmware(model, "9.1.2.0");
+}
+
 }  // namespace
 
 sim::ChipFacts chip_of_card(sim::Description& machine, std::string_view card) {
@@ -42,6 +50,7 @@ ImageSpec multiboot_spec(const sim::ChipFacts& chip) {
 }
 
 std::vector<u8> file_for(const sim::ChipFacts& chip, std::string_view kind) {
+    if (chip.family.starts_with("i76")) return first_generation_iscsi_file(chip.subdevice, kind);
     if (chip.fc.empty()) throw std::invalid_argument("this card has no Fibre Channel or FCoE port");
     if (kind == "boot") return region_file(chip, kRegionFcBoot);
     if (kind == "fw") return region_file(chip, kRegionFcFirmware);

@@ -12,7 +12,8 @@ sim::ChipFacts chip_of_card(sim::Description& machine, std::string_view card);
 ImageSpec multiboot_spec(const sim::ChipFacts& chip);
 
 // "image": what `-b` takes, be it a BIOS, a whole image of 1 MB or a multiboot file. "boot", "fw", "fcoe":
-// boot code, FC firmware or FCoE firmware alone. Throws std::invalid_argument where there is no such file.
+// boot code, FC firmware or FCoE firmware alone. A card for iSCSI alone has "fw", "boot" and "rom".
+// Throws std::invalid_argument where there is no such file.
 std::vector<u8> file_for(const sim::ChipFacts& chip, std::string_view kind = "image");
 
 }  // namespace support

@@ -33,7 +33,8 @@ TEST_P(Dumps, TheFirmwareGivesItsDumpBlockByBlock) {
         const std::vector<u8> dump = give_dump(port.record, port.converged() ? 3 * 16384 : 0x28000);
         ASSERT_EQ(SDGetCoreDump(handle, 0, 0, out.c_str()), ISCSI_OK);
         EXPECT_TRUE(content_of(out) == dump);
-        EXPECT_EQ(LocalGetCoreDump(handle, 0, 1, out.c_str()), port.converged() ? ISCSI_OK : ISCSI_DUMP_TOO_OLD);
+        EXPECT_EQ(LocalGetCoreDump(handle, 0, 1, out.c_str()),
+                  port.converged() ? ISCSI_OK : ISCSI_DUMP_TOO_OLD);
         EXPECT_EQ(SDGetCoreDump(handle, 0, 0, "/dev/full"), ISCSI_FILE_ERROR);
         fs::remove(out);
     }
@@ -99,7 +100,8 @@ void Dumps::expect_flash_dump(const IscsiPort& port, std::size_t size) {
     const base::Bytes dumped = std::span(dump).subspan(nvram.size());
     for (std::size_t at = 0; at < dumped.size(); at += 0x4000) {
         const bool may_lack = port.model <= ISCSI_MODEL_7620 && (flash[at] == 0xFF || by_library());
-        EXPECT_TRUE(std::memcmp(&dumped[at], &flash[at], 0x4000) == 0 || (may_lack && dumped[at] == 0)) << std::hex << at;
+        EXPECT_TRUE(std::memcmp(&dumped[at], &flash[at], 0x4000) == 0 || (may_lack && dumped[at] == 0))
+            << std::hex << at;
     }
     EXPECT_EQ(SDDumpNVRAMFlash(handle, "/dev/full"), ISCSI_FILE_ERROR);
 }
@@ -107,6 +109,16 @@ TEST_P(Dumps, NvramAndFlashOf7610) { expect_flash_dump(k7610, 2097664); }
 TEST_P(Dumps, NvramAndFlashOf7620) { expect_flash_dump(k7620, 2099200); }
 TEST_P(Dumps, NvramAndFlashOf7630) { expect_flash_dump(k7630, 2099200); }
 TEST_P(Dumps, FlashOf9410) { expect_flash_dump(k9410, 8388608); }
+
+TEST_P(Dumps, BootCodeGoesToItsFixedPath) {
+    const u32 handle = open(k7620);
+    fs::current_path(machine.directory);
+    EXPECT_EQ(SDdumpBootcode(handle), 1);
+    fs::create_directories("c:/temp");
+    ASSERT_EQ(SDdumpBootcode(handle), ISCSI_OK);
+    const std::vector<u8> flash = flash_of(k7620);
+    EXPECT_TRUE(differences(content_of("c:/temp/bootcode.dl0.dl"), std::span(flash).first(0x20000)).empty());
+}
 
 TEST_P(Dumps, LogsComeOldestFirst) {
     const u32 handle = open(k9320);

@@ -96,7 +96,9 @@ TEST_F(Events, ComeFromEnableToDisable) {
 }
 
 TEST_F(Events, EachProcessGetsEachOnce) {
-    const auto reads_all = [] { return read_events() == Read{0, 0, codes_from(1, 5)} && read_events() == Read(); };
+    const auto reads_all = [] {
+        return read_events() == Read{0, 0, codes_from(1, 5)} && read_events() == Read();
+    };
     const auto one = listener(reads_all), other = listener(reads_all);
     ASSERT_EQ(listen(), ISCSI_OK);
     post({1, 2});
@@ -110,7 +112,9 @@ TEST_F(Events, EachProcessGetsEachOnce) {
 }
 
 TEST_F(Events, AProcessThatFallsBehindIsTold) {
-    const auto slow = listener([] { return read_events() == Read{0, 1, codes_from(145, 256)} && read_events() == Read(); });
+    const auto slow = listener([] {
+        return read_events() == Read{0, 1, codes_from(145, 256)} && read_events() == Read();
+    });
     ASSERT_EQ(listen(), ISCSI_OK);
     for (u32 first : {1, 201}) {
         post(codes_from(first, 200));
@@ -129,7 +133,8 @@ TEST_F(Events, TheEleventhReaderWaitsForASilentOnesPlace) {
 }
 
 TEST_F(Events, ReadersHearOfAProcessWithAnotherVersion) {
-    const auto older = listener([] { return read_events().codes == Codes{ISCSI_EVENT_OTHER_VERSION} && read_events() == Read(); });
+    const auto older = listener(
+        [] { return read_events().codes == Codes{ISCSI_EVENT_OTHER_VERSION} && read_events() == Read(); });
     open(kPort);
     *static_cast<u8*>(base::host::attach_segment(segment())) = 2;
     EXPECT_EQ(listen(), ISCSI_OTHER_QUEUE_VERSION);

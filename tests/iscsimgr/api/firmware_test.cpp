@@ -1,5 +1,6 @@
 // Updates of the flash, and versions.
 #include "base/flash_regions.h"
+#include "base/host.h"
 
 #include "tests/iscsimgr/support/multiboot.h"
 #include "tests/support/iscsi_images.h"
@@ -56,7 +57,8 @@ TEST_F(Iscsi, WhenThePrimaryImageFailsTheSecondaryOneTakesTheFirmware) {
     EXPECT_EQ(SDUpdateiSCSIFW(handle, path.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_OK);
     EXPECT_EQ(copies_in(flash_of(k7620), image), 2);
 
-    for (const char* item : {"item:0x07", "item:0x01"}) fault({{"call", item}, {"status", "1"}, {"times", "0"}});
+    for (const char* item : {"item:0x07", "item:0x01"})
+        fault({{"call", item}, {"status", "1"}, {"times", "0"}});
     EXPECT_EQ(SDUpdateiSCSIFW(handle, path.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_FILE_ERROR);
 }
 
@@ -85,10 +87,12 @@ TEST_P(BothRoutes, BootCodeIsFittedToItsAdapter) {
 }
 
 TEST_F(Iscsi, EachImageOfAConvergedChainMustHaveItsChecksum) {
+    constexpr u32 kBootRegion = 0x180000;
     const u32 handle = open(k9410);
     const std::vector<u8> code = support::iscsi_boot_code(ISCSI_MODEL_9410, 1024);
     for (const std::vector<u8>& chain : {code, with(code, 1500, 0)}) {
-        ASSERT_EQ(SDSetDataPassthru(handle, PASSTHRU_BOOTCODE_IMAGE, 2048, 3, 0, chain.data()), ISCSI_OK);
+        ASSERT_EQ(SDSetDataPassthru(handle, PASSTHRU_RAW_FLASH, 2048, 3, kBootRegion, chain.data()),
+                  ISCSI_OK);
         EXPECT_EQ(SDChecksumBootCode(handle), chain == code ? ISCSI_OK : ISCSI_BAD_BOOT_CHECKSUM);
     }
     EXPECT_EQ(SDEraseBootCode(handle), ISCSI_WRONG_MODEL);
@@ -99,6 +103,21 @@ TEST_F(Iscsi, BootCodeThatReadsBackOtherwiseIsAFailure) {
     fault({{"call", "item:0x0D"}, {"nth", "2"}, {"short", "1000"}});
     const std::string path = write("boot", support::iscsi_boot_code(ISCSI_MODEL_7620));
     EXPECT_NE(SDUpdateiSCSIFW(handle, path.c_str(), ISCSI_UPDATE_BOOT_CODE), ISCSI_OK);
+}
+
+// The machine shortens a pause, and its clock runs ahead by the rest.
+TEST_F(Iscsi, AHostMayHaveBootCodeReadWithoutPauses) {
+    const u32 handle = open(k7620);
+    const auto time_of_check = [&] {
+        const u64 start = base::host::now_us();
+        EXPECT_EQ(SDChecksumBootCode(handle), ISCSI_OK);
+        return std::chrono::microseconds(base::host::now_us() - start);
+    };
+    EXPECT_GE(time_of_check(), std::chrono::milliseconds(100));
+    set_features(0, ISCSI_FEATURE2_NO_FLASH_PAUSE);
+    const auto start = std::chrono::steady_clock::now();
+    const auto taken = time_of_check();
+    EXPECT_LE(taken, std::chrono::steady_clock::now() - start + std::chrono::milliseconds(1));
 }
 
 TEST_F(Iscsi, TheBootRomGoesToItsPlace) {
@@ -113,7 +132,8 @@ TEST_F(Iscsi, TheBootRomGoesToItsPlace) {
 
 TEST_P(BothRoutes, AFileThatDoesNotFitIsRefusedBeforeTheFirstWrite) {
     using namespace support;
-    constexpr u16 kFirmware = ISCSI_UPDATE_FIRMWARE, kCode = ISCSI_UPDATE_BOOT_CODE, kRom = ISCSI_UPDATE_BOOT_ROM;
+    constexpr u16 kFirmware = ISCSI_UPDATE_FIRMWARE, kCode = ISCSI_UPDATE_BOOT_CODE,
+                  kRom = ISCSI_UPDATE_BOOT_ROM;
     const struct {
         const char* what;
         IscsiPort port;
@@ -131,13 +151,15 @@ TEST_P(BothRoutes, AFileThatDoesNotFitIsRefusedBeforeTheFirstWrite) {
         {"damaged code", k7620, kCode, with(iscsi_boot_code(0x7620), 300, 0), ISCSI_BAD_BOOT_CHECKSUM},
         {"code on converged", k9320, kCode, iscsi_boot_code(0x7620), ISCSI_INVALID_PARAMETER},
         {"other model's ROM", k7610, kRom, iscsi_boot_rom(0x7620), ISCSI_FILE_ERROR},
-        {"ROM on converged", k9410, kRom, iscsi_boot_rom(0x7620), by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
+        {"ROM on converged", k9410, kRom, iscsi_boot_rom(0x7620),
+         by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
     };
     set_features(0, kAllUpdates);
     for (const IscsiPort& port : kOneOfEachModel) open(port);
     machine.forget_calls();
     for (const auto& row : kCases)
-        EXPECT_EQ(SDUpdateiSCSIFW(row.port.instance, write("image", row.file).c_str(), row.option), row.status)
+        EXPECT_EQ(SDUpdateiSCSIFW(row.port.instance, write("image", row.file).c_str(), row.option),
+                  row.status)
             << row.what;
     EXPECT_EQ(SDUpdateiSCSIFW(k7620.instance, file("absent").c_str(), kFirmware), ISCSI_FILE_ERROR);
     for (const std::vector<u8>& image : {multiboot_file(Family::R7V), iscsi_firmware(0x7620)})
@@ -154,9 +176,12 @@ TEST_P(BothRoutes, MultibootFileOn9520) { expect_multiboot_update(k9520, Family:
 
 TEST_F(Iscsi, ConvergedUpdatesWaitForTheirFeatureBits) {
     const std::string absent = file("absent");
-    const auto update = [&](const IscsiPort& port) { return SDUpdateiSCSIFW(port.instance, absent.c_str(), 1); };
+    const auto update = [&](const IscsiPort& port) {
+        return SDUpdateiSCSIFW(port.instance, absent.c_str(), 1);
+    };
     machine.set("card11", "nicfirmware", "4.16.50");
-    for (const IscsiPort& port : kConverged) EXPECT_EQ(SDUpdateiSCSIFW(open(port), absent.c_str(), 1), ISCSI_WRONG_MODEL);
+    for (const IscsiPort& port : kConverged)
+        EXPECT_EQ(SDUpdateiSCSIFW(open(port), absent.c_str(), 1), ISCSI_WRONG_MODEL);
 
     set_features(0, ISCSI_FEATURE2_UPDATE_9320 | ISCSI_FEATURE2_UPDATE_9520);
     EXPECT_EQ(update(k9410), ISCSI_WRONG_MODEL);
@@ -171,7 +196,9 @@ TEST_P(BothRoutes, BareFirmwareIsReadBack) {
     const u32 handle = open(k9320);
     const std::vector<u8> image =
         support::build_component(support::image_for(Family::R7V).chip, {kRegionNicFirmware, 50000});
-    const auto update = [&](base::Bytes content) { return SDUpdateiSCSIFW(handle, write("fw", content).c_str(), 1); };
+    const auto update = [&](base::Bytes content) {
+        return SDUpdateiSCSIFW(handle, write("fw", content).c_str(), 1);
+    };
 
     machine.forget_calls();
     EXPECT_NE(update(std::span(image).first(30000)), ISCSI_OK);  // shorter than its header says

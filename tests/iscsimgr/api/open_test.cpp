@@ -22,7 +22,9 @@ std::string mac_of(u32 handle) {
     return base::to_text(base::Mac(portal.MacAddr));
 }
 
-bool is_lock_free() { return base::host::semaphore_value(base::host::get_semaphores(0x11016565, 2, 0), 0) == 1; }
+bool is_lock_free() {
+    return base::host::semaphore_value(base::host::get_semaphores(0x11016565, 2, 0), 0) == 1;
+}
 }  // namespace
 
 TEST_F(Iscsi, ThirtyTwoPortsAreFoundByOneScan) {
@@ -30,18 +32,29 @@ TEST_F(Iscsi, ThirtyTwoPortsAreFoundByOneScan) {
     for (u32 n = 1; n < 32; ++n) {
         const std::string number = std::to_string(n), card = "more" + number;
         machine.add("card", card,
-                    {{"family", machine.get("card15", "family")}, {"model", "VKA7610"}, {"serial", "S" + number},
-                     {"firmware", "3.0.1.49"}, {"bios", "1.15.0.0"}, {"subvendor", "0xC04A"}, {"subdevice", "0x7610"}});
+                    {{"family", machine.get("card15", "family")},
+                     {"model", "VKA7610"},
+                     {"serial", "S" + number},
+                     {"firmware", "3.0.1.49"},
+                     {"bios", "1.15.0.0"},
+                     {"subvendor", "0xC04A"},
+                     {"subdevice", "0x7610"}});
         machine.add("iscsi", "iscsi" + number,
-                    {{"card", card}, {"node", "cva7xxx"}, {"instance", number}, {"device", "0x7610"}, {"boardid", "2"},
-                     {"mac", base::format("B4-C0-4A-77-00-%02X", n)}, {"hostno", number}});
+                    {{"card", card},
+                     {"node", "cva7xxx"},
+                     {"instance", number},
+                     {"device", "0x7610"},
+                     {"boardid", "2"},
+                     {"mac", base::format("B4-C0-4A-77-00-%02X", n)},
+                     {"hostno", number}});
     }
     const std::time_t start = base::host::wall_clock();
     std::vector<std::size_t> requests;
     for (u32 instance = 0; instance < 32; ++instance) {
         machine.forget_calls();
         ASSERT_EQ(try_open(instance), ISCSI_OK);
-        requests.push_back(machine.calls().size());
+        requests.push_back(std::ranges::count_if(
+            machine.calls(), [](const Machine::Call& call) { return call.name.starts_with("ioctl"); }));
     }
     // A scan is good for five seconds, which a busy host may take over this.
     const auto scans = std::ranges::count_if(requests, [](std::size_t count) { return count > 32; });
@@ -123,7 +136,10 @@ TEST_P(BothRoutes, ModelsAreAdmittedByFeatureBits) {
 TEST_P(BothRoutes, AWrongHandleOrANullPointerGetsItsStatus) {
     alignas(8) static u8 room[0x10000];
     using Call = u32 (*)(u32, void*);
-#define ROW(call, ...) {#call, [](u32 handle, void* p) { return call(handle, __VA_ARGS__); }}
+#define ROW(call, ...)                                                       \
+    {                                                                        \
+#call, [](u32 handle, void* p) { return call(handle, __VA_ARGS__); } \
+    }
 #define AS(type) static_cast<type*>(p)
     const std::pair<const char*, Call> kCalls[] = {
         ROW(SDGetHBACount, AS(u32)),
@@ -173,8 +189,8 @@ TEST_F(Iscsi, ADriverThatIsBusyFailsOrStopsShort) {
     const std::string call = request(INT_CC_GET_DATA, INT_SC_FLASH);
     for (const auto& row : kCases) {
         SCOPED_TRACE(&row - kCases);
-        const std::string name =
-            fault({{"call", call}, {row.key, std::to_string(row.value)}, {"times", std::to_string(row.times)}});
+        const std::string name = fault(
+            {{"call", call}, {row.key, std::to_string(row.value)}, {"times", std::to_string(row.times)}});
         machine.forget_calls();
         InitFwControlBlock block;
         EXPECT_EQ(SDGetInitFWFlash(handle, &block), row.status);
@@ -193,7 +209,9 @@ TEST_P(BothRoutes, TheLayoutTableIsReadOnce) {
         ASSERT_EQ(SDGetHBALevelParams(handle, &params), ISCSI_OK);
         ASSERT_EQ(SDGetiSCSIBootVersions(handle, &versions), ISCSI_OK);
     }
-    const auto is_of_table = [](const Machine::Call& read) { return std::stoul(read.item, nullptr, 16) == 0x3F1000; };
+    const auto is_of_table = [](const Machine::Call& read) {
+        return std::stoul(read.item, nullptr, 16) == 0x3F1000;
+    };
     EXPECT_EQ(std::ranges::count_if(machine.calls("item:0x8E"), is_of_table), 1);
 }
 
@@ -213,7 +231,8 @@ TEST_P(BothRoutes, ItemsGoThroughAsTheyAre) {
     EXPECT_EQ(SDSendIOCB(handle, block, 0, 0, sizeof data, data, &length, answer),
               by_route(ISCSI_OK, ISCSI_NOT_SUPPORTED));
     EXPECT_EQ(answer[3], by_route(4, 0));
-    EXPECT_EQ(SDSendIOCB(handle, block, 0, 0, 1501, back.data(), &length, back.data()), ISCSI_INVALID_PARAMETER);
+    EXPECT_EQ(SDSendIOCB(handle, block, 0, 0, 1501, back.data(), &length, back.data()),
+              ISCSI_INVALID_PARAMETER);
 }
 
 TEST_F(Iscsi, TheHostTellsItsDriverAndItsBootTime) {
@@ -222,5 +241,7 @@ TEST_F(Iscsi, TheHostTellsItsDriverAndItsBootTime) {
     EXPECT_NE(std::string(version).find("5.04.01-d03"), std::string::npos);
     FwBootTime boot;
     ASSERT_EQ(SDGetSystemBootTime(&boot), ISCSI_OK);
-    EXPECT_NEAR(boot.seconds, static_cast<double>(base::host::wall_clock()) - static_cast<double>(base::host::now_us()) / 1e6, 90);
+    EXPECT_NEAR(
+        boot.seconds,
+        static_cast<double>(base::host::wall_clock()) - static_cast<double>(base::host::now_us()) / 1e6, 90);
 }

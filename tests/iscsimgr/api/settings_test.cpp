@@ -5,8 +5,8 @@
 
 namespace {
 constexpr IscsiIpAddress kAddress = {{192, 0, 2, 77}, ISCSI_IPV4, {}};
-constexpr IscsiIpAddress kAddress6 = {{0x20, 0x01, 0x0D, 0xB8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9},
-                                      ISCSI_IPV6, {}};
+constexpr IscsiIpAddress kAddress6 = {
+    {0x20, 0x01, 0x0D, 0xB8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9}, ISCSI_IPV6, {}};
 
 template <typename Record>
 Record got(u32 (*get)(u32, Record*), u32 handle) {
@@ -77,7 +77,9 @@ TEST_P(Settings, TheSecondPortHasSettingsOfItsOwn) {
     for (const IscsiPort& port : kTwoPortCards) {
         SCOPED_TRACE(port.record);
         const u32 first = open(port), second = open(port.instance + 1);
-        const auto firsts = [&] { return std::pair(bytes(got(SDGetInitFW, first)), bytes(got(SDGetBIOSInfo, first))); };
+        const auto firsts = [&] {
+            return std::pair(bytes(got(SDGetInitFW, first)), bytes(got(SDGetBIOSInfo, first)));
+        };
         const auto before = firsts();
 
         InitFwControlBlock block = got(SDGetInitFW, second);
@@ -267,6 +269,6 @@ TEST_F(Iscsi, SettingsThatCouldNotBeReadWholeAreNotWrittenBack) {
 
     EXPECT_EQ(SDSetInitFW(handle, &block), ISCSI_DATA_UNDERRUN);
     EXPECT_EQ(SDSetHBAAlias(handle, "alias"), ISCSI_DATA_UNDERRUN);
-    EXPECT_EQ(SDSetBootcodeInfo(handle, &boot), ISCSI_MAILBOX_FAILED);
+    EXPECT_EQ(SDSetBootcodeInfo(handle, &boot), ISCSI_DATA_UNDERRUN);
     EXPECT_TRUE(flash_writes().empty());
 }

@@ -7,7 +7,8 @@ TEST_F(Iscsi, StatusesHaveTexts) {
     EXPECT_STREQ(SDGetErrorStringiSCSI(ISCSI_OK), "None");
     EXPECT_STREQ(SDGetErrorStringiSCSI(0x20000FFF), "...Unknown 0x20000fff...");
     EXPECT_STREQ(SDGetErrorStringiSCSI(13), " System Error! Error Code: d");
-    for (u32 status : {ISCSI_INVALID_PARAMETER, ISCSI_WRONG_MODEL, ISCSI_FLASH_UPDATE_FAILED, ISCSI_FLASH_DIFFERS})
+    for (u32 status :
+         {ISCSI_INVALID_PARAMETER, ISCSI_WRONG_MODEL, ISCSI_FLASH_UPDATE_FAILED, ISCSI_FLASH_DIFFERS})
         EXPECT_EQ(std::strstr(SDGetErrorStringiSCSI(status), "...Unknown"), nullptr) << status;
 }
 
@@ -15,7 +16,8 @@ TEST_F(Iscsi, TheTraceTakesLinesUpToItsLevel) {
     const auto lines_at = [&](u32 flags) {
         write("trace", {});
         trace_to_file(flags);
-        for (u32 level : {ISCSI_TRACE_ERRORS, ISCSI_TRACE_CHECKS, ISCSI_TRACE_DATA}) SDfprintfND("dir\\a.c", 7, level, "%u;", level);
+        for (u32 level : {ISCSI_TRACE_ERRORS, ISCSI_TRACE_CHECKS, ISCSI_TRACE_DATA})
+            SDfprintfND("dir\\a.c", 7, level, "%u;", level);
         return std::regex_replace(trace(), std::regex(R"(\[.{24}:\d{5}\] a\.c\(0007\): )"), "");
     };
     EXPECT_EQ(lines_at(ISCSI_TRACE_DATA), "80;512;4096;");
@@ -31,6 +33,16 @@ TEST_F(Iscsi, ASkippedLineIsNotFormatted) {
     EXPECT_EQ(SDfprintf(3, "a.c", 1, ISCSI_TRACE_DETAILS, "%s", unreadable), 0);
 }
 
+TEST_F(Iscsi, MisuseOfMemoryShowsInTheTrace) {
+    trace_to_file(ISCSI_TRACE_WARNINGS);
+    void* block = icvutil_ZMalloc(8);
+    EXPECT_EQ(*static_cast<u64*>(block), 0);
+    icvutil_PtrFree(&block);
+    EXPECT_EQ(trace(), "");
+    icvutil_PtrFree(&block);
+    EXPECT_NE(trace().find("Attempted to free NULL pointer"), std::string::npos);
+}
+
 TEST_F(Iscsi, TheTraceRollsOver) {
     ASSERT_EQ(SDEnableDebugTraceiSCSI(file("trace").c_str(), ".old", 10, ISCSI_TRACE_ERRORS), ISCSI_OK);
     for (int line = 1; line <= 5; ++line) SDUserTrace(0, "line %d\n", line);
@@ -42,10 +54,12 @@ TEST_F(Iscsi, TheTraceRollsOver) {
 TEST_F(Iscsi, TheTraceShowsDataAndCalls) {
     trace_to_file();
     SDPrintRawData(0, ISCSI_TRACE_DATA, "Hi\n", 3);
-    EXPECT_EQ(trace(), "Length Showing = 3\n  0000 :  48 69 0a" + std::string(39, ' ') + "  :  Hi." + std::string(13, ' ') + "\n");
+    EXPECT_EQ(trace(), "Length Showing = 3\n  0000 :  48 69 0a" + std::string(39, ' ') + "  :  Hi." +
+                           std::string(13, ' ') + "\n");
 
     InitFwControlBlock block;
     ASSERT_EQ(SDGetInitFW(open(k9410), &block), ISCSI_OK);
     EXPECT_EQ(SDGetTraceDevice(), k9410.instance);
-    for (const char* line : {"): Enter: SDGetInitFW", "): Exit: SDGetInitFW\n"}) EXPECT_NE(trace().find(line), std::string::npos) << line;
+    for (const char* line : {"): Enter: SDGetInitFW", "): Exit: SDGetInitFW\n"})
+        EXPECT_NE(trace().find(line), std::string::npos) << line;
 }

@@ -34,7 +34,8 @@ TEST(IscsiHost, UptimeLines) {
 }
 
 TEST(IscsiHost, DriverVersionsAsNumbers) {
-    const std::pair<const char*, u32> kCases[] = {{"5.01.03", 50103}, {"5.04.01.03-d1", 50401}, {"3.2", 30200}, {"", 0}};
+    const std::pair<const char*, u32> kCases[] = {
+        {"5.01.03", 50103}, {"5.04.01.03-d1", 50401}, {"3.2", 30200}, {"", 0}};
     for (const auto& [text, number] : kCases) EXPECT_EQ(cvutil_GetDriverVersion(text), number) << text;
 }
 
@@ -61,9 +62,12 @@ TEST(IscsiVpd, ThePackageVersionHasThreeSources) {
         {"V9\006010203", "01.02.03"},
         {"VB\013FFV02.14.07", "02.14.07"},
         {"VW\013FFV02.14.07", "00.00.00"},
-        {"RM\040" "01234567890123456789012345678901", "00.00.00"},
+        {"RM\040"
+         "01234567890123456789012345678901",
+         "00.00.00"},
     };
-    for (const auto& [fields, version] : kCases) EXPECT_EQ(flash_package_version(vpd_with(fields)), version) << fields;
+    for (const auto& [fields, version] : kCases)
+        EXPECT_EQ(flash_package_version(vpd_with(fields)), version) << fields;
 }
 
 TEST(IscsiVpd, DamagedDataGiveWhatTheyCan) {
@@ -103,7 +107,8 @@ TEST(IscsiBootCode, MezzanineBoardsAndThe7630GetTheirNames) {
         ASSERT_EQ(fit_boot_code(file, adapter), ISCSI_OK);
         EXPECT_EQ(base::text_at(file, 48 + 32, 16), name);
         EXPECT_EQ(base::load_le16(file, 32), adapter.subsystem_vendor);
-        for (std::size_t image : {0, 1024}) EXPECT_EQ(cvutil_bootCodeCheckSum(std::span(file).subspan(image)), ISCSI_OK);
+        for (std::size_t image : {0, 1024})
+            EXPECT_EQ(cvutil_bootCodeCheckSum(std::span(file).subspan(image)), ISCSI_OK);
     }
 }
 

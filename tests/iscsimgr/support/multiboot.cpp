@@ -16,7 +16,8 @@ void Iscsi::expect_multiboot_update(const IscsiPort& port, Family family) {
     ASSERT_EQ(SDGetInitFWFlash(handle, &before), ISCSI_OK);
     EXPECT_NE(SDValidateCardFlashiSCSI(handle, path.c_str()), ISCSI_OK);
 
-    ASSERT_EQ(SDUpdateiSCSIFWv2(handle, path.c_str(), ISCSI_UPDATE_FIRMWARE, [](u32 step) { steps.push_back(step); }),
+    ASSERT_EQ(SDUpdateiSCSIFWv2(handle, path.c_str(), ISCSI_UPDATE_FIRMWARE,
+                                [](u32 step) { steps.push_back(step); }),
               ISCSI_OK);
     for (u32 step : {1, 3, 8, 10}) EXPECT_EQ(std::ranges::count(steps, step), 1) << step;
     EXPECT_EQ(SDValidateCardFlashiSCSI(handle, path.c_str()), ISCSI_OK);
