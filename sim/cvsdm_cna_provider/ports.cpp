@@ -4,6 +4,7 @@
 #include "base/maker.h"
 #include "base/text.h"
 #include "sim/cvsdm_cna_provider/door.h"
+#include "sim/cvsdm_cna_provider/engine.h"
 #include "sim/machine/host/clock.h"
 
 using namespace sdm;
@@ -212,6 +213,8 @@ u32 SDGetHbaDevicePortProperty(u32 handle, u16, DEVICEPORTPROPERTY* property) {
         property->LinkState1 = static_cast<u16>(fc.number("link1"));
         property->LinkState2 = static_cast<u16>(fc.number("link2"));
         property->LinkState3 = static_cast<u16>(fc.number("link3"));
+        if (const sim::Record* engine = engine_of(session, port); engine && engine->number("golden"))
+            property->LinkState3 |= kVestraGolden;
         property->LinkState6 = static_cast<u16>(fc.number("link6"));
         return SDM_OK;
     });

@@ -190,7 +190,3 @@ u32 SDDiagIO(u32 handle, void* out, u32 out_length, void* in, u32 in_length, u32
 }
 
 // The management of a bridge engine is not simulated; a card with one answers like any other.
-u32 SDVestraMgt(u32 handle, u16 type, void*) {
-    return on_port(Call("SDVestraMgt", sim::hex(type)), handle,
-                   [](auto&, sim::Port) -> u32 { return SDM_NOT_SUPPORTED; });
-}

@@ -67,7 +67,7 @@ const Kind kKinds[] = {
      "aen; errors; arp"},
     {"portal", "address; port; tag; targets; user; secret; pieces"},
     {"itarget", "name; user; secret"},
-    {"engine", "card; version; golden; logs; panic; replylen = 168"},
+    {"engine", "card; version; golden; logs = 10; panic; replylen = 168"},
     {"fault", "call; on; region; nth = 1; times = 1; status; errno; short; after"},
 };
 

@@ -43,3 +43,5 @@ constexpr Version AppVersion = {2, 0, 0, 1};
 #define XML_SCHEMA_VERSION "2.0"
 #define AGENT_VERSION "1.00.1280-22"
 constexpr Version FailoverApiVersion = {3, 0, 1, 9};
+
+#define BRIDGE_CHIP_FAMILY "VSTRA"  // in the firmware files of the FCoE bridge engine

@@ -244,7 +244,7 @@ u32 SDVsanUnbind(u32 handle, u32 fabric, u32 vport);
 u32 SDVsanGetinfo(u32 handle, u32 slot, VSAN_INFO* info);
 u32 SDGetTargetIDMALinkSpeed(u32 handle, u16 port, DESTINATIONADDRESS* target, u32* code);
 u32 SDSetTargetIDMALinkSpeed(u32 handle, u16 port, u32 one, DESTINATIONADDRESS* target, u32 code);
-u32 SDVestraMgt(u32 handle, u16 type, void* request);  // packed record, see the bridge engine's own header
+u32 SDVestraMgt(u32 handle, u16 type, void* request);  // SD_VESTRA_MGT of vestra.h
 
 // Private entries through which the failover interface reaches the driver.
 struct ApiInstance {
