@@ -30,7 +30,8 @@ class Engine {
     }
 
     u32 update(const SD_VESTRA_MGT& request) {
-        const base::Bytes image(static_cast<const u8*>(request.VestraUpdateFw.pFwDataBytes), u32{request.VestraUpdateFw.TotalByteCount});
+        const base::Bytes image(static_cast<const u8*>(request.VestraUpdateFw.pFwDataBytes),
+                                u32{request.VestraUpdateFw.TotalByteCount});
         if (!image.data() || base::find(image, BRIDGE_CHIP_FAMILY, 82) != 82) return SDM_INVALID_PARAMETER;
         record_.set("version", base::format("%d.%02d.%02d", image[10], image[9], image[8]));
         record_.set("golden", "0");
@@ -62,13 +63,15 @@ class Engine {
     }
 
   private:
-    std::string place(const char* what) const { return session_->place("engine/" + record_.name() + "." + what); }
+    std::string place(const char* what) const {
+        return session_->place("engine/" + record_.name() + "." + what);
+    }
 
     Block parameters() const {
         if (auto stored = base::file::read(place("parameters"))) return *stored;
         Block block(168);
-        block[4] = block[5] = 3;      // class of service
-        block[6] = block[7] = 2;      // priority flow control
+        block[4] = block[5] = 3;       // class of service
+        block[6] = block[7] = 2;       // priority flow control
         block[8] = block[9] = 1 << 3;  // of that class
         base::store_le16(block, 148, 100);
         base::store_le16(block, 152, 600);
@@ -102,8 +105,10 @@ class Engine {
 
     u32 transfer(Manage& request) {
         Block memory = base::file::read(place("memory")).value_or(Block());
-        for (std::size_t at = memory.size(); at < kMemorySize; at++) memory.push_back(static_cast<u8>(at + (at >> 8)));
-        const auto range = base::part(base::MutableBytes(memory), request.Parameters[0] - kMemoryStart, request.TotalByteCount);
+        for (std::size_t at = memory.size(); at < kMemorySize; at++)
+            memory.push_back(static_cast<u8>(at + (at >> 8)));
+        const auto range = base::part(base::MutableBytes(memory), request.Parameters[0] - kMemoryStart,
+                                      request.TotalByteCount);
         if (!range || !request.pDataBytes || request.Operation > kVestraWrite) return SDM_INVALID_PARAMETER;
         if (request.Operation == kVestraRead) return answer(session_, request, *range);
         request.TotalByteCount = static_cast<u32>(session_.let_through(range->size()));
@@ -120,7 +125,8 @@ class Engine {
 // Of all requests a converged card knows that for its Ethernet counters.
 u32 without_engine(sim::Session& session, const sim::Port& port, u16 type, Manage& request) {
     static std::map<std::string, u64> readings;
-    const bool is_converged = converged_function(static_cast<u16>(port.physical->number("device"))).protocol == Protocol::Fcoe;
+    const bool is_converged =
+        converged_function(static_cast<u16>(port.physical->number("device"))).protocol == Protocol::Fcoe;
     if (!is_converged || type != kVestraManage || request.Operation != kVestraGetInfo ||
         request.Parameters[0] != kVestraPortCounters || request.Parameters[1] != 0)
         return SDM_NOT_SUPPORTED;

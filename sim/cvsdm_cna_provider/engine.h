@@ -1,5 +1,6 @@
-// The FCoE bridge engine of a card. Its record tells `version`, whether it runs its `golden` image, how many kinds
-// of `logs` it keeps, the type of its last `panic` (0: none) and the length of its parameters (`replylen`).
+// The FCoE bridge engine of a card. Its record tells `version`, whether it runs its `golden` image, how many
+// kinds of `logs` it keeps, the type of its last `panic` (0: none) and the length of its parameters
+// (`replylen`).
 #pragma once
 #include "base/outside/vestra.h"
 #include "sim/machine/machine.h"

@@ -7,13 +7,15 @@ namespace {
 
 using Block = std::vector<u8>;
 
-constexpr const char* kLogNames[] = {"Debug",           "Learn",          "FC ACL Ingress", "FC ACL Egress",
-                                     "Eth ACL Ingress", "Eth ACL Egress", "Mgmt Msgs Sent", "Mgmt Msgs Recd",
-                                     "Link Events",     "DCX"};
+constexpr const char* kLogNames[] = {
+    "Debug",          "Learn",          "FC ACL Ingress", "FC ACL Egress", "Eth ACL Ingress",
+    "Eth ACL Egress", "Mgmt Msgs Sent", "Mgmt Msgs Recd", "Link Events",   "DCX"};
 constexpr u16 kEntries = 6, kEntrySize = 48;
 constexpr u32 kWrappedLog = 8, kEmptyLog = 1;
 
-u32 logs_of(const sim::Record& engine) { return static_cast<u32>(std::min<u64>(engine.number("logs"), std::size(kLogNames))); }
+u32 logs_of(const sim::Record& engine) {
+    return static_cast<u32>(std::min<u64>(engine.number("logs"), std::size(kLogNames)));
+}
 
 Block log_table(u32 logs) {
     Block table(4 + 28 * logs);
@@ -38,13 +40,18 @@ u16 fill_ring(Block& block, u64 at, const char* name, int events) {
 
 Block log(u32 id) {
     Block block(4 + kEntries * kEntrySize);
-    base::store_le16(block, 0, fill_ring(block, 4, kLogNames[id], id == kWrappedLog ? 8 : id == kEmptyLog ? 0 : 3));
+    base::store_le16(block, 0,
+                     fill_ring(block, 4, kLogNames[id],
+                               id == kWrappedLog ? 8
+                               : id == kEmptyLog ? 0
+                                                 : 3));
     return block;
 }
 
 Block counters(std::size_t count, u64 first, u64 readings = 0) {
     Block block(count * 8);
-    for (std::size_t i = 0; i < count; i++) base::store_le64(block, i * 8, first + i + readings * 100 * (i + 1));
+    for (std::size_t i = 0; i < count; i++)
+        base::store_le64(block, i * 8, first + i + readings * 100 * (i + 1));
     return block;
 }
 
@@ -53,7 +60,8 @@ Block panic_record(u32 type) {
     if (type == 0) return block;
     constexpr u32 kAddressError = 4 << 2;
     const u32 head[] = {1, type, 0x80001F40, kAddressError, 0x1000FF03};
-    for (u64 i = 0; i < 5 + 32; i++) base::store_le32(block, i * 4, i < 5 ? head[i] : static_cast<u32>(i - 5) * 0x101);
+    for (u64 i = 0; i < 5 + 32; i++)
+        base::store_le32(block, i * 4, i < 5 ? head[i] : static_cast<u32>(i - 5) * 0x101);
     base::store_le32(block, 152, kEntries);
     base::store_le32(block, 156, kEntrySize);
     base::store_le32(block, 160, fill_ring(block, 168, "Panic", 7));

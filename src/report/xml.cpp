@@ -128,8 +128,6 @@ std::string xml_escaped(std::string_view value) {
     return result;
 }
 
-std::string xml_escaped(std::string_view value) { return escaped(value); }
-
 void xml_line(const char* pattern, ...) {
     struct Piece {
         std::string text;

@@ -12,7 +12,6 @@
 // beyond 255 characters loses the end of its longest text value, never a tag, a quote or half an escape.
 void xml_line(const char* pattern, ...) __attribute__((format(printf, 1, 2)));
 std::string xml_escaped(std::string_view value);  // for the few lines that are longer
-std::string xml_escaped(std::string_view value);  // for lines of another make
 
 // The scopes below write nothing when the output is text, and close on every path what they opened.
 //

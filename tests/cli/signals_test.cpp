@@ -14,6 +14,7 @@
 #include "core/runtime/terminal.h"
 #include "core/runtime/writing.h"
 #include "port/worker/worker.h"
+#include "tests/support/child.h"
 #include "tests/support/machine.h"
 
 namespace {
@@ -87,6 +88,23 @@ TEST(Signals, RunTheHostsExitHandlersWhenNoCommandIsAtWork) {
     EXPECT_EXIT(
         interrupted_host(false), [](int status) { return WIFEXITED(status); }, "^exit handler");
     EXPECT_EXIT(interrupted_host(true), testing::ExitedWithCode(255), "^$");
+}
+
+TEST(WritingAdapters, TakeTurnsBetweenProcesses) {
+    Machine machine;
+    const std::string counter = machine.directory + "/counter";
+    auto add_twenty = [&] {
+        for (int i = 0; i < 20; i++) {
+            WritingAdapter writing;
+            const std::string old = base::file::read_text(counter).value_or("");
+            base::file::replace(counter, base::bytes_of(old + "x"));
+        }
+        return 0;
+    };
+    Child other([&](const Child&) { return add_twenty(); });
+    add_twenty();
+    EXPECT_EQ(other.result(), 0);
+    EXPECT_EQ(base::file::read_text(counter)->size(), 40u);
 }
 
 TEST(Signals, StayIgnoredWhereTheHostProgramIgnoresThem) {

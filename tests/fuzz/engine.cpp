@@ -10,7 +10,8 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
     const base::Bytes block(data, size);
     command.bSilent = true;
     command.bXmlOutPut = size % 2;
-    for (const VestraLogTableEntry& log : BuildLogTableEntryList(block.first(std::min<std::size_t>(size, 100))))
+    for (const VestraLogTableEntry& log :
+         BuildLogTableEntryList(block.first(std::min<std::size_t>(size, 100))))
         LogRing{block, log.entries, log.entry_size, log.id}.print();
     PrintPanicLogData(block);
     XML_EmitVestraParametersSettingInfo(UpdateVestraLocalParams(block, size % 3 == 0));

@@ -34,7 +34,8 @@ TEST(FieldTable, ShowsEachKindOfFieldUpToTheEndOfTheBlock) {
 }
 
 TEST(FieldTable, CountersFillTheirBlocks) {
-    for (auto [table, size] : {std::pair{&ASICPortStatTable(), 1528}, {&NSL_PORT_StatTable(), 408}, {&FCPortStatTable(), 192}})
+    for (auto [table, size] :
+         {std::pair{&ASICPortStatTable(), 1528}, {&NSL_PORT_StatTable(), 408}, {&FCPortStatTable(), 192}})
         EXPECT_EQ(table->back().offset + 8, size);
 }
 

@@ -38,7 +38,7 @@ void add_host_files(const Root& root, const Record& host) {
     for (const char* empty : {"/etc/resolv.conf", "/etc/modprobe.conf", "/etc/agent.properties"})
         root.add(empty, "");
     for (const char* directory :
-         {"/var/log", "/var/adm", "/tmp", "/dev", "/opt/Corvane_Corporation/FW_Dumps"})
+         {"/var/log", "/var/lock", "/var/adm", "/tmp", "/dev", "/opt/Corvane_Corporation/FW_Dumps"})
         root.add_directory(directory);
 }
 

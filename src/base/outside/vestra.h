@@ -10,9 +10,9 @@ enum VestraOperation : u16 { kVestraRead = 0, kVestraWrite = 1, kVestraSetConfig
 // Of kVestraGetInfo, with what the second parameter chooses.
 enum VestraInfo : u32 {
     kVestraLogTable = 1,
-    kVestraLog = 2,             // its id
-    kVestraPortCounters = 3,    // 0, 1 Ethernet; 2, 3 NSL; 4, 5 FC
-    kVestraLifCounters = 4,     // 0, 1 Ethernet; 2, 3 FC; 6 CPU
+    kVestraLog = 2,           // its id
+    kVestraPortCounters = 3,  // 0, 1 Ethernet; 2, 3 NSL; 4, 5 FC
+    kVestraLifCounters = 4,   // 0, 1 Ethernet; 2, 3 FC; 6 CPU
     kVestraAsicCounters = 5,
     kVestraParameters = 6,
     kVestraPanicLog = 7,

@@ -38,9 +38,12 @@ std::optional<Place> scan_for_place() {
     return mistyped_port || mistyped_lif ? std::nullopt : std::optional(Place{});
 }
 
-bool ParseVestraParameterInputs(const std::string& given_name, const std::string& value, UserParameters& given) {
+bool ParseVestraParameterInputs(const std::string& given_name, const std::string& value,
+                                UserParameters& given) {
     // The least and the most frame format have two aliases each.
-    const std::string name = is_one_of(given_name, {"FN"}) ? "FI" : is_one_of(given_name, {"FX"}) ? "FA" : given_name;
+    const std::string name = is_one_of(given_name, {"FN"})   ? "FI"
+                             : is_one_of(given_name, {"FX"}) ? "FA"
+                                                             : given_name;
     const auto row = find_parameter(given.table(), name);
     if (row == kEnginePauseMask) return (given[*row] = GetVestraPauseBitMask(value)).has_value();
     if (row == kEngineFcMap) {
@@ -52,7 +55,8 @@ bool ParseVestraParameterInputs(const std::string& given_name, const std::string
         given[*row] = u32{map.bytes[0]} << 16 | u32{map.bytes[1]} << 8 | map.bytes[2];
         return true;
     }
-    if (row == kEngineFrameFormat && !VTCXPreferenceGetKeyValue(kTimeOutKey)) return false;  // not its own key
+    if (row == kEngineFrameFormat && !VTCXPreferenceGetKeyValue(kTimeOutKey))
+        return false;  // not its own key
     return !read_parameter(name, value, given);
 }
 
@@ -63,7 +67,8 @@ Parsed parse_set(int engine_port) {
         const bool taken = ParseVestraParameterInputs(name, value, given);
         VTCXLogMessage(kDebug, "ParseVestraParameterInputs: returns %d", taken ? 0 : -1);
         if (taken) return {};
-        return refuse(kEngineParameterInvalid, "Invalid FCoE parameter setting (" + name + "=" + value + ")!");
+        return refuse(kEngineParameterInvalid,
+                      "Invalid FCoE parameter setting (" + name + "=" + value + ")!");
     };
     if (auto bad = read_pairs(5, read)) return *bad;
     return choose({.port = [=](SDMDevice& port) { return SetVestraParameters(port, engine_port, given); }});
@@ -73,7 +78,8 @@ Parsed parse_load() {
     if (word_count() == 3) return refuse_missing_input();
     if (word_count() > 4) return unrecognized();
     if (auto bad = check_image_file(word(4))) return *bad;
-    return choose({.port = [file = file_name(word(4))](SDMDevice& port) { return VestraFirmwareUpdate(port, file); }});
+    return choose(
+        {.port = [file = file_name(word(4))](SDMDevice& port) { return VestraFirmwareUpdate(port, file); }});
 }
 
 Parsed parse_log() {
@@ -83,7 +89,8 @@ Parsed parse_log() {
     if (word_count() != 5) return unrecognized();
     const auto id = base::parse_number(word(5));
     if (!id || *id > INT32_MAX) return refuse(kOptionValueUnrecognized, "Invalid log id (" + word(5) + ")!");
-    return choose({.port = [=](SDMDevice& port) { return DisplayVestraLogDataPerLogID(port, static_cast<int>(*id)); }});
+    return choose(
+        {.port = [=](SDMDevice& port) { return DisplayVestraLogDataPerLogID(port, static_cast<int>(*id)); }});
 }
 
 Parsed parse_counters(const Place& place) {
@@ -113,13 +120,15 @@ constexpr struct {
                        {"--Offset", "OS", &UserConfig::offset}};
 
 // A value with an "x" is hexadecimal. A mistyped one must not pass for 0, and change another byte.
-Refusal ParseVestraDiagnosticsUserInputs(const std::string& name, const std::string& value, UserConfig& settings) {
+Refusal ParseVestraDiagnosticsUserInputs(const std::string& name, const std::string& value,
+                                         UserConfig& settings) {
     std::string digits = base::lower(value);
     const int radix = std::erase(digits, 'x') ? 16 : 10;
     const auto row = find_parameter(kMemorySettings, name);
     const auto number = base::parse_number(digits, radix);
     if (!row || !number || *number > UINT32_MAX)
-        return refuse(kEngineDiagInputInvalid, "Invalid/unsupported diagnostics inputs (" + name + " = " + value + ")!");
+        return refuse(kEngineDiagInputInvalid,
+                      "Invalid/unsupported diagnostics inputs (" + name + " = " + value + ")!");
     const u32 taken = settings.*kMemorySettings[*row].field = static_cast<u32>(*number);
     VTCXLogMessage(kDebug, "*** uValue=%x", taken);
     VTCXLogMessage(kDebug, "Adding %s value=%x", name.c_str(), taken);
@@ -127,9 +136,12 @@ Refusal ParseVestraDiagnosticsUserInputs(const std::string& name, const std::str
 }
 
 Parsed parse_memory() {
-    if (!is_one_of(word(4), {"--read", "--write", "--modwrite"}) || word_count() % 2) return refuse_missing_input();
+    if (!is_one_of(word(4), {"--read", "--write", "--modwrite"}) || word_count() % 2)
+        return refuse_missing_input();
     UserConfig settings;
-    auto read = [&](const auto& name, const auto& value) { return ParseVestraDiagnosticsUserInputs(name, value, settings); };
+    auto read = [&](const auto& name, const auto& value) {
+        return ParseVestraDiagnosticsUserInputs(name, value, settings);
+    };
     if (auto bad = read_pairs(5, read)) return *bad;
     const bool writes = !is_one_of(word(4), {"--read"}), modifies = is_one_of(word(4), {"--modwrite"});
     return choose({.port = [=](SDMDevice& port) {
@@ -152,7 +164,8 @@ Parsed parse_engine() {
     const std::string what = base::lower(word(3));
     if (what == "--info") return with_words(3, DisplayVestraGeneralInfo);
     if (what == "--reset")
-        return word_count() == 3 ? choose({.port = ResetVestraChip}) : refuse_word(kOptionValueUnrecognized, word(3));
+        return word_count() == 3 ? choose({.port = ResetVestraChip})
+                                 : refuse_word(kOptionValueUnrecognized, word(3));
     if (what == "--loadfw") return parse_load();
     if (what == "--getparam")
         return with_words(4, [=](SDMDevice& port) { return DisplayVestraParameters(port, place->port); });

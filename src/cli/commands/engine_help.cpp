@@ -40,7 +40,8 @@ constexpr struct {
    tsxadm -fcoe <hba instance>|<hba wwpn> --setparam --port1
                        RetryCount         RC  0-255
 )"},
-    {"node.vestra.params.updatefwtimeout.enable", R"(   tsxadm -fcoe <hba instance>|<hba wwpn> --setparam --port0
+    {"node.vestra.params.updatefwtimeout.enable",
+     R"(   tsxadm -fcoe <hba instance>|<hba wwpn> --setparam --port0
    tsxadm -fcoe <hba instance>|<hba wwpn> --setparam --port1
                        FwUpdateTimeOut    UT  0-65535, in units of 100 ms
 )"},

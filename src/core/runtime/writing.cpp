@@ -5,6 +5,8 @@
 #include <atomic>
 #include <mutex>
 
+#include "base/host.h"
+
 namespace {
 std::mutex being_written;  // held by the outermost scope
 thread_local int scopes = 0;
@@ -13,6 +15,9 @@ std::atomic<bool> ending = false;
 
 WritingAdapter::WritingAdapter() {
     if (scopes++ > 0) return;
+    // First, because a signal need not wait for another process. A host that has no place for the lock's file
+    // (a rescue system) must still be able to mend its adapters.
+    alone_.emplace(base::host::path("/var/lock/tessaroc-adapters"));
     being_written.lock();
     if (!ending) return;
     being_written.unlock();

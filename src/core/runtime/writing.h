@@ -3,7 +3,13 @@
 // A signal that would end the process waits for the end of the scope, and no further one is begun; only a
 // second signal does not wait. So let a scope cover all that belongs to one adapter, the VPD and the message
 // that tells the outcome included, and no question to the user. Scopes nest.
+//
+// Of all processes of the host only one is in such a scope, and the others wait. So begin it before reading
+// what is to be changed.
 #pragma once
+#include <optional>
+
+#include "base/file.h"
 
 class WritingAdapter {
   public:
@@ -11,6 +17,9 @@ class WritingAdapter {
     ~WritingAdapter();
     WritingAdapter(const WritingAdapter&) = delete;
     WritingAdapter& operator=(const WritingAdapter&) = delete;
+
+  private:
+    std::optional<base::file::Lock> alone_;
 };
 
 // For the signal handling: the first may be called in a handler, the second returns when no adapter is being

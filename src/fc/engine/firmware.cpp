@@ -55,8 +55,9 @@ bool validateVestraFirmware(base::Bytes image, const SDMDevice& port) {
 }
 
 int refuse_file(int status, const std::string& file) {
-    return report(status,
-                  file + " is not an acceptable flash FW file, wrong size and wrong file for this specific adapter!");
+    return report(
+        status,
+        file + " is not an acceptable flash FW file, wrong size and wrong file for this specific adapter!");
 }
 
 int load_image(const SDMDevice& port, base::Bytes image) {
@@ -95,14 +96,17 @@ int VestraFirmwareUpdate(SDMDevice& port, const std::string& file) {
     XmlDocument document;
     XmlPort element(&port);
     std::error_code error;
-    if (!std::filesystem::exists(file, error)) return report(kFileUnreadable, "Unable to open file '" + file + "'!");
-    if (std::filesystem::file_size(file, error) > kLargestFirmware && !error) return refuse_file(kFileSizeIncorrect, file);
+    if (!std::filesystem::exists(file, error))
+        return report(kFileUnreadable, "Unable to open file '" + file + "'!");
+    if (std::filesystem::file_size(file, error) > kLargestFirmware && !error)
+        return refuse_file(kFileSizeIncorrect, file);
     const auto image = error ? std::nullopt : base::file::read(file, kLargestFirmware);
     if (!image) return report(kFileUnreadable, "Selected file (" + file + ") appears to be corrupted!");
     if (image->empty()) return report(kOutOfMemory, "Unable to allocate memory for read buffer!");
 
     if (!command.xml())
-        dkmoPrint("Updating to firmware version " + GetVestraFirmwareVersionFromImage(*image) + ", please wait...");
+        dkmoPrint("Updating to firmware version " + GetVestraFirmwareVersionFromImage(*image) +
+                  ", please wait...");
     if (!validateVestraFirmware(*image, port)) return refuse_file(kFirmwareFileMismatch, file);
     return load_image(port, *image);
 }

@@ -36,7 +36,8 @@ bool FindEntryInEnabledLogList(int id, const std::string* name = nullptr) {
 
 int report_unknown_log(const SDMDevice& port, int id) {
     return report_about_engine(kEngineLogUnknown,
-                               base::format("Unable to find matching Log ID (Log id=%d) in database of", id), port);
+                               base::format("Unable to find matching Log ID (Log id=%d) in database of", id),
+                               port);
 }
 
 LogRing ring_of(const VestraLogTableEntry& log, base::Bytes block) {
@@ -68,7 +69,9 @@ void XML_EmitPrintSpecificLogData(const VestraLogTableEntry& log, std::vector<u8
 
 }  // namespace
 
-std::size_t LogRing::readable() const { return entry_size == 0 ? 0 : std::min(entries, area.size() / entry_size); }
+std::size_t LogRing::readable() const {
+    return entry_size == 0 ? 0 : std::min(entries, area.size() / entry_size);
+}
 
 std::string LogRing::entry(u64 number) const {
     return std::string(base::trim(base::text_at(area, number * entry_size, std::min<u64>(entry_size, 255))));
@@ -100,7 +103,8 @@ VestraLogTable BuildLogTableEntryList(base::Bytes block) {
     while (logs.size() < count) {
         const auto row = base::part(block, kBlockHead + logs.size() * kRowSize, kRowSize);
         if (!row) break;
-        logs.push_back({base::load_le16(*row, kIdAt), base::load_le16(*row, kEntriesAt), base::load_le16(*row, kEntrySizeAt),
+        logs.push_back({base::load_le16(*row, kIdAt), base::load_le16(*row, kEntriesAt),
+                        base::load_le16(*row, kEntrySizeAt),
                         std::string(base::trim(base::text_at(*row, kNameAt, kNameSize)))});
     }
     return logs;
@@ -108,7 +112,8 @@ VestraLogTable BuildLogTableEntryList(base::Bytes block) {
 
 int GetVestraLogEntryLayout(const SDMDevice& port, VestraLogTable& logs) {
     const VestraReply reply = engine_information(port, kVestraLogTable);
-    if (reply.Status) return report_about_engine(kEngineLogLayoutFailed, "Error getting log entry layout of", port);
+    if (reply.Status)
+        return report_about_engine(kEngineLogLayoutFailed, "Error getting log entry layout of", port);
     logs = BuildLogTableEntryList(reply.Data);
     return kSuccess;
 }
@@ -133,7 +138,8 @@ int PrintVestraLogDataPerLogID(const SDMDevice& port, const VestraLogTable& logs
     if (log == logs.end()) return report_unknown_log(port, id);
     const VestraReply reply = engine_information(port, kVestraLog, log->id);
     if (reply.Status)
-        return report_about_engine(kEngineLogReadFailed, base::format("Error getting log data (Log ID %d) of", id), port);
+        return report_about_engine(kEngineLogReadFailed,
+                                   base::format("Error getting log data (Log ID %d) of", id), port);
     if (reply.Data.empty()) return report(kEngineNoData, "No Data");
 
     std::optional<XmlDocument> document;

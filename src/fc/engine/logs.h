@@ -19,7 +19,8 @@ using VestraLogTable = std::vector<VestraLogTableEntry>;
 
 // These tell the user what goes wrong.
 int GetVestraLogEntryLayout(const SDMDevice& port, VestraLogTable& logs);
-int PrintVestraLogDataPerLogID(const SDMDevice& port, const VestraLogTable& logs, int id, bool with_port = true);
+int PrintVestraLogDataPerLogID(const SDMDevice& port, const VestraLogTable& logs, int id,
+                               bool with_port = true);
 
 int ListVestraLogEntryLayOut(SDMDevice& port);  // text, under -x too
 // `with_port`: as XML inside an element of the adapter, which the full report has opened itself.

@@ -22,8 +22,13 @@ struct VestraPanicLogEntry {
 };
 static_assert(sizeof(VestraPanicLogEntry) == 168);
 
-constexpr const char* kExceptions[32] = {"Int", "Mod", "TLBL", "TLBS", "AdEL", "AdES", "IBE", "DBE", "Sys", "Bp", "RI", "CpU", "Ov", "Tr", "Res", "FPE", "IS1", "CEU", "C2E", "Res", "Res", "Res", "Res", "WATCH", "MCheck", "Res", "Res", "Res", "Res", "Res", "CacheErr", "Res"};
-constexpr const char* kRegisters[32] = {"zero", "at", "v0", "v1", "a0", "a1", "a2", "a3", "t0", "t1", "t2", "t3", "t4", "t5", "t6", "t7", "s0", "s1", "s2", "s3", "s4", "s5", "s6", "s7", "t8", "t9", "k0", "k1", "gp", "sp", "fp", "ra"};
+constexpr const char* kExceptions[32] = {"Int",    "Mod", "TLBL", "TLBS", "AdEL", "AdES", "IBE",      "DBE",
+                                         "Sys",    "Bp",  "RI",   "CpU",  "Ov",   "Tr",   "Res",      "FPE",
+                                         "IS1",    "CEU", "C2E",  "Res",  "Res",  "Res",  "Res",      "WATCH",
+                                         "MCheck", "Res", "Res",  "Res",  "Res",  "Res",  "CacheErr", "Res"};
+constexpr const char* kRegisters[32] = {"zero", "at", "v0", "v1", "a0", "a1", "a2", "a3", "t0", "t1", "t2",
+                                        "t3",   "t4", "t5", "t6", "t7", "s0", "s1", "s2", "s3", "s4", "s5",
+                                        "s6",   "s7", "t8", "t9", "k0", "k1", "gp", "sp", "fp", "ra"};
 
 // The counters behind the log entries. What lies between these blocks is not shown.
 constexpr struct {
@@ -54,14 +59,16 @@ void print_registers(const VestraPanicLogEntry& panic) {
     dkmoPrint(format("EPC   :  0x%x", panic.epc));
     dkmoPrint(format("Cause :  0x%x", panic.cause));
     dkmoPrint(format("Status:  0x%x", panic.status));
-    for (std::size_t i = 0; i < std::size(kRegisters); i++) dkmoPrint(format("%s = 0x%x", kRegisters[i], panic.registers[i]));
+    for (std::size_t i = 0; i < std::size(kRegisters); i++)
+        dkmoPrint(format("%s = 0x%x", kRegisters[i], panic.registers[i]));
 }
 
 void print_snapshot(base::Bytes snapshot) {
     for (const auto& row : kSnapshot) {
         if (row.before) dkmoPrint(row.before);
         for (int number = 0; number < row.blocks; number++) {
-            const auto block = base::part(snapshot, row.offset + static_cast<u64>(number) * row.size, row.size);
+            const auto block =
+                base::part(snapshot, row.offset + static_cast<u64>(number) * row.size, row.size);
             if (!block) return;
             print_title(format(row.title, number));
             print_field_table(row.table(), *block);
@@ -73,9 +80,12 @@ void print_snapshot(base::Bytes snapshot) {
 
 int PrintPanicLogData(base::Bytes block) {
     const std::string rule(39, '-');
-    for (const std::string& line : {rule, std::string("Panic Log"), base::host::time_text("%a %b %e %H:%M:%S %Y\n"), rule}) dkmoPrint(line);
-    const auto panic = block.size() < sizeof(VestraPanicLogEntry) ? VestraPanicLogEntry{}
-                                                                  : base::load_record<VestraPanicLogEntry>(block);
+    for (const std::string& line :
+         {rule, std::string("Panic Log"), base::host::time_text("%a %b %e %H:%M:%S %Y\n"), rule})
+        dkmoPrint(line);
+    const auto panic = block.size() < sizeof(VestraPanicLogEntry)
+                           ? VestraPanicLogEntry{}
+                           : base::load_record<VestraPanicLogEntry>(block);
     if (panic.entries == 0) {
         dkmoPrint("No panic log data found!");
         return kEnginePanicLogEmpty;

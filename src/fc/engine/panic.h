@@ -1,4 +1,5 @@
-// What the engine's processor has kept of its last panic: registers, last words, and all counters at that time.
+// What the engine's processor has kept of its last panic: registers, last words, and all counters at that
+// time.
 #pragma once
 #include "core/board/device.h"
 

@@ -7,7 +7,8 @@
 namespace {
 
 struct Shown {
-    Value selection, port_type, pause_type, mask_number, mask, format, fc_map, cos, retries, update_time_out, time_out;
+    Value selection, port_type, pause_type, mask_number, mask, format, fc_map, cos, retries, update_time_out,
+        time_out;
 };
 
 constexpr Field<Shown> kText[] = {
@@ -69,7 +70,9 @@ std::string pause_mask_text(u32 mask) {
     return text;
 }
 
-std::string fc_map_text(u32 map) { return base::format("%02X-%02X-%02X", map >> 16 & 0xFF, map >> 8 & 0xFF, map & 0xFF); }
+std::string fc_map_text(u32 map) {
+    return base::format("%02X-%02X-%02X", map >> 16 & 0xFF, map >> 8 & 0xFF, map & 0xFF);
+}
 
 void PrintVestraParams(const SDMDevice& port, const VestraParams& p, int engine_port) {
     print_title(base::format("FCoE Parameters Port %d", engine_port));
@@ -82,5 +85,6 @@ void PrintVestraParams(const SDMDevice& port, const VestraParams& p, int engine_
 void XML_EmitVestraParametersSettingInfo(const VestraParams& p) {
     XmlElement engine("<Vestra>", "</Vestra>");
     xml_line("<Parameters ");
-    xml_fields(kXml, collect(p, "Prioriry Flow Control", p.FCoEConfigMin == 0 && p.FCoEConfigMax == 1), "/>", "");
+    xml_fields(kXml, collect(p, "Prioriry Flow Control", p.FCoEConfigMin == 0 && p.FCoEConfigMax == 1), "/>",
+               "");
 }

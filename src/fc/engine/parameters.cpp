@@ -20,7 +20,13 @@ constexpr Parameter User_VestraParam_Entry[] = {
     {"PauseType", "PT", 1, 2, "Pause Type value must be 1 (Standard Pause) or 2 (Priority Flow Control)!"},
     {"COS", "CS", 0, 7, "FCoE COS value must be 0-7!"},
     {"RetryCount", "RC", 0, 255, "Retry Count value must be 0-255!", {}, kRetryCountKey},
-    {"FwUpdateTimeOut", "UT", 0, 65535, "Firmware Update Timeout value must be 0-65535!", {}, kUpdateTimeOutKey},
+    {"FwUpdateTimeOut",
+     "UT",
+     0,
+     65535,
+     "Firmware Update Timeout value must be 0-65535!",
+     {},
+     kUpdateTimeOutKey},
     {"VestraTimeOut", "MT", 0, 65535, "FCoE Timeout value must be 0-65535!", {}, kTimeOutKey},
     {"PriorityPauseMask", "PM", 0, 255},
     {"FCoEConfig", "FC", 0, 1, kNoFormat},
@@ -31,10 +37,10 @@ constexpr Parameter User_VestraParam_Entry[] = {
 };
 
 constexpr u32 VestraParams::*kFields[] = {
-    &VestraParams::PortSelection,    &VestraParams::PortType,      &VestraParams::PauseType,
-    &VestraParams::FCoECOS,          &VestraParams::RetryCount,    &VestraParams::FirmwareUpdateTimeOut,
-    &VestraParams::VestraTimeOut,    &VestraParams::PriorityPauseMask, &VestraParams::FCoEConfig,
-    &VestraParams::FCoEConfigMin,    &VestraParams::FCoEConfigMax, &VestraParams::FCoEConfigEnable,
+    &VestraParams::PortSelection, &VestraParams::PortType,          &VestraParams::PauseType,
+    &VestraParams::FCoECOS,       &VestraParams::RetryCount,        &VestraParams::FirmwareUpdateTimeOut,
+    &VestraParams::VestraTimeOut, &VestraParams::PriorityPauseMask, &VestraParams::FCoEConfig,
+    &VestraParams::FCoEConfigMin, &VestraParams::FCoEConfigMax,     &VestraParams::FCoEConfigEnable,
     &VestraParams::FCMap,
 };
 static_assert(std::size(kFields) == std::size(User_VestraParam_Entry));
@@ -43,10 +49,13 @@ static_assert(std::size(kFields) == std::size(User_VestraParam_Entry));
 constexpr u64 kCosAt[] = {4, 5}, kPauseTypeAt[] = {6, 7}, kPauseMaskAt[] = {8, 9}, kPortTypeAt[] = {12, 16};
 constexpr u64 kTimeOutAt = 148, kUpdateTimeOutAt = 152, kRetryCountAt = 156, kFcMapAt = 157, kFormatAt = 160,
               kMostFormatAt = 161, kLeastFormatAt = 162;
-constexpr std::size_t kReplyWithFormat = 168;  // an engine with a shorter one takes no frame format and no FC-MAP
+constexpr std::size_t kReplyWithFormat =
+    168;  // an engine with a shorter one takes no frame format and no FC-MAP
 constexpr u32 kDefaultFcMap = 0x0EFF00;
 
-std::vector<u8> read_parameters(const SDMDevice& port) { return engine_information(port, kVestraParameters).Data; }
+std::vector<u8> read_parameters(const SDMDevice& port) {
+    return engine_information(port, kVestraParameters).Data;
+}
 
 std::vector<VestraConfig> requests_for(const VestraParams& p, bool with_format) {
     std::vector<VestraConfig> requests = {{kVestraPortType, p.PortType, 0},
@@ -117,7 +126,8 @@ bool IsVestraConfigChanged(const UserParameters& given, const VestraParams& para
     return given[kEngineFcMap].has_value();
 }
 
-int UpdateUserVestraParamsConfig(const SDMDevice& port, const UserParameters& given, VestraParams& parameters) {
+int UpdateUserVestraParamsConfig(const SDMDevice& port, const UserParameters& given,
+                                 VestraParams& parameters) {
     for (std::size_t row = 0; row < std::size(kFields); row++) {
         if (!given[row]) continue;
         const Parameter& parameter = User_VestraParam_Entry[row];
@@ -145,7 +155,8 @@ int UpdateVestraParams(const SDMDevice& port, const VestraParams& parameters, in
         return kEngineParameterSetFailed;
 
     WritingAdapter writing;
-    if (VestraManage_V2(*way, requests_for(parameters, takes_format)).Status) return kEngineParameterSetFailed;
+    if (VestraManage_V2(*way, requests_for(parameters, takes_format)).Status)
+        return kEngineParameterSetFailed;
     return engine_information(port, kVestraParameters).Status ? kEngineParameterReadFailed : kSuccess;
 }
 
@@ -155,18 +166,22 @@ int DisplayVestraParameters(SDMDevice& port, int engine_port) {
     if (const int status = GetVestraParams(port, parameters, engine_port)) return report_unread(status, port);
     XmlDocument document;
     XmlPort element(&port);
-    command.xml() ? XML_EmitVestraParametersSettingInfo(parameters) : PrintVestraParams(port, parameters, engine_port);
+    command.xml() ? XML_EmitVestraParametersSettingInfo(parameters)
+                  : PrintVestraParams(port, parameters, engine_port);
     return kSuccess;
 }
 
 int SetVestraParameters(SDMDevice& port, int engine_port, const UserParameters& given) {
     if (!isAdapterSupported(&port))
-        return report(kEngineUnsupported, "Selected FCoE engine is unsupported " + instance_and_model(port) + "!");
+        return report(kEngineUnsupported,
+                      "Selected FCoE engine is unsupported " + instance_and_model(port) + "!");
     WritingAdapter writing;
     VestraParams parameters;
-    if (GetVestraParams(port, parameters, engine_port)) return report_unread(kEngineParameterReadFailed, port);
+    if (GetVestraParams(port, parameters, engine_port))
+        return report_unread(kEngineParameterReadFailed, port);
     if (const int status = UpdateUserVestraParamsConfig(port, given, parameters)) return status;
     if (UpdateVestraParams(port, parameters, engine_port))
         return report_about_engine(kEngineParameterSetFailed, "Unable to save new settings on", port);
-    return report(kSuccess, "Parameter settings have been saved to the FCoE device " + instance_and_model(port) + ".");
+    return report(kSuccess,
+                  "Parameter settings have been saved to the FCoE device " + instance_and_model(port) + ".");
 }

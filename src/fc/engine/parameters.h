@@ -15,8 +15,9 @@ struct VestraParams {
     u32 FCoECOS = 0;
     u32 FirmwareUpdateTimeOut = 0, VestraTimeOut = 0;  // 100 ms
     u32 RetryCount = 0;
-    u32 PriorityPauseMask = 0;                                      // a bit for each priority
-    u32 FCoEConfig = 0, FCoEConfigMin = 0, FCoEConfigMax = 0;  // frame formats: 0 before T11, 1 T11 revision 0
+    u32 PriorityPauseMask = 0;  // a bit for each priority
+    u32 FCoEConfig = 0, FCoEConfigMin = 0,
+        FCoEConfigMax = 0;  // frame formats: 0 before T11, 1 T11 revision 0
     u32 FCoEConfigEnable = 0;
     u32 FCMap = 0;  // three bytes
 };
@@ -47,7 +48,8 @@ std::string fc_map_text(u32 map);
 int GetVestraParams(const SDMDevice& port, VestraParams& parameters, int engine_port);
 VestraParams UpdateVestraLocalParams(base::Bytes reply, int engine_port);
 bool IsVestraConfigChanged(const UserParameters& given, const VestraParams& parameters);
-int UpdateUserVestraParamsConfig(const SDMDevice& port, const UserParameters& given, VestraParams& parameters);
+int UpdateUserVestraParamsConfig(const SDMDevice& port, const UserParameters& given,
+                                 VestraParams& parameters);
 int UpdateVestraParams(const SDMDevice& port, const VestraParams& parameters, int engine_port);
 
 int DisplayVestraParameters(SDMDevice& port, int engine_port);

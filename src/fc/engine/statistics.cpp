@@ -19,21 +19,33 @@ struct CounterPage {
     const char* subject;
 };
 
-constexpr CounterPage
-    kAsic = {kVestraAsicCounters, 0, ASICPortStatTable, "ASIC Port Statistics Monitoring Details",
-             kEngineAsicStatisticsFailed, "ASIC statistics"},
-    kCpu = {kVestraLifCounters, 6, CPU_LIF_StatTable, "CPU Monitoring Details", kEngineAsicStatisticsFailed,
-            "CPU statistics"},
-    kEthernetPort = {kVestraPortCounters, 0, EthernetPortStatTable, "Ethenet Port Statistics Details (Port %d)",
-                     kEngineEthStatisticsFailed, "Ethernet statistics"},
-    kEthernetLif = {kVestraLifCounters, 0, EthernetLIFStatTable, "Ethenet LIF Statistics Details (Port %d)",
-                    kEngineEthStatisticsFailed, "Ethernet statistics"},
-    kFcPort = {kVestraPortCounters, 4, FCPortStatTable, "FC Port Statistics Details (Port %d)",
-               kEngineFcStatisticsFailed, "FC statistics"},
-    kFcLif = {kVestraLifCounters, 2, FCLIFStatTable, "FCt LIF Statistics Details (Port %d)", kEngineFcStatisticsFailed,
-              "FC statistics"},
-    kNslPort = {kVestraPortCounters, 2, NSL_PORT_StatTable, "NSL Port Statistics Details (Port %d)",
-                kEngineNslStatisticsFailed, "Network Interface statistics (NSL)"};
+constexpr CounterPage kAsic = {kVestraAsicCounters,         0,
+                               ASICPortStatTable,           "ASIC Port Statistics Monitoring Details",
+                               kEngineAsicStatisticsFailed, "ASIC statistics"},
+                      kCpu = {kVestraLifCounters,          6,
+                              CPU_LIF_StatTable,           "CPU Monitoring Details",
+                              kEngineAsicStatisticsFailed, "CPU statistics"},
+                      kEthernetPort = {kVestraPortCounters,
+                                       0,
+                                       EthernetPortStatTable,
+                                       "Ethenet Port Statistics Details (Port %d)",
+                                       kEngineEthStatisticsFailed,
+                                       "Ethernet statistics"},
+                      kEthernetLif = {kVestraLifCounters,         0,
+                                      EthernetLIFStatTable,       "Ethenet LIF Statistics Details (Port %d)",
+                                      kEngineEthStatisticsFailed, "Ethernet statistics"},
+                      kFcPort = {kVestraPortCounters,       4,
+                                 FCPortStatTable,           "FC Port Statistics Details (Port %d)",
+                                 kEngineFcStatisticsFailed, "FC statistics"},
+                      kFcLif = {kVestraLifCounters,
+                                2,
+                                FCLIFStatTable,
+                                "FCt LIF Statistics Details (Port %d)",
+                                kEngineFcStatisticsFailed,
+                                "FC statistics"},
+                      kNslPort = {kVestraPortCounters,        2,
+                                  NSL_PORT_StatTable,         "NSL Port Statistics Details (Port %d)",
+                                  kEngineNslStatisticsFailed, "Network Interface statistics (NSL)"};
 
 int show(const CounterPage& page, const SDMDevice& port, int number = 0) {
     auto fail = [&](int status) {
@@ -61,4 +73,6 @@ int GetVestraStatisticsEthernet(SDMDevice& port, bool lif, int number) {
     return show(lif ? kEthernetLif : kEthernetPort, port, number);
 }
 
-int GetVestraStatisticsFC(SDMDevice& port, bool lif, int number) { return show(lif ? kFcLif : kFcPort, port, number); }
+int GetVestraStatisticsFC(SDMDevice& port, bool lif, int number) {
+    return show(lif ? kFcLif : kFcPort, port, number);
+}

@@ -23,11 +23,13 @@ u16 link_bits(const SDMDevice& port) {
     return SDGetHbaDevicePortProperty(port.DeviceHandle, 0, &property) == SDM_OK ? property.LinkState3 : 0;
 }
 
-VestraReply VestraManage(const SDMDevice& port, VestraOperation operation, u32 first, u32 second, std::vector<u8> data) {
+VestraReply VestraManage(const SDMDevice& port, VestraOperation operation, u32 first, u32 second,
+                         std::vector<u8> data) {
     CoreLockGuard lock;
     if (data.size() > kVestraLargestTransfer) data.resize(kVestraLargestTransfer);
     SD_VESTRA_MGT request = {{operation, 0, {first, second, 0}, static_cast<u32>(data.size()), data.data()}};
-    const auto result = send(port, kVestraManage, request, kEngineRequestFailed, "Command failed (0x%x) - %s");
+    const auto result =
+        send(port, kVestraManage, request, kEngineRequestFailed, "Command failed (0x%x) - %s");
     const std::size_t returned = request.VestraManageInfo.TotalByteCount;
     data.resize(result.Status ? 0 : std::min(returned, data.size()));
     return {result, std::move(data)};
@@ -38,7 +40,8 @@ VestraReply VestraManage(const SDMDevice& port, VestraOperation operation, u32 f
 VestraStatusRecord ResetVestraASIC(const SDMDevice& port) {
     CoreLockGuard lock;
     SD_VESTRA_MGT request{};
-    return send(port, kVestraReset, request, kEngineResetFailed, "resetvestra: Unable to reset Vestra (0x%x) - %s!");
+    return send(port, kVestraReset, request, kEngineResetFailed,
+                "resetvestra: Unable to reset Vestra (0x%x) - %s!");
 }
 
 VestraVersion GetVestraFWVersion(const SDMDevice& port) {
@@ -62,7 +65,8 @@ VestraStatusRecord UpdateVestraFirmware(const SDMDevice& port, base::Bytes image
     const auto result = send(port, kVestraUpdate, request, kEngineUpdateFailed,
                              "UpdateVestraFW: Unable to update Vestra Firmware (0x%x) - %s");
     // The engine has the image now; that it never says so is no failure.
-    for (int attempt = 1; !result.Status && attempt <= kAttempts && !(link_bits(port) & kVestraGolden); attempt++) {
+    for (int attempt = 1; !result.Status && attempt <= kAttempts && !(link_bits(port) & kVestraGolden);
+         attempt++) {
         VTCXLogMessage(kDebug, "UpdateVestraFW: Waiting for the engine, attempt %d, state 0", attempt);
         base::host::wait(std::chrono::seconds(1));
     }
@@ -70,7 +74,8 @@ VestraStatusRecord UpdateVestraFirmware(const SDMDevice& port, base::Bytes image
 }
 
 VestraReply read_engine_memory(const SDMDevice& port, u32 address, u32 size) {
-    return VestraManage(port, kVestraRead, address, 0, std::vector<u8>(std::min(size, kVestraLargestTransfer)));
+    return VestraManage(port, kVestraRead, address, 0,
+                        std::vector<u8>(std::min(size, kVestraLargestTransfer)));
 }
 
 VestraReply write_engine_memory(const SDMDevice& port, u32 address, base::Bytes data) {
@@ -86,7 +91,8 @@ VestraStatusRecord VestraManage_V2(const SDMDevice& port, const std::vector<Vest
     bool failed = false;
     for (const auto& [id, first, second] : requests) {
         SD_VESTRA_MGT request = {{kVestraSetConfig, 0, {id, first, second}, 0, nullptr}};
-        failed |= send(port, kVestraManage, request, kEngineRequestFailed, "VestraManage_V2: call failed (0x%x) - %s")
+        failed |= send(port, kVestraManage, request, kEngineRequestFailed,
+                       "VestraManage_V2: call failed (0x%x) - %s")
                       .Status != 0;
     }
     if (!failed) return {};

@@ -1,5 +1,5 @@
-// The way to the FCoE bridge engine, through an FC port of its adapter. Converged adapters answer the request for
-// their Ethernet counters the same way. Each call holds the core lock, and tells the user nothing.
+// The way to the FCoE bridge engine, through an FC port of its adapter. Converged adapters answer the request
+// for their Ethernet counters the same way. Each call holds the core lock, and tells the user nothing.
 #pragma once
 #include <string>
 #include <vector>
@@ -34,5 +34,6 @@ struct VestraConfig {
 };
 VestraStatusRecord VestraManage_V2(const SDMDevice& port, const std::vector<VestraConfig>& requests);
 
-// The counters of a converged adapter's Ethernet port, laid out as counters.h tells. 0, or kEngineXgmacFailed.
+// The counters of a converged adapter's Ethernet port, laid out as counters.h tells. 0, or
+// kEngineXgmacFailed.
 int GetLinuxXGMACStats(const SDMDevice& port, std::vector<u8>& counters);

@@ -25,7 +25,8 @@ class Counters {
 
 std::string as_element(std::string_view words) {
     std::string name;
-    for (std::string_view word : base::tokens(words, " ,\n")) name += (name.empty() ? "" : "_") + std::string(word);
+    for (std::string_view word : base::tokens(words, " ,\n"))
+        name += (name.empty() ? "" : "_") + std::string(word);
     return name;
 }
 
@@ -74,7 +75,8 @@ constexpr std::pair<const char*, const char*> kEthernetCounters[] = {
     {"Number of Transmitted Packets <= 8191 bytes", "NumberofTransmittedPacketsLessThanOrEqual8191bytes"},
     {"Number of Transmitted Packets <= 9215 bytes", "NumberofTransmittedPacketsLessThanOrEqual9215bytes"},
     {"Number of Transmitted Packets >= 9216 bytes", "NumberofTransmittedPacketsLessThanOrEqual9216bytes"},
-    {"Total Number of Transmitted Packets (including those with error)", "TotalNumberofTransmittedPackets_IncludingThoseWithError"},
+    {"Total Number of Transmitted Packets (including those with error)",
+     "TotalNumberofTransmittedPackets_IncludingThoseWithError"},
     {"Number of Transmitted Bytes for Good Packets", "NumberofTransmittedBytesforGoodPackets"},
     {"Number of Transmitted Good Packets", "NumberofTransmittedGoodPackets"},
     {"Number of Transmitted Unicast Packets", "NumberofTransmittedUnicastPackets"},
@@ -96,7 +98,8 @@ constexpr std::pair<const char*, const char*> kEthernetCounters[] = {
     {"Number of Received Packets <= 8191 bytes", "NumberofReceivedPacketsLessThanOrEqual8191bytes"},
     {"Number of Received Packets <= 9215 bytes", "NumberofReceivedPacketsLessThanOrEqual9215bytes"},
     {"Number of Received Packets >= 9216 bytes", "NumberofReceivedPacketsLessThanOrEqual9216bytes"},
-    {"Total Number of Received Packets (including those with error)", "TotalNumberofReceivedPackets_IncludingThoseWithError"},
+    {"Total Number of Received Packets (including those with error)",
+     "TotalNumberofReceivedPackets_IncludingThoseWithError"},
     {"Number of Received Bytes for Good Packets", "NumberofReceivedBytesforGoodPackets"},
     {"Number of Received Good Packets", "NumberofReceivedGoodPackets"},
     {"Number of Received Unicast Packets", "NumberofReceivedUnicastPackets"},
@@ -129,7 +132,8 @@ FieldTable fc_table() {
                              "Bad Frames Received", "Bad Frames Transmitted"})
         for (const char* kind : {"Class 2", "Class 3", "Class F", "Other"}) {
             const std::string label = base::format("Number of %s, %s", what, kind);
-            const bool stands_apart = label.ends_with('2') || label == "Number of Bad Frames Received, Class 3";
+            const bool stands_apart =
+                label.ends_with('2') || label == "Number of Bad Frames Received, Class 3";
             counters.add((stands_apart ? "\n" : "") + label, as_element(label));
         }
     return counters.table;
@@ -144,20 +148,24 @@ struct Unit {
 };
 
 constexpr char kQueue[] =
-    "Correctable Error,Drop ACL,Drop Overrun,Drop Runt,Pop Error,Push Error,Truncate Overrun,Uncorrectable Error";
+    "Correctable Error,Drop ACL,Drop Overrun,Drop Runt,Pop Error,Push Error,Truncate Overrun,Uncorrectable "
+    "Error";
 constexpr char kEthernet[] = "Drop Overrun,Drop Runt,Truncate Overrun";
 constexpr char kEthernetHalf[] = "Correctable Error,Drop ACL,Pop Error,Push Error,Uncorrectable Error";
 constexpr char kMemoryErrors[] = "Correctable Errors,Uncorrectable Errors";
 constexpr char kMemoryError[] = "Correctable Error,Uncorrectable Error";
 constexpr char kIngress[] =
-    "Correctable Errors,N0 Drop Overrun,N0 Truncate Overrun,N1 Drop Overrun,N1 Truncate Overrun,Pop Error,Push Error,"
+    "Correctable Errors,N0 Drop Overrun,N0 Truncate Overrun,N1 Drop Overrun,N1 Truncate Overrun,Pop "
+    "Error,Push Error,"
     "Uncorrectable Error";
 constexpr char kCpuIngress[] =
-    "Correctable Errors,N0 Drop Overrun,N0 Truncate Overrun,N1 Drop Overrun,N1 Truncate Overrun,Pop Error,Push Error,"
+    "Correctable Errors,N0 Drop Overrun,N0 Truncate Overrun,N1 Drop Overrun,N1 Truncate Overrun,Pop "
+    "Error,Push Error,"
     "Uncorrectable Error Count";
 constexpr char kEgressDrops[] =
     "Learn req Drop,Pkt Drop Cmd,Pkt Drop LIF CFG Invalid,Pkt Drop LIF Map No hit,Pkt Drop Src Bind";
-constexpr char kEgressLookups[] = "Fwd Lookup No Hit,Pkt Drop FC Multicast,Pkt Drop Invalid FC LIF,Pkt Drop Null PIF";
+constexpr char kEgressLookups[] =
+    "Fwd Lookup No Hit,Pkt Drop FC Multicast,Pkt Drop Invalid FC LIF,Pkt Drop Null PIF";
 constexpr char kPauses[] = "RX Per-Priority Pause,RX 802.3x Pause,TX Per-Priority Pause,TX 802.3x Pause";
 
 constexpr Unit kUnits[] = {
@@ -204,7 +212,8 @@ FieldTable asic_table() {
     counters.heading("ASIC Port Statistics", "ASICPortStatistics");
     for (const Unit& unit : kUnits)
         for (const std::string& counter : base::split(unit.counters, ','))
-            counters.add(unit.name + (", " + counter), as_element((unit.prefix ? unit.prefix : unit.name) + (" " + counter)));
+            counters.add(unit.name + (", " + counter),
+                         as_element((unit.prefix ? unit.prefix : unit.name) + (" " + counter)));
     return counters.table;
 }
 
@@ -221,7 +230,8 @@ const FieldTable& CPU_LIF_StatTable() {
 }
 
 const FieldTable& EthernetLIFStatTable() {
-    static const FieldTable table = interface_table("Ethernet LIF Port Statistics", "EthernetLIFPortStatistics");
+    static const FieldTable table =
+        interface_table("Ethernet LIF Port Statistics", "EthernetLIFPortStatistics");
     return table;
 }
 

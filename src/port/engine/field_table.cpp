@@ -77,7 +77,8 @@ void print_value(const Field& field, base::Bytes block) {
         dkmoPrint(format("%21s%s%21s", ("<" + field.element + ">").c_str(), value.c_str(),
                          ("</" + field.element + ">").c_str()));
     else
-        dkmoPrint(format(field.type == Field::kBitFlags ? "%22s%s" : "%21s: %s", field.label.c_str(), value.c_str()));
+        dkmoPrint(format(field.type == Field::kBitFlags ? "%22s%s" : "%21s: %s", field.label.c_str(),
+                         value.c_str()));
 }
 
 void print_time() {
@@ -106,7 +107,8 @@ void print_field_table(const FieldTable& table, base::Bytes block) {
     }
 }
 
-const FieldTableEntry* Vestra_GetFieldEntry(const FieldTable& table, base::Bytes block, std::string_view label) {
+const FieldTableEntry* Vestra_GetFieldEntry(const FieldTable& table, base::Bytes block,
+                                            std::string_view label) {
     for (const Field& field : table)
         if (base::same_word(field.label, label)) return lies_in(field, block) ? &field : nullptr;
     return nullptr;

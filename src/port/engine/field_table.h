@@ -33,5 +33,6 @@ using FieldTable = std::vector<FieldTableEntry>;
 void print_field_table(const FieldTable& table, base::Bytes block);
 
 // The field with this label, and a counter's value; null and 0 when the block does not hold it.
-const FieldTableEntry* Vestra_GetFieldEntry(const FieldTable& table, base::Bytes block, std::string_view label);
+const FieldTableEntry* Vestra_GetFieldEntry(const FieldTable& table, base::Bytes block,
+                                            std::string_view label);
 u64 Vestra_getDataValue(const FieldTableEntry& field, base::Bytes block);
