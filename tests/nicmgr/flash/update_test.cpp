@@ -155,6 +155,36 @@ TEST_F(Update, RefusalsComeInTheirOrderAndWriteNothing) {
     EXPECT_TRUE(writes().empty());
 }
 
+TEST_F(Update, WithoutTheCacheOnlyKallorIsWritten) {
+    const CNA_HANDLE orvell = adapter(kOrvell), kallor = adapter(kKallor);
+    const std::vector<u8> image = image_of(Family::Orvell);
+    cnaSetCacheDataMode(0);
+    EXPECT_NE(load(orvell, image), CNA_STATUS_OK);
+    EXPECT_EQ(compare(orvell, image), CNA_STATUS_NOT_SUPPORTED);
+    EXPECT_EQ(cnaValidateFlashImage(orvell, image.data(), image.size(), nullptr), CNA_STATUS_NOT_SUPPORTED);
+    EXPECT_TRUE(writes().empty());
+    EXPECT_EQ(load(kallor, image_of(Family::Kallor)), CNA_STATUS_OK);
+}
+
+TEST_F(Update, ADemoAdapterTakesAnythingAndNoDeviceIsAsked) {
+    std::filesystem::current_path(machine.directory);
+    base::file::replace("agent.properties", base::bytes_of("host.demomode=1\nhost.cna.ethernet.hba.count=1\n"
+                                                           "host.cna.ethernet.hba.0.port.0.serial=DEMO1\n"));
+    cnaLoadLibrary();
+    CNA_HANDLE handle = 0;
+    CNA_IMAGEVERSIONS versions;
+    const std::vector<u8> image = {1};
+    ASSERT_EQ(cnaOpenAdapter(0, &handle), CNA_STATUS_OK);
+    machine.forget_calls();
+    EXPECT_EQ(load(handle, image), CNA_STATUS_OK);
+    EXPECT_EQ(cnaValidateFlashImage(handle, image.data(), 1, nullptr), CNA_STATUS_OK);
+    EXPECT_EQ(cnaGetAdapterVersions(handle, &versions), CNA_STATUS_OK);
+    EXPECT_EQ(cnaGetFirmwareDump(handle, "dump", nullptr, nullptr, 0), CNA_STATUS_OK);
+    EXPECT_EQ(cnaChipReset(handle), CNA_STATUS_NOT_SUPPORTED);
+    for (const Machine::Call& call : machine.calls())
+        EXPECT_FALSE(call.name.starts_with("nic:") || call.name.starts_with("SD")) << call.name;
+}
+
 TEST_F(Update, AnImageIsCheckedAndAnOlderOneIsNamed) {
     const std::tuple<const char*, Family, std::array<u8, 3>, int> cases[] = {
         {kOrvell, Family::Orvell, {2, 9, 30}, 1},
