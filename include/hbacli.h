@@ -33,6 +33,7 @@
 #include "hbacli/nvram.h"
 #include "hbacli/ports.h"
 #include "hbacli/preferences.h"
+#include "hbacli/regions.h"
 #include "hbacli/runtime.h"
 #include "hbacli/scsi.h"
 #include "hbacli/text.h"

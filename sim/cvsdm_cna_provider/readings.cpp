@@ -160,6 +160,10 @@ u32 SDGetBBCRData(u32 handle, u16, void* buffer5) {
         if (port.physical->lacks("bbcr")) return SDM_NOT_SUPPORTED;
         if (!port.is_up()) return SDM_UNKNOWN;
         std::vector<u64> state = port.physical->numbers("bbcr");
+        if (!port.physical->has("bbcr")) {  // as the port found it in its flash; the switch agrees to all
+            const u64 byte = port.physical->number("bbcr_byte"), enabled = byte >> 3 & 1, count = byte >> 4;
+            state = {enabled, enabled, count, enabled ? count : 0};
+        }
         state.resize(5);
         std::copy(state.begin(), state.end(), static_cast<u8*>(buffer5));
         return SDM_OK;

@@ -40,7 +40,7 @@ const Kind kKinds[] = {
      "card; port; function; device; chiprev; wwnn; wwpn; portid; interface = 1; model; manufacturer;"
      "osname; hostno; driver; firmware; optrom; bi_fw; bi_efi; bi_fcode; bi_mpi; bi_xtb; mpi; xtb;"
      "state = 1; mode = 1; type; speed; link1; link2 = 3; link3; link6; open;"
-     "beacon = off; sfp = CORVAN; temp = 41.5; serdes; trace; dump = none; dumpfile; bbcr; lost;"
+     "beacon = off; sfp = CORVAN; temp = 41.5; serdes; trace; dump = none; dumpfile; bbcr; bbcr_byte; lost;"
      "phy = none; phy_errors;"
      "aen; aen_supported; counters; step; rate; since; loopback = ok;"
      " failover = 1; module; targets_per_bus = 4096; luns_per_target"},

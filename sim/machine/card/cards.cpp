@@ -187,6 +187,17 @@ static std::string chosen_firmware(Chip& chip) {
                             read(second ? kRegionSecondaryFcFirmware : kRegionFcFirmware));
 }
 
+// A Tamber port takes its setting of credit recovery from the FC board configuration.
+static void start_credit_recovery(Session& session, const PortChip& chip, Record& port) {
+    constexpr u32 kFirstPort = 818, kPortDistance = 960;
+    if (chip.chip.facts.family != "tamber") return;
+    const u64 region = region_of(chip.chip.facts, kRegionFcBoardConfig)->offset;
+    const u64 byte = chip.chip.read({region + kFirstPort + kPortDistance * port.number("port"), 1}).front();
+    if (byte == port.number("bbcr_byte")) return;
+    port.set("bbcr_byte", std::vector<u64>{byte});
+    session.changed();
+}
+
 void reset_chip(Session& session, const PortChip& chip) {
     const std::string chosen = chosen_firmware(chip.chip);
     start_network_firmware(session, chip);
@@ -197,6 +208,7 @@ void reset_chip(Session& session, const PortChip& chip) {
         std::vector<u8> settings = chip.chip.read(places.nvram);
         if (settings != chip.chip.read(places.initial_nvram))
             chip.chip.write(places.initial_nvram.offset, settings);
+        start_credit_recovery(session, chip, *port->physical);
 
         static constexpr std::pair<std::string_view, std::string_view> kRunning[] = {
             {"firmware", "bi_fw"}, {"mpi", "bi_mpi"}, {"xtb", "bi_xtb"}};

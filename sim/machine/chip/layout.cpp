@@ -104,6 +104,8 @@ constexpr Row kOrvell[] = {
     {kRegionPreloadJumpTable, 0x5C0000, 0x10000},
     {kRegionFeatureConfig, 0x5D0000, 0x10000},
     {kRegionSoftRom, 0x5E0000, 0x40000, Only::SoftRomBoard},
+    {kRegionMinidumpTemplate, 0x620000, 0x20000},
+    {kRegionResetSequence, 0x640000, 0x10000},
     {kRegionFcBoardConfig, 0x9E0000, 0x3000},
 };
 

@@ -46,6 +46,52 @@ bool product_data(base::Bytes data) {
     return last && end == *last + 4 && base::sum8(data.first(*end)) == 0;
 }
 
+// Parameter areas: their words sum to zero from one place to another. Where chips differ in that, the
+// signature or the length tells them apart; what fits no row has no sum.
+constexpr struct {
+    u8 region;
+    u32 from, to;
+    u32 signature = 0, length = 0;  // 0: any
+} kAreas[] = {
+    {kRegionPreloadTable, 0, 10752, 0xCABA9130},
+    {kRegionPreloadTable, 0, 1024, 0xCABA3821},
+    {kRegionPreloadTable, 0, 1024, 0xCABA4821},
+    {kRegionPreloadTable, 0, 1024, 0x4B4F5256},
+    {kRegionPreloadJumpTable, 0, 256},
+    {kRegionTamberJumpTable, 0, 256},
+    {kRegionFcBoardConfig, 0, 2048, 0x42434647},
+    {kRegionFcBoardConfig, 2048, 12288, 0x42434647},
+    {kRegionFcBoardConfig, 0, 4608, 0x27464243},
+    {kRegionFcBoardConfig, 4608, 60928, 0x27464243},
+    {kRegionBoardConfig, 0, 4096, 0, 4096},
+    {kRegionBoardConfig, 0, 20480, 0, 20480},
+    {kRegionUserInfo, 0, 3072, 0x5A5A5A5A},
+    {kRegionFeatureConfig, 0, 256},
+    {kRegionXtbBoardConfig, 0, 0x20000},
+    {kRegionIscsiFactoryDefaults, 0, 6176},
+};
+
+std::optional<bool> parameter_area(u32 region, base::Bytes data) {
+    std::optional<bool> right;
+    for (const auto& row : kAreas) {
+        if (row.region != region || (row.length && row.length != data.size())) continue;
+        if (row.signature && base::load_le32(data, 0) != row.signature) continue;
+        const auto words = base::part(data, row.from, row.to - row.from);
+        right = right.value_or(true) && words && base::sum32(*words) == 0;
+    }
+    return right;
+}
+
+std::optional<bool> partitions(base::Bytes data) {
+    constexpr u32 kSignature = 0xFADEFADE, kRecord = 256;
+    std::optional<bool> right;
+    for (; data.size() >= kRecord && base::load_le32(data, 0) == kSignature; data = data.subspan(kRecord))
+        right = right.value_or(true) && base::sum16(data.first(kRecord)) == 0;
+    return right;
+}
+
+bool iscsi_parameters(base::Bytes data) { return data.size() >= 2048 && base::sum16(data.first(2048)) == 0; }
+
 constexpr struct {
     std::initializer_list<u8> regions;
     bool (*is_right)(base::Bytes);
@@ -60,6 +106,7 @@ constexpr struct {
     {{kRegionOldNicFirmware, kRegionNicFirmware}, network_firmware},
     {{kRegionLayoutTable}, layout_table},
     {{kRegionPrimaryImageStatus, kRegionSecondaryImageStatus}, is_image_status},
+    {{kRegionIscsiParameters}, iscsi_parameters},
     {{kRegionNvram0, kRegionNvram1, kRegionFcoeNvram0, kRegionFcoeNvram1}, has_right_checksum},
     {{kRegionGlobalNvram},
      [](base::Bytes data) { return data.size() >= kLargeNvram && has_right_checksum(data); }},
@@ -70,15 +117,13 @@ constexpr struct {
 
 }  // namespace
 
-std::optional<bool> has_right_sum(u32 region, base::Bytes data) {
+std::optional<bool> has_right_sum(u32 region, base::Bytes data) try {
     for (const auto& row : kSums)
-        for (u8 code : row.regions)
-            if (code == region) try {
-                    return row.is_right(data);
-                } catch (const base::OutOfView&) {  // too short to hold its sum
-                    return false;
-                }
-    return std::nullopt;
+        if (std::ranges::count(row.regions, region)) return row.is_right(data);
+    if (region == kRegionActivePartitions || region == kRegionDefaultPartitions) return partitions(data);
+    return parameter_area(region, data);
+} catch (const base::OutOfView&) {  // too short to hold its sum
+    return false;
 }
 
 }  // namespace sim

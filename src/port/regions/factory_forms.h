@@ -16,7 +16,7 @@ struct FactoryForm {
     std::span<const FactoryMember> members;
 
     // One port. A switch without a member, and a chip of another family, end without a word.
-    int other_chip;
+    int other_chip = 0;
     int other_switch = 0;
     int virtual_port = kHbaNotFound;  // with "Unable to locate ..."; kAsOtherChip: without
     bool file_first = true;           // a missing file is told before the port is looked at

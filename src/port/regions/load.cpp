@@ -41,18 +41,23 @@ Obstacle measure(const SDMDevice& port, u32 region, u32 least, const RegionRead&
 }  // namespace
 
 Told load_region(const RegionLoad& row, const SDMDevice& port, const DataFile& file) {
-    if (auto obstacle = refuse_port(row, port)) return *obstacle;
-    if (auto obstacle = refuse_file(file)) return *obstacle;
     std::vector<u8> image;
-    if (auto obstacle = begin_image(row, port, image)) return *obstacle;
-    if (int status = row.build(port, file, image))
-        return told_about_file(status, port, file.path(), row.messages);
+    if (auto obstacle = prepare_load(row, port, file, image)) return *obstacle;
     return write_region(row, port, image);
 }
 
 int load_and_tell(const RegionLoad& row, const SDMDevice& port, const DataFile& file) {
     const WritingAdapter writing;
     return tell(load_region(row, port, file));
+}
+
+Obstacle prepare_load(const RegionLoad& row, const SDMDevice& port, const DataFile& file,
+                      std::vector<u8>& image) {
+    if (auto obstacle = refuse_port(row, port)) return obstacle;
+    if (auto obstacle = refuse_file(file)) return obstacle;
+    if (auto obstacle = begin_image(row, port, image)) return obstacle;
+    const int status = row.build(port, file, image);
+    return status == kSuccess ? Obstacle() : told_about_file(status, port, file.path(), row.messages);
 }
 
 Obstacle refuse_port(const RegionLoad& row, const SDMDevice& port) {

@@ -44,8 +44,10 @@ struct RegionLoad {
 Told load_region(const RegionLoad& row, const SDMDevice& port, const DataFile& file);
 int load_and_tell(const RegionLoad& row, const SDMDevice& port, const DataFile& file);
 
-// Its steps, for loads that take more than one region. The first four answer with nothing when all is well.
+// Its steps, for loads that take more than one region. An obstacle is nothing when all is well.
 using Obstacle = std::optional<Told>;
+Obstacle prepare_load(const RegionLoad& row, const SDMDevice& port, const DataFile& file,
+                      std::vector<u8>& image);  // all but the write
 Obstacle refuse_port(const RegionLoad& row, const SDMDevice& port);
 Obstacle refuse_file(const DataFile& file);  // it cannot be opened, or is empty
 Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image,

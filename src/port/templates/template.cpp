@@ -110,6 +110,7 @@ void read_line(TemplateLine& line, const Dialect& dialect, const KeyFinder& keys
     line.key = keys.in(text);
     if (text.find('[') == npos) return;
     const std::string_view rest = behind(text, '[');
+    if (rest.starts_with('"') && !dialect.has_texts) return;
     line.kind = rest.starts_with('"') ? Kind::Text : Kind::Number;
     (line.kind == Kind::Text ? read_text : read_number)(line, rest, dialect);
 }

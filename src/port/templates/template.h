@@ -41,6 +41,7 @@ struct Dialect {
     enum class Radix : u8 { Decimal, Hexadecimal } radix;
     std::span<const KeyWords> keys = {};  // the first that a line holds counts
     std::string_view hex_marks = "hH";
+    bool has_texts = true;  // else their lines take no place
 
     bool decimal() const { return radix == Radix::Decimal; }
 };

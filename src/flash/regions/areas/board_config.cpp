@@ -1,0 +1,159 @@
+#include "flash/regions/areas/board_config.h"
+
+#include "base/checksum.h"
+#include "base/text.h"
+#include "core/model/adapters.h"
+#include "core/runtime/log.h"
+#include "core/runtime/paths.h"
+#include "flash/regions/tables/layouts.h"
+#include "port/templates/writer.h"
+
+namespace {
+
+constexpr char kIncorrectBoardFile[] = "Incorrect Board Config file for HBA instance %u - %s!";
+constexpr char kNoBoardTemplate[] = "Unable to find Board Config template file for HBA instance %u - %s!";
+
+constexpr u32 kMagic = 0x12345678, kMacEntrySize = 8;
+constexpr u32 kR7VIdentity[] = {380, 404, 408, 412, 416, 420, 424, 428};
+constexpr u32 kOrvellIdentity[] = {6144, 6148, 6152, 6156, 6160, 6164, 6168, 6172};
+
+// clang-format off
+//                                        layout              sum          ids   identity         MACs  memory magic
+constexpr BoardConfigForm kR7V        = {kR7VBoardConfig,    4092, true,  416,  kR7VIdentity,    8,    496};
+constexpr BoardConfigForm kR7VFactory = {kR7VBoardConfig,    4092, true,  416,  {},              8,    496,   296};
+constexpr BoardConfigForm kOrvell     = {kOrvellBoardConfig, 28,   false, 6160, kOrvellIdentity, 16};
+// clang-format on
+
+int compare_with_board(const BoardConfigForm& form, base::Bytes image, base::Bytes old) {
+    const auto differs = [&](u32 place) { return base::load_le32(image, place) != base::load_le32(old, place); };
+    if (form.memory_type && differs(form.memory_type)) {
+        VTCXLogMessage(kDebug, "[Debug] BrdCfg file for %s adapter.\n",
+                       base::load_le32(image, form.memory_type) ? "DDR3 (27x27)" : "DDR2 (31x31)");
+        return kFileForOtherAdapter;
+    }
+    if (std::ranges::any_of(form.identity, differs)) return kFileForOtherAdapter;
+    return form.magic && base::load_le32(image, form.magic) != kMagic ? kFileCorrupted : kSuccess;
+}
+
+void PreserveBrdConfigData(const BoardConfigForm& form, base::MutableBytes image, base::Bytes old) {
+    for (u32 entry = 0; entry < form.own_addresses; ++entry)
+        VTCXLogMessage(kDebug, "[INFO] MAC-%u : %s\n", entry,
+                       base::hex_pairs(form.layout.address(old, entry).bytes, ":").c_str());
+    base::store_bytes(image, form.layout.mac_table,
+                      old.subspan(form.layout.mac_table, form.own_addresses * kMacEntrySize));
+}
+
+constexpr Message kMessages[] = {
+    {kFileForOtherAdapter, kIncorrectBoardFile},
+    {kTemplateFileMissing, kNoBoardTemplate},
+};
+
+template <const BoardConfigForm& kForm, FactoryFamily kFamily>
+constexpr RegionLoad kLoad = {
+    .serves = of_family<kFamily>,
+    .region = kRegionBoardConfig,
+    .image_size = kForm.layout.size,
+    .read = kQuietSizeQuery,
+    .build = [](const SDMDevice&, const DataFile& file,
+                base::MutableBytes image) { return build_board_config(kForm, file, image); },
+    .messages = kMessages,
+    .progress = "Updating Board Config parameters of HBA instance %d - %s...",
+    .name = "Board Config Parameters",
+    .write_failed = kFamily == kFactoryR7V ? kBoardConfigWriteFailed : kBoardConfigFailed,
+    .success = kFamily == kFactoryR7V ? kRebootPlease : "Success",
+};
+
+int write_by_template(base::Bytes image, const DataFile& layout, const std::string& file) {
+    static constexpr Dialect kKeyless{Dialect::Radix::Hexadecimal};
+    if (layout.status() != kSuccess) return kFileOpenFailed;
+    return save_by_template("WriteMpiBufferToFile", layout.lines(kKeyless), image, file);
+}
+
+const DataFile& board_template(const char* name) {
+    return installed_template(VTCXGetInstallationDir() + "/nvramdefs/" + name);
+}
+
+}  // namespace
+
+bool BoardConfigForm::has_right_sum(base::Bytes image) const {
+    return (may_lack_sum && base::load_le32(image, checksum) == 0) || base::sum32(image.first(layout.size)) == 0;
+}
+
+const BoardConfigForm& board_config_form(const SDMDevice& port) {
+    return family_of(port) == kFactoryR7V ? kR7V : kOrvell;
+}
+
+int build_board_config(const BoardConfigForm& form, const DataFile& file, base::MutableBytes image) {
+    const std::vector<u8> old(image.begin(), image.end());
+    if (int status = updateBufferFromHex32File(file, image, form.layout.size)) return status;
+    if (int status = compare_with_board(form, image, old)) return status;
+    PreserveBrdConfigData(form, image, old);
+    store_sum32(image, form.checksum, 0, form.layout.size);
+    return kSuccess;
+}
+
+int UpdateAdapterBrdCfgFromDatFile(const SDMDevice& port, const DataFile& file) {
+    return load_and_tell(kLoad<kR7V, kFactoryR7V>, port, file);
+}
+Told UpdateR7VAdapterBrdCfgFromDatFile(const SDMDevice& port, const DataFile& file) {
+    return load_region(kLoad<kR7VFactory, kFactoryR7V>, port, file);
+}
+Told UpdateOrvellAdapterBrdCfgFromDatFile(const SDMDevice& port, const DataFile& file) {
+    return load_region(kLoad<kOrvell, kFactoryOrvell>, port, file);
+}
+Told UpdateBreskaAdapterBrdCfgFromDatFile(const SDMDevice& port, const DataFile& file) {
+    return load_region(kLoad<kOrvell, kFactoryBreska>, port, file);
+}
+
+int SaveAdapterBrdCfgToDatFile(const SDMDevice& port, const std::string& file) {
+    if (isVirtualPortHBA(&port)) return report(ignored_virtual_port(port));
+    const int status = SaveBrdCfgDataToFile(port, file);
+    if (status == kSuccess) return tell({});
+    if (status <= kFileDataInvalid || status == kTemplateFileMissing)
+        return report(told_about_file(status, port, file, kMessages));
+    return report(status, base::format("Unable to save MPI config settings of HBA instance %u to %s!",
+                                       port.DeviceNumber, file.c_str()));
+}
+
+int SaveBrdCfgDataToFile(const SDMDevice& port, const std::string& file) {
+    if (!isAdapterSupported(&port)) return kHbaNotSupported;
+    if (family_of(port) != kFactoryR7V) {
+        VTCXLogMessage(kDebug, "SaveBrdCfgDataToFile: ERROR_OPTION_UNSUPPORTED_HBA");
+        return kHbaFeatureUnsupported;
+    }
+    std::vector<u8> image;
+    if (auto obstacle = read_region(port, kRegionBoardConfig, kR7V.layout.size, image, kQuietSizeQuery)) {
+        VTCXLogMessage(kDebug, "SaveBrdCfgDataToFile: Unable to read the region (%d)", obstacle->status());
+        return obstacle->status();
+    }
+    const DataFile& layout = board_template("brdcfg.dat");
+    if (layout.status() == kFileOpenFailed) {
+        VTCXLogMessage(kDebug, "FindBrdCfgTemplateDir: Missing template file (%s)", layout.path().c_str());
+        return kTemplateFileMissing;
+    }
+    announce_save(port, "Saving current MPI config table of HBA instance %d - %s to %s...", file);
+    return write_by_template(image, layout, file);
+}
+
+Told SaveOrvellAdapterBrdCfgToDatFile(const SDMDevice& port, const std::string& file, u32 region) {
+    if (auto obstacle = refuse_port(kLoad<kOrvell, kFactoryOrvell>, port)) return *obstacle;
+    const bool of_fc = region == kRegionFcBoardConfig;
+    if (!of_fc && region != kRegionBoardConfig)
+        return {kFileSignatureInvalid, about(port, "Incorrect region number for HBA instance %d - %s!")};
+    std::vector<u8> image;
+    const u32 size = of_fc ? region_traits(port).serdes->end : kOrvell.layout.size;
+    if (auto obstacle = read_region(port, region, size, image, kQuietSizeQuery)) return *obstacle;
+
+    announce_save(port, "Saving current Board Config parameters of HBA instance %d - %s to %s...", file);
+    const int status = write_by_template(
+        image, board_template(of_fc ? "default/serdes_table_orvell.dat" : "default/bcf_cna_orvell.dat"), file);
+    if (status == kSuccess)
+        return {kSuccess,
+                base::format("Current board config of HBA instance %d (%s) has been saved as %s!",
+                             port.DeviceNumber, model_text(port).c_str(), file.c_str()),
+                true};
+    return {status,
+            about(port, status == kFileOpenFailed
+                            ? kNoBoardTemplate
+                            : "Unable to save current board config of HBA instance %d (%s) to the specific file!")};
+}

@@ -1,0 +1,19 @@
+// What a builder knows of the board that an image is for.
+#pragma once
+#include "core/board/chip_regions.h"
+#include "port/templates/overlay.h"
+
+struct Board {
+    Board(const SDMDevice& port)
+        : chip(region_traits(port)), revision(GetAdapterChipRevision(&port)), ids(board_ids(port)) {}
+
+    const RegionTraits& chip;
+    u16 revision;
+    BoardIds ids;
+};
+
+// A builder as RegionLoad::build.
+template <int (*kBuilder)(const Board&, const DataFile&, base::MutableBytes)>
+int for_port(const SDMDevice& port, const DataFile& file, base::MutableBytes image) {
+    return kBuilder(port, file, image);
+}

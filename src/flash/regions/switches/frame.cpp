@@ -1,0 +1,93 @@
+#include "flash/regions/switches/frame.h"
+
+#include "base/text.h"
+#include "core/board/board.h"
+#include "core/model/board_ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "core/runtime/writing.h"
+#include "report/xml.h"
+
+namespace {
+
+bool is_meant(const SDMDevice& port, Serves serves, bool allPorts) {
+    if (isVirtualPortHBA(&port) || !serves(port)) return false;
+    return !allPorts || physical_ports_of(port).front()->port() == port.port();
+}
+
+}  // namespace
+
+PortSelection::PortSelection(const SDMDevice& port, bool allPorts, Access access)
+    : HbaInstance(port.DeviceNumber),
+      ChipType(chip_traits(port).code),
+      PortNumber(allPorts ? 0 : static_cast<u8>(GetPortIndex(&port))),
+      AccessMode(access),
+      PortWWN(port.port()),
+      Model(model_text(port)) {
+    if (const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(&port))
+        SerialNumber = entry->SerialNumber;
+}
+
+std::vector<const SDMDevice*> physical_ports_of(const SDMDevice& port) {
+    std::vector<const SDMDevice*> ports;
+    for (const SDMDevice* other : ports_of_board(&port))
+        if (!isVirtualPortHBA(other)) ports.push_back(other);
+    if (ports.empty()) ports.push_back(&port);
+    return ports;
+}
+
+int access_board_config(const SDMDevice& port, const PortSelection& request,
+                        const std::function<int(base::MutableBytes)>& access) {
+    std::vector<u8> image;
+    if (auto obstacle = read_region(port, kRegionFcBoardConfig, 0, image)) return obstacle->status();
+    if (int status = access(image); status || request.AccessMode != PortSelection::kWrite) return status;
+    const WritingAdapter writing;
+    return static_cast<int>(AppUpdateOptionRomEx2(port, image, kRegionFcBoardConfig, true));
+}
+
+int change_switch(const SDMDevice& port, const std::function<int()>& change) {
+    const WritingAdapter writing;
+    const int status = change();
+    dkmoPrint(status == kSuccess ? kRebootPlease : about(port, "Unable to update settings of HBA %d\n"));
+    return status;
+}
+
+int display_all_adapters(Serves serves, bool allPorts, const ForPort& display) {
+    const XmlDocument document;
+    int status = kSuccess;
+    for (const auto& port : GetMyDeviceList())
+        if (is_meant(*port, serves, allPorts)) status = display(*port);
+    if (status != kSuccess && command.xml()) report(status, "Unable to find HBA that supports this feature.");
+    return status;
+}
+
+int change_all_adapters(Serves serves, bool allPorts, const ForPort& change) {
+    const Tally tally = change_all_ports(
+        [&](const SDMDevice& port) { return is_meant(port, serves, allPorts) ? change(port) : passed_over(); });
+    return tally.result();
+}
+
+void print_adapter_heading(const SDMDevice& port, const PortSelection& request, int number) {
+    dkmoPrint(kShortRule);
+    dkmoPrint(base::format("%s (SN %s): ", model_text(port).c_str(), request.SerialNumber.c_str()));
+    dkmoPrint(kShortRule);
+    dkmoPrint("=======");
+    dkmoPrint(base::format("Port %d: ", number));
+    dkmoPrint("=======");
+}
+
+void xml_selected_ports(const SDMDevice& port, const PortSelection& request, const char* opening,
+                        const char* closing, const std::function<void(int)>& values) {
+    const XmlDocument document;
+    const XmlPort adapter(&port);
+    if (request.PortNumber > kMostPorts) return;
+    const XmlElement page(opening, closing);
+    for (const SDMDevice* shown : request.PortNumber == 0 ? physical_ports_of(port) : std::vector{&port}) {
+        const int number = GetPortIndex(shown);
+        const XmlElement element("<Port>", "</Port>");
+        xml_line("<PortNumber>%d</PortNumber>", number);
+        xml_line("<Model>%s</Model>", model_text(port).c_str());
+        xml_line("<SerialNumber>%s</SerialNumber>", request.SerialNumber.c_str());
+        if (is_port_number(number)) values(number);
+    }
+}

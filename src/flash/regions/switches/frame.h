@@ -1,0 +1,47 @@
+// What error correction and credit recovery share: both are switches of each port in the FC board
+// configuration, for one port, all ports of its adapter, or all adapters.
+#pragma once
+#include <functional>
+
+#include "port/regions/load.h"
+
+constexpr u8 kMostPorts = 4;
+
+// The head of a request and its result.
+struct PortSelection {
+    enum Access : u8 { kRead, kWrite };
+    PortSelection() = default;
+    PortSelection(const SDMDevice& port, bool allPorts, Access access);
+
+    u32 HbaInstance = 0;
+    u16 ChipType = 0;
+    u8 PortNumber = 0;  // 0: all ports of the adapter
+    Access AccessMode = kRead;
+    base::Wwn PortWWN;
+    std::string SerialNumber, Model;
+
+    bool selects(int number) const { return PortNumber == 0 || PortNumber == number; }
+};
+inline bool is_port_number(int number) { return number >= 1 && number <= kMostPorts; }
+
+std::vector<const SDMDevice*> physical_ports_of(const SDMDevice& port);
+
+// Reads the region, lets `access` look at it or change it, and writes a change.
+int access_board_config(const SDMDevice& port, const PortSelection& request,
+                        const std::function<int(base::MutableBytes image)>& access);
+
+// Runs a change and tells its result, in a line also under -x.
+int change_switch(const SDMDevice& port, const std::function<int()>& change);
+
+// Each port of such a chip; with `allPorts` the first of each adapter.
+using Serves = bool (*)(const SDMDevice&);
+using ForPort = std::function<int(const SDMDevice&)>;
+int display_all_adapters(Serves serves, bool allPorts, const ForPort& display);
+int change_all_adapters(Serves serves, bool allPorts, const ForPort& change);
+
+constexpr char kShortRule[] = "---------------------------";
+void print_adapter_heading(const SDMDevice& port, const PortSelection& request, int number);
+
+// The element of a page, with one for each selected port; `values` writes what follows a port's names.
+void xml_selected_ports(const SDMDevice& port, const PortSelection& request, const char* opening,
+                        const char* closing, const std::function<void(int number)>& values);

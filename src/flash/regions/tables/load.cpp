@@ -1,0 +1,193 @@
+#include "flash/regions/tables/load.h"
+
+#include "base/text.h"
+#include "core/model/ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/writing.h"
+#include "flash/regions/tables/builders.h"
+#include "flash/regions/tables/layouts.h"
+#include "flash/regions/tables/versions.h"
+#include "port/regions/factory_forms.h"
+
+namespace {
+
+constexpr char kPreloadTable[] = "Firmware Preload Table", kSerdesTable[] = "Serdes Table";
+constexpr char kUpdatingSerdes[] = "Updating serdes settings of HBA instance %d - %s...";
+
+bool has_tables(const SDMDevice& port) { return region_traits(port).preload; }
+bool takes_serdes(const SDMDevice& port) { return region_traits(port).takes_serdes; }
+
+// A file that was cut behind its last value other than 0 still has its right sum. The template tells it.
+int merge_preload_table(const Board& board, const DataFile& file, base::MutableBytes image) {
+    if (int status = updateFwAreaBuffer(board, file, image, kRegionPreloadTable)) return status;
+    const DataFile* layout = FindFWAreaTemplateDir(board, preload_template_name(board));
+    const u64 least = layout ? layout->lines(kFlashAreaDialect).image_size() : 0;
+    return file.lines(kFlashAreaDialect).image_size() < least ? kFileSizeIncorrect : kSuccess;
+}
+
+int build_preload_table(const Board& board, const DataFile& file, base::MutableBytes image) {
+    std::vector<u8> scratch(image.size(), 0xFF);
+    if (int status = ValidateFirmwareDataFile(board, kRegionPreloadTable, file, scratch)) return status;
+    return merge_preload_table(board, file, image);
+}
+
+template <u32 kRegion>
+int build_table(const Board& board, const DataFile& file, base::MutableBytes image) {
+    return updateFwAreaBuffer(board, file, image, kRegion);
+}
+
+// The version record learns both sides.
+template <int (*kBuilder)(const Board&, const DataFile&, base::MutableBytes)>
+int build_serdes(const SDMDevice& port, const DataFile& file, base::MutableBytes image) {
+    RetrieveSerdesVersion(port, image, Side::Adapter);
+    if (int status = kBuilder(port, file, image)) return status;
+    return RetrieveSerdesVersion(port, image, Side::File);
+}
+
+constexpr Message kSerdesMessages[] = {
+    {kFileSignatureInvalid, kIncorrectSerdesFile},
+    {kPreloadFileMismatch, kFileUnreadableText, Message::kFile},
+};
+
+// The row for a table in any region, as 8 Gb and Kallor chips have them.
+RegionLoad table_load(u32 region) {
+    if (region == kRegionPreloadTable) {
+        RegionLoad row = kPreloadTableLoad;
+        row.build = for_port<merge_preload_table>;
+        return row;
+    }
+    return {.serves = has_tables,
+            .region = region,
+            .build = region == kRegionSerdesTable ? build_serdes<build_table<kRegionSerdesTable>>
+                                                  : for_port<build_table<kRegionNone>>,
+            .messages = kSerdesMessages,
+            .progress = kUpdatingSerdes,
+            .name = kSerdesTable,
+            .write_failed = kRegionUpdateFailed,
+            .success = kRebootPlease};
+}
+
+// Null for a status that the serdes commands have no words of their own for.
+std::optional<Told> serdes_result(int status, const SDMDevice& port, const DataFile& file) {
+    if (status == kSuccess)
+        return Told{kSuccess, about(port, "New serdes settings has been saved to HBA instance %d - %s.  Please "
+                                          "reboot the system.")};
+    if (status == kHbaNotSupported) return refused_board(port);
+    if (status > kFileDataInvalid && status != kFileSignatureInvalid) return std::nullopt;
+    return told_about_file(status, port, file.path(), kSerdesMessages);
+}
+
+// Why a preload file is not for this port, before its flash is read.
+Obstacle refuse_preload_file(const SDMDevice& port, const DataFile& file) {
+    int status = GetFwPreloadVersionFromFile(port, file);
+    if (status == kSuccess && GetFwPreloadSignatureFromFile() != region_traits(port).preload->signature)
+        status = kFileSignatureInvalid;
+    if (status == kSuccess) return {};
+    if (status == kFileReadFailed || status == kFileSizeIncorrect)
+        return Told{status, base::format("File validation return with error %d!", status)};
+    return told_about_file(status, port, file.path());
+}
+
+Outcome weighed(int status) { return is_misfit(status) ? for_other_hardware(status) : status; }
+
+// `load` is called once for each adapter that `serves` accepts; the others are told.
+int load_all_adapters(const DataFile& file, bool (*serves)(const SDMDevice&),
+                      const std::function<Outcome(const SDMDevice&, const PortBlocks&)>& load) {
+    if (GetMyDeviceList().empty()) return report_no_adapters();
+    const PortBlocks document;
+    if (auto obstacle = refuse_file(file)) return document.add(GetMyDeviceList().front().get(), *obstacle).status;
+    const Tally tally = change_all_ports([&](const SDMDevice& port) {
+        if (isFCOeHBA(&port)) return passed_over();
+        if (!serves(port)) document.add(&port, {kHbaFeatureUnsupported, unsupported_feature(port)});
+        if (isVirtualPortHBA(&port)) document.add(nullptr, refused_virtual_port(port));
+        const bool meant = serves(port) && !isVirtualPortHBA(&port) && holds_board_flash(port);
+        return meant ? load(port, document) : passed_over();
+    });
+    FreeSerdesVersion();
+    return tally.result();
+}
+
+}  // namespace
+
+constexpr RegionLoad kPreloadTableLoad = {
+    .serves = has_tables,
+    .region = kRegionPreloadTable,
+    .build = for_port<build_preload_table>,
+    .progress = "Updating firmware preload table of HBA instance %d - %s...",
+    .name = kPreloadTable,
+    .write_failed = kPreloadTableFailed,
+    .success = kRebootPlease,
+};
+
+int UpdateAdapterFirmwareTableFromFile(const SDMDevice& port, const DataFile& file) {
+    return load_and_tell(kPreloadTableLoad, port, file);
+}
+
+int UpdateFirmwareTableFromFileToAllAdapters(u32 region, const DataFile& file) {
+    const bool known = region == kRegionPreloadTable || region == kRegionSerdesTable || region == kRegionMpiConfig;
+    return load_all_adapters(file, has_tables, [&](const SDMDevice& port, const PortBlocks& document) {
+        if (!known) return passed_over();
+        if (auto obstacle = region == kRegionPreloadTable ? refuse_preload_file(port, file) : Obstacle())
+            return weighed(document.add(nullptr, *obstacle).status);
+        return weighed(document.add(&port, load_region(table_load(region), port, file)).status);
+    });
+}
+
+int UpdateSerdesTableFromDatFile(const SDMDevice& port, u32 region, const DataFile& file) {
+    const RegionLoad row = {
+        .serves = takes_serdes,
+        .region = region,
+        .build = region == kRegionFcBoardConfig ? build_serdes<updateOrvellSerdesTableBuffer>
+                                                : table_load(region).build,
+        .no_reset = true,
+    };
+    return load_region(row, port, file).status();
+}
+
+Told load_serdes_table(const SDMDevice& port, const DataFile& file) {
+    if (!has_tables(port)) return {kHbaFeatureUnsupported, unsupported_feature(port)};
+    if (isVirtualPortHBA(&port)) return ignored_virtual_port(port);
+    announce(port, kUpdatingSerdes);
+    const int status = UpdateSerdesTableFromDatFile(port, choose_serdes_region(port), file);
+    FreeSerdesVersion();
+    return serdes_result(status, port, file)
+        .value_or(Told{kRegionUpdateFailed,
+                       about(port, "Failed to update new firmware serdes table to HBA instance %u - %s!")});
+}
+
+int UpdateAdapterSerdesRegionFromFile(const SDMDevice& port, const DataFile& file) {
+    const WritingAdapter writing;
+    return report(load_serdes_table(port, file));
+}
+
+int UpdateSerdesTableToAllHBAsFromFile(const DataFile& file) {
+    return load_all_adapters(file, takes_serdes, [&](const SDMDevice& port, const PortBlocks& document) {
+        announce(port, kUpdatingSerdes);
+        const int status = UpdateSerdesTableFromDatFile(port, choose_serdes_region(port), file);
+        const Told told = serdes_result(status, port, file)
+                              .value_or(Told{kFlashUpdateFailed,
+                                             failed_write(port, kSerdesTable, static_cast<u32>(status))});
+        if (status != kSuccess || !command.xml()) document.add(&port, told);
+        // A chip without the table is tried as well, but no file is for it.
+        const bool misfit = is_misfit(status) || (status != kSuccess && !has_tables(port));
+        return misfit ? for_other_hardware(told.status()) : told.outcome;
+    });
+}
+
+Told load_specific_region(const SDMDevice& port, u32 region, const DataFile& file) {
+    const bool two_parts = serdes_form(region_traits(port)).is_part();
+    RegionLoad row = table_load(region);
+    row.serves = of_family<kFactoryJ9, kFactoryOrvell, kFactoryTamber>;
+    if (two_parts) row.build = for_port<updateOrvellSerdesTableBuffer>;
+    row.progress = "Updating selected flash sector of HBA instance %d - %s...";
+    row.name = region == (two_parts ? kRegionFcBoardConfig : kRegionSerdesTable) ? kSerdesTable : kPreloadTable;
+    row.write_failed = kFlashUpdateFailed;
+    const Told told = load_region(row, port, file);
+    if (region == kRegionSerdesTable || region == kRegionFcBoardConfig) FreeSerdesVersion();
+    return told;
+}
+
+u32 choose_serdes_region(const SDMDevice& port) {
+    const u32 region = serdes_form(region_traits(port)).region;
+    return region;
+}

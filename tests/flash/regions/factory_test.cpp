@@ -1,0 +1,158 @@
+#include "flash/regions/factory.h"
+
+#include "base/text.h"
+#include "hbacli/regions.h"
+#include "tests/flash/regions/fixture.h"
+
+namespace {
+
+struct Card {
+    u32 instance;
+    const char* family;
+    u16 board;
+    FactoryFamily named;
+};
+constexpr Card r7v{kR7V, "r7v", 0x140, kFactoryR7V}, orvell{kOrvellCna, "orvell", 0x142, kFactoryOrvell},
+    breska{kBreska, "breska", 0x144, kFactoryBreska}, tamber{kTamber, "tamber", 0x160, kFactoryTamber},
+    j9{k8Gb, "fc8", 0x10D, kFactoryJ9}, j9_as_orvell{k8Gb, "fc8", 0x10D, kFactoryOrvell};
+
+// What each bad file gives; 0: this area cannot tell it.
+struct Area {
+    const char* name;
+    const FactoryForm& form;
+    u32 region;
+    std::vector<Card> cards;
+    int cut, too_long, without_sum, other_board;
+};
+// clang-format off
+const Area kAreas[] = {
+    {"Preload",    XMFGUpdateFirmwarePreloadTableFromFile, kRegionPreloadTable,         {j9, tamber},          6,  6,  14, 11},
+    {"Preload94",  XMFGUpdateFirmwarePreloadTableFromFile, kRegionPreloadTable,         {orvell},              12, 6,  14, 0},
+    {"Serdes",     XMFGUpdateFCSerdesAreaFromFile,         kRegionSerdesTable,          {j9_as_orvell},        6,  6,  0,  11},
+    {"FcBoard",    XMFGUpdateFCBoardConfigFromFile,        kRegionFcBoardConfig,        {orvell, tamber},      6,  6,  35, 11},
+    {"Jump",       XMFGUpdatePreloadTableJumpAreaFromFile, kRegionPreloadJumpTable,     {orvell},              0,  6,  14, 11},
+    {"TamberJump", XMFGUpdatePreloadTableJumpAreaFromFile, kRegionTamberJumpTable,      {tamber},              0,  6,  14, 11},
+    {"Xtb",        XMFGUpdateXTBBoardConfigFromFile,       kRegionXtbBoardConfig,       {tamber},              0,  6,  14, 11},
+    {"Layout",     XMFGUpdateFlashLayoutTableFromFile,     kRegionLayoutTable,          {r7v, orvell},         6,  6,  14, 0},
+    {"Feature",    XMFGUpdateFeatureConfigAreaFromFile,    kRegionFeatureConfig,        {orvell, breska},      15, 15, 15, 11},
+    {"User",       XMFGUpdateUserInfoRegionFromFile,       kRegionUserInfo,             {orvell, breska},      0,  15, 0,  11},
+    {"UserR7V",    XMFGUpdateUserInfoRegionFromFile,       kRegionUserInfo,             {r7v},                 15, 15, 15, 0},
+    {"Active",     XMFGUpdateActiveCfgFromFile,            kRegionActivePartitions,     {r7v, orvell, breska}, 15, 15, 15, 0},
+    {"Default",    XMFGUpdateDefaultCfgFromFile,           kRegionDefaultPartitions,    {r7v, orvell, breska}, 15, 15, 15, 0},
+    {"Defaults",   XMFGUpdateiSCSIFactoryDefaultsFromFile, kRegionIscsiFactoryDefaults, {r7v, orvell, breska}, 6,  6,  6,  13},
+    {"Parameters", XMFGUpdateiSCSIParametersFromFile,      kRegionIscsiParameters,      {r7v, orvell, breska}, 13, 13, 13, 0},
+    {"BoardR7V",   XMFGUpdateCNABoardConfigRegionFromFile, kRegionBoardConfig,          {r7v},                 6,  6,  6,  0},
+};
+// clang-format on
+
+void PrintTo(const Area& area, std::ostream* out) { *out << area.name; }
+
+class FactoryLoad : public Regions, public testing::WithParamInterface<Area> {
+  protected:
+    int load(const SDMDevice& adapter, const Card& card, const std::string& text) {
+        return run_factory_form(GetParam().form, adapter, {holding(text), card.named, ""});
+    }
+    static std::string good_file(const Card& card) { return data_file(GetParam().region, card.family, card.board); }
+};
+
+TEST_P(FactoryLoad, WritesAGoodFileWithItsSumAndNothingAfterAFailedRead) {
+    for (const Card& card : GetParam().cards) {
+        SCOPED_TRACE(card.family);
+        const SDMDevice& adapter = port(card.instance);
+        const std::string text = good_file(card);
+        ASSERT_EQ(load(adapter, card, text), 0);
+        const auto reads = static_cast<u32>(machine.calls("SDGetOptionRomEx").size());
+        const bool unsummed =
+            GetParam().region == kRegionSerdesTable || (GetParam().region == kRegionUserInfo && card.instance == kR7V);
+        EXPECT_EQ(writes().at(0), unsummed ? "-" : "sum=ok");
+
+        for (u32 nth = 1; nth <= reads; ++nth) {
+            machine.fault("SDGetOptionRomEx", "", SDM_INVALID_PARAMETER, nth);
+            EXPECT_NE(load(adapter, card, text), 0) << "read " << nth;
+            EXPECT_TRUE(writes().empty()) << "read " << nth;
+        }
+    }
+}
+
+TEST_P(FactoryLoad, RefusesABadFileBeforeAnythingIsWritten) {
+    const Area& area = GetParam();
+    const Card& card = area.cards.back();
+    const SDMDevice& adapter = port(card.instance);
+    const std::string text = good_file(card);
+    const u64 region_size = content(adapter, area.region).size();
+    std::string too_long = text;
+    for (u32 size = 0; size < region_size; size += 64) too_long += "Filler [\"64\"] = \"\"\n";
+    if (card.instance == kR7V)  // where texts may take no place
+        too_long += without_lines(text, "checksum");
+
+    const std::pair<std::string, int> cases[] = {
+        {"", kFileCorrupted},
+        {text.substr(0, text.rfind('\n', text.size() * 3 / 5) + 1), area.cut},
+        {text + "Reserved [0-255] =\n", kFileDataInvalid},
+        {too_long, area.too_long},
+        {without_lines(text, "checksum"), area.without_sum},
+        {data_file(area.region, card.family, 0x0777), area.other_board},
+    };
+    for (const auto& row : cases) {
+        if (row.second == 0) continue;
+        EXPECT_EQ(load(adapter, card, row.first), row.second) << "case " << &row - cases;
+    }
+    EXPECT_TRUE(writes().empty());
+}
+
+INSTANTIATE_TEST_SUITE_P(Areas, FactoryLoad, testing::ValuesIn(kAreas), [](auto& row) { return row.param.name; });
+
+TEST_F(Regions, ARegionShorterThanItsImageIsNotWritten) {
+    const RegionLoad row = {.serves = of_family<kFactoryR7V>, .region = kRegionBoardConfig, .image_size = 4097};
+    EXPECT_EQ(load_region(row, port(kR7V), holding("Reserved [0-FFh] = 0\n")).status(), kFlashRegionReadFailed);
+    EXPECT_TRUE(writes().empty());
+}
+
+TEST_F(Regions, IscsiNamesAndAddressesComeFromTheBoard) {
+    for (const Card& card : {r7v, orvell}) {
+        SDMDevice& adapter = port(card.instance);
+        const Image stock = content(adapter, kRegionIscsiParameters);
+        const auto load = [&](const FactoryForm& form, u32 region) {
+            return run_factory_form(form, adapter, {holding(data_file(region, card.family, card.board)), card.named, ""});
+        };
+        ASSERT_EQ(load(XMFGUpdateiSCSIParametersFromFile, kRegionIscsiParameters), 0);
+        ASSERT_EQ(load(XMFGUpdateiSCSIFactoryDefaultsFromFile, kRegionIscsiFactoryDefaults), 0);
+        const Image parameters = content(adapter, kRegionIscsiParameters);
+        EXPECT_TRUE(std::equal(stock.begin(), stock.begin() + 2048, parameters.begin()));
+
+        const Image blocks = content(adapter, kRegionIscsiInitBlock);
+        const auto name = [&](u32 place) {
+            std::string name = "iqn.2009-05.example.corvane:kxp9310.";
+            for (u32 i = 0; i < 6; ++i) name += base::format("%02X", stock[place + i]);
+            return name;
+        };
+        EXPECT_EQ(base::text_at(blocks, 256, 224), name(464) + ".4");
+        EXPECT_EQ(base::text_at(blocks, 32768 + 768 + 256, 224), name(1488) + ".5s");
+
+        ASSERT_EQ(AppUpdateOptionRomEx2(adapter, Image(blocks.size()), kRegionIscsiInitBlock, true), 0u);
+        const int status = XMFGUpdatePopuldateiSCSIFCBFromiSCSIFactoryDefaultRegion(&adapter, kFactoryOrvell);
+        EXPECT_EQ(status, card.instance == kR7V ? kIscsiControlBlockFailed : kSuccess);
+        EXPECT_EQ(content(adapter, kRegionIscsiInitBlock) == blocks, status == kSuccess);
+    }
+}
+
+TEST_F(Regions, AFeatureFileForAnyBoardGetsTheBoardsId) {
+    SDMDevice& adapter = port(kOrvellCna);
+    const Image before = content(adapter, kRegionFeatureConfig);
+    holding(data_file(kRegionFeatureConfig, "orvell", 0));
+    EXPECT_EQ(UpdateAdapterFeatureConfigFromDatFile(&adapter, file.c_str()), 0);
+    EXPECT_EQ(changes(before, content(adapter, kRegionFeatureConfig)), Places{});
+}
+
+TEST_F(Regions, ABinaryFileCoversTheStartOfItsRegionAndNoMore) {
+    const SDMDevice& adapter = port(kOrvellFc);
+    const Image before = content(adapter, kRegionResetSequence);
+    const auto load = [&](const std::string& bytes) {
+        return run_factory_form(kResetSequenceFromFile, adapter, {holding(bytes), kFactoryOrvell, ""});
+    };
+    EXPECT_EQ(load(std::string(before.size() + 1, 'x')), kFileSizeIncorrect);
+    EXPECT_EQ(load("abc"), 0);
+    EXPECT_EQ(changes(before, content(adapter, kRegionResetSequence)), (Places{0, 1, 2}));
+}
+
+}  // namespace

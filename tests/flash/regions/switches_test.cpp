@@ -1,0 +1,75 @@
+#include "flash/regions/switches/credit_status.h"
+#include "flash/regions/switches/fec.h"
+#include "flash/regions/switches/personality.h"
+#include "sim/machine/card/cards.h"
+#include "tests/flash/regions/fixture.h"
+
+namespace {
+
+TEST_F(Regions, ASwitchChangesTheBitsOfItsOwnPortsAndTheSums) {
+    const struct {
+        u32 instance;
+        bool all_ports;
+        Places fec, credits;
+    } kCases[] = {
+        {kOrvellFc + 1, false, {1154, 2042}, {}},
+        {kOrvellFc, true, {130, 1018, 1154, 2042}, {}},
+        {kTamber + 2, false, {2738, 2742}, {2738}},
+        {kTamber + 1, true, {818, 822, 1778, 1782, 2738, 2742, 3698, 3702}, {818, 1778, 2738, 3698}},
+    };
+    for (const auto& row : kCases) {
+        SCOPED_TRACE(row.instance);
+        const SDMDevice& adapter = port(row.instance);
+        const Image before = content(adapter, kRegionFcBoardConfig);
+        const auto changed = [&] { return changes(before, content(adapter, kRegionFcBoardConfig), {8}); };
+        EXPECT_EQ(ConfigureAdapterHostFECSupport(adapter, true, row.all_ports), 0);
+        EXPECT_EQ(writes(), one_good_write);
+        EXPECT_EQ(changed(), row.fec);
+        if (!row.credits.empty()) {  // it shares a byte with error correction
+            EXPECT_EQ(ConfigureAdapterBBCRSCN(adapter, true, 10, row.all_ports), 0);
+            EXPECT_EQ(writes(), one_good_write);
+            EXPECT_EQ(content(adapter, kRegionFcBoardConfig)[row.credits[0]], 0xA9);
+        }
+        EXPECT_EQ(ConfigureAdapterHostFECSupport(adapter, false, row.all_ports), 0);
+        EXPECT_EQ(changed(), row.credits);
+        ConfigureAdapterBBCRSCN(adapter, false, 16, row.all_ports);
+        EXPECT_EQ(changed(), Places{});
+    }
+}
+
+TEST_F(Regions, CreditRecoveryRunsAfterTheNextReboot) {
+    BBCRData live;
+    ASSERT_EQ(ConfigureAdapterBBCRSCN(port(kTamber), true, 6, false), 0);
+    ASSERT_EQ(GetAdapterBBCreditInfo(port(kTamber), live), 0);
+    EXPECT_EQ(live.RecoveryEnabled, 0);
+    sim_reboot("card9");
+    ASSERT_EQ(GetAdapterBBCreditInfo(port(kTamber), live), 0);
+    EXPECT_EQ(std::tuple(live.RecoveryEnabled, live.RecoveryOnline, live.NegotiatedCount), std::tuple(1, 1, 6));
+}
+
+TEST_F(Regions, ABlankBoardConfigurationTakesNoCreditRecovery) {
+    const SDMDevice& adapter = port(kTamber);
+    ASSERT_EQ(AppUpdateOptionRomEx2(adapter, Image(4, 0xFF), kRegionFcBoardConfig, true), 0u);
+    writes();
+    EXPECT_EQ(ConfigureAdapterBBCRSCN(adapter, true, 6, false), kBbcrSignatureInvalid);
+    EXPECT_TRUE(writes().empty());
+}
+
+TEST_F(Regions, ThePersonalityChangesOnlyWhereBoardAndChipPermitIt) {
+    const SDMDevice& adapter = port(kOrvellFc);
+    const Image before = content(adapter, kRegionFeatureConfig);
+    EXPECT_EQ(ChangeAdapterActiveFeatureConfig(adapter, kCnaPersonality), 0);
+    EXPECT_EQ(writes(), one_good_write);
+    EXPECT_EQ(changes(before, content(adapter, kRegionFeatureConfig), {252}), Places{4});
+
+    for (const auto& [region, status] :
+         {std::pair(kRegionFeatureMask, kPersonalityUnsupported), std::pair(kRegionBoardConfig, kPersonalityLocked)}) {
+        ASSERT_EQ(AppUpdateOptionRomEx2(adapter, Image(68), region, true), 0u);
+        writes();
+        EXPECT_EQ(DisplayAdapterActiveFeatureConfig(adapter), status);
+        EXPECT_EQ(ChangeAdapterActiveFeatureConfig(adapter, kFcPersonality), status);
+        EXPECT_TRUE(writes().empty());
+    }
+}
+
+}  // namespace

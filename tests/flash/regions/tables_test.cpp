@@ -1,0 +1,162 @@
+#include "base/text.h"
+#include "flash/regions/areas/board_config.h"
+#include "flash/regions/tables/builders.h"
+#include "flash/regions/tables/load.h"
+#include "flash/regions/tables/save.h"
+#include "flash/regions/tables/versions.h"
+#include "hbacli/regions.h"
+#include "tests/flash/regions/fixture.h"
+
+namespace {
+
+// The text of a preload table with the checksum line that its values need.
+std::string with_right_sum(const std::string& text) {
+    const DataFile file("", with_value(text, "Checksum", "0"));
+    const Overlay overlay(file, kFlashAreaDialect);
+    std::vector<u8> image(overlay.size());
+    EXPECT_EQ(overlay.fill(image), 0);
+    store_sum32(image, overlay.checksums().at(0), 0, image.size());
+    return with_value(text, "Checksum", base::format("%X", base::load_le32(image, overlay.checksums()[0])));
+}
+
+TEST_F(Regions, SavingAndLoadingATableChangesNoByte) {
+    for (u32 instance : {k8Gb, kKallor, kOrvellFc, kTamber, kOrvellCna}) {
+        SCOPED_TRACE(instance);
+        const SDMDevice& adapter = port(instance);
+        const u32 serdes = choose_serdes_region(adapter);
+        const Image preload_before = content(adapter, kRegionPreloadTable), serdes_before = content(adapter, serdes);
+        ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
+        EXPECT_EQ(UpdateAdapterFirmwareTableFromFile(adapter, file), 0);
+        EXPECT_EQ(writes(), one_good_write);
+        ASSERT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
+        EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, file), 0);
+        EXPECT_EQ(writes().size(), 1u);
+        EXPECT_EQ(changes(preload_before, content(adapter, kRegionPreloadTable)), Places{});
+        EXPECT_EQ(changes(serdes_before, content(adapter, serdes)), Places{});
+    }
+}
+
+TEST_F(Regions, AChangedSerdesValueChangesItsOwnByteAndTheSums) {
+    const SDMDevice& adapter = port(kTamber);
+    const Image before = content(adapter, kRegionFcBoardConfig);
+    ASSERT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
+    const std::string edited = with_value(saved(), "Serdes entry 1 word 1", "0x10077");
+    EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(with_value(edited, "File version minor", "5"))), 0);
+    EXPECT_EQ(writes(), one_good_write);
+    EXPECT_EQ(changes(before, content(adapter, kRegionFcBoardConfig), {8, 4616}), (Places{6, 4636}));
+}
+
+TEST_F(Regions, ASerdesTableOf32EntriesIsSavedWhole) {
+    const SDMDevice& adapter = port(k8Gb);
+    ASSERT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(data_file(kRegionSerdesTable, "fc8", 0x10D))), 0);
+    ASSERT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
+    EXPECT_NE(saved().find("Serdes entry 32 word 4 [0-FFFFFFFFh] = 200003"), std::string::npos);
+}
+
+TEST_F(Regions, AKallorPreloadTableKeepsTheBoardsOwnBytesAndGetsItsIds) {
+    const SDMDevice& adapter = port(kKallor);
+    const Image before = content(adapter, kRegionPreloadTable);
+    std::string text = "Signature [0-FFFFFFFFh] = CABA4821\nChecksum [0-FFFFFFFFh] = 0\n"
+                       "Subsystem vendor ID [0-FFFFh] = FFFF\nSubsystem device ID [0-FFFFh] = 0\n";
+    for (u32 at = 12; at < 1024; at += 4) text += "Reserved [0-FFFFFFFFh] = 77777777\n";
+    ASSERT_EQ(UpdateAdapterFirmwareTableFromFile(adapter, holding(with_right_sum(text))), 0);
+    EXPECT_EQ(writes(), one_good_write);
+    const Places changed = changes(before, content(adapter, kRegionPreloadTable), {4});
+    EXPECT_EQ(changed.size(), 1024u - 12 - 16);
+    EXPECT_EQ(*std::ranges::upper_bound(changed, 147u), 164u);
+}
+
+TEST_F(Regions, EachKallorRevisionTakesItsOwnVersions) {
+    for (const auto& [revision, taken, refused] : {std::tuple("1", "3", "4"), std::tuple("2", "4", "3")}) {
+        machine.set("card7", "revision", revision);
+        const SDMDevice& adapter = port(kKallor);
+        ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
+        const std::string text = saved();
+        for (const auto& [major, status] : {std::pair(taken, kSuccess), std::pair(refused, kPreloadFileMismatch)})
+            EXPECT_EQ(UpdateAdapterFirmwareTableFromFile(
+                          adapter, holding(with_right_sum(with_value(text, "File version major", major)))),
+                      status);
+    }
+}
+
+TEST_F(Regions, VersionsAreComparedByTheirNumbers) {
+    const SDMDevice& adapter = port(kOrvellFc);
+    EXPECT_EQ(CompareFwPreloadVersion(), 0);
+    ASSERT_EQ(GetFwPreloadVersionFromAdapter(adapter), 0);  // both are 1.4.2
+    ASSERT_EQ(GetSerdesVersionFromAdapter(adapter), 0);
+    EXPECT_EQ(GetFwPreloadVersion()->ssdid, 0x150);
+    const struct {
+        const char *field, *value;
+        int preload, serdes;
+    } kCases[] = {{"File version minor", "4", 0, 0},
+                  {"File version minor", "A", 1, 1},
+                  {"File version major", "0", -1, -1},
+                  {"File version subminor", "3", 1, 0}};
+    for (const auto& row : kCases) {
+        const auto text = [&](u32 region) { return with_value(data_file(region, "orvell", 0x150), row.field, row.value); };
+        ASSERT_EQ(GetFwPreloadVersionFromFile(adapter, holding(with_right_sum(text(kRegionPreloadTable)))), 0);
+        ASSERT_EQ(GetSerdesVersionFromFile(adapter, holding(text(kRegionFcBoardConfig))), 0);
+        EXPECT_EQ(CompareFwPreloadVersion(), row.preload) << row.field << row.value;
+        EXPECT_EQ(CompareSerdesTableVersion(), row.serdes) << row.field << row.value;
+    }
+    command.bSilent = false;
+    testing::internal::CaptureStdout();
+    PrintFwPreloadVersionFromFile(&adapter);
+    PrintSerdesPreloadVersionFromAdapter(*FindDeviceInDeviceListByDeviceNumber(kR7V));
+    const std::string shown = testing::internal::GetCapturedStdout();
+    EXPECT_NE(shown.find("\tCurrent Version: v1.4.3\n"), std::string::npos);
+    EXPECT_NE(shown.find("\tCurrent Version: N/A\n"), std::string::npos);
+}
+
+TEST_F(Regions, ASerdesTableThatTheLayoutLacksIsSavedFromItsOldPlace) {
+    for (u32 instance : {k8Gb, kKallor, kOrvellFc}) {
+        const SDMDevice& adapter = port(instance);
+        ASSERT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
+        const std::string usual = saved();
+        machine.fault("SDGetOptionRomEx", "fc" + std::to_string(instance), SDM_INVALID_PARAMETER);
+        EXPECT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
+        EXPECT_EQ(machine.calls("SDGetOptionRomOffset").size(), 1u);
+        EXPECT_EQ(saved(), usual);
+    }
+}
+
+TEST_F(Regions, AHostTurnsADumpIntoTextAndLoadsARegionByItsCode) {
+    SDMDevice& adapter = port(k8Gb);
+    const std::string dump = file + ".bin";
+    const Image image = content(adapter, kRegionPreloadTable);
+    ASSERT_TRUE(base::file::replace(dump, base::Bytes(image).first(image.size() - 1)));
+    EXPECT_EQ(SaveDbgFwAreaDataToFile(&adapter, kRegionPreloadTable, dump.c_str(), file.c_str()), kFileSizeIncorrect);
+    ASSERT_TRUE(base::file::replace(dump, image));
+    ASSERT_EQ(SaveDbgFwAreaDataToFile(&adapter, kRegionPreloadTable, dump.c_str(), file.c_str()), 0);
+    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&adapter, kRegionPreloadTable, file.c_str()), 0);
+    EXPECT_EQ(writes(), one_good_write);
+    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&adapter, kRegionFcBoot, file.c_str()), kFileSignatureInvalid);
+    EXPECT_EQ(UpdateAllHBAsWithSpecificFlashRegionFromFile(kRegionFcBoardConfig, file), 0);
+    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&port(kKallor), kRegionPreloadTable, file.c_str()),
+              kHbaFeatureUnsupported);
+    EXPECT_TRUE(writes().empty());
+
+    ASSERT_EQ(XMFGSaveFCBoardConfigToFile(&port(kOrvellFc), file.c_str(), kFactoryOrvell), 0);
+    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&port(kOrvellFc), kRegionFcBoardConfig, file.c_str()), 0);
+    EXPECT_EQ(writes(), one_good_write);
+}
+
+TEST_F(Regions, ABoardConfigurationKeepsTheBoardsAddresses) {
+    const SDMDevice& adapter = port(kR7V);
+    const Image before = content(adapter, kRegionBoardConfig);
+    ASSERT_EQ(SaveAdapterBrdCfgToDatFile(adapter, file), 0);
+    std::string text = saved();
+    for (const char* field : {"MAC address 0 low", "MAC address 7 high", "MAC address 8 low", "Board type"})
+        text = with_value(text, field, "55");
+    EXPECT_EQ(UpdateAdapterBrdCfgFromDatFile(adapter, holding(text)), 0);
+    EXPECT_EQ(writes(), one_good_write);
+    EXPECT_EQ(changes(before, content(adapter, kRegionBoardConfig), {4092}), (Places{8, 2048 + 8 * 8}));
+
+    for (const char* field : {"Memory type", "Subsystem device ID"})
+        EXPECT_EQ(UpdateAdapterBrdCfgFromDatFile(adapter, holding(with_value(text, field, "0"))), kFileForOtherAdapter);
+    EXPECT_EQ(UpdateR7VAdapterBrdCfgFromDatFile(adapter, holding(with_value(text, "Magic", "1"))).status(),
+              kFileCorrupted);
+    EXPECT_TRUE(writes().empty());
+}
+
+}  // namespace
