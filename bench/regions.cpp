@@ -1,5 +1,6 @@
-// How long the largest template takes: the FC board configuration of a Tamber port, 15,000 lines. The times are
-// those of the clock, the best of several runs, with the template, the file and the simulated flash read anew.
+// How long the largest template takes: the FC board configuration of a Tamber port, 15,000 lines. The times
+// are those of the clock, the best of several runs, with the template, the file and the simulated flash read
+// anew.
 #include <chrono>
 #include <cstdio>
 #include <filesystem>

@@ -1,5 +1,6 @@
 // Parameter regions of an adapter's flash, for what no command does. All answer with a command's status, and
-// all but the first tell their result as a command does. `family` is 3 for Orvell, the only one that they serve.
+// all but the first tell their result as a command does. `family` is 3 for Orvell, the only one that they
+// serve.
 #ifndef HBACLI_REGIONS_H
 #define HBACLI_REGIONS_H
 #include <stdint.h>
@@ -15,8 +16,8 @@ extern "C" {
 // bytes `imageFile` holds.
 int SaveDbgFwAreaDataToFile(SDMDevice* port, uint32_t region, const char* imageFile, const char* file);
 
-// Loads a region from a text file: on 8 Gb chips as a preload or serdes table, on Orvell and Tamber chips as an
-// FC board configuration, whatever region is named.
+// Loads a region from a text file: on 8 Gb chips as a preload or serdes table, on Orvell and Tamber chips as
+// an FC board configuration, whatever region is named.
 int UpdateSpecificFlashRegionFromFile(SDMDevice* port, uint32_t region, const char* file);
 
 // The feature configuration area of an Orvell adapter, from a text file.

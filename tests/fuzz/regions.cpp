@@ -29,9 +29,10 @@ struct Machines {
 
 void build_tables(const Board& board, const DataFile& file) {
     std::vector<u8> image(kImageSize);
-    for (auto build : {updateOrvellSerdesTableBuffer, updateOrvellFCBoardCfgBuffer, updateFlashJumpTableBuffer,
-                       updateFlashLayoutTableBuffer, updateXTBBoardConfigBuffer, updateFeatureCfgBuffer,
-                       updateUserInfoBuffer, updateUserInfoBufferForR7V, updateActiveCfgBuffer})
+    for (auto build :
+         {updateOrvellSerdesTableBuffer, updateOrvellFCBoardCfgBuffer, updateFlashJumpTableBuffer,
+          updateFlashLayoutTableBuffer, updateXTBBoardConfigBuffer, updateFeatureCfgBuffer,
+          updateUserInfoBuffer, updateUserInfoBufferForR7V, updateActiveCfgBuffer})
         build(board, file, image);
     for (u32 region : {kRegionPreloadTable, kRegionSerdesTable, kRegionFcBoardConfig}) {
         updateFwAreaBuffer(board, file, image, region);
@@ -83,7 +84,8 @@ std::vector<std::vector<u8>> fuzz_seeds() {
         shortened(data_file(kRegionXtbBoardConfig, "tamber", 0), 100),
         "Signature [0-FFFFFFFFh] = 5555AAAA\nRest [\"6172\"] = \"\"\n",
         "Rest [\"20480\"] = \"\"\n",
-        sum + "Rest [\"2044\"] = \"\"\nSignature [0-FFFFFFFFh] = 53434656\n" + sum + "Rest [\"10232\"] = \"\"\n",
+        sum + "Rest [\"2044\"] = \"\"\nSignature [0-FFFFFFFFh] = 53434656\n" + sum +
+            "Rest [\"10232\"] = \"\"\n",
     };
     std::vector<std::vector<u8>> seeds;
     for (const std::string& text : texts) seeds.emplace_back(text.begin(), text.end());

@@ -13,7 +13,8 @@ using sim::Area;
 Area first_bytes(const sim::ChipFacts& chip, u32 region, u32 size, std::vector<sim::Field> fields) {
     Area area{std::vector<u8>(region_of(chip, region)->size), std::move(fields)};
     u64 end = 0;
-    for (const sim::Piece& piece : sim::new_region(chip, {*region_of(chip, region), static_cast<u8>(region)})) {
+    for (const sim::Piece& piece :
+         sim::new_region(chip, {*region_of(chip, region), static_cast<u8>(region)})) {
         base::store_bytes(area.image, piece.offset, piece.data);
         end = piece.offset + piece.data.size();
     }
@@ -66,8 +67,9 @@ Area area_of(const sim::ChipFacts& chip, u32 region) {
         case kRegionLayoutTable:
             return first_bytes(chip, region, 0, {{4, 0, 16, "Checksum"}});
         case kRegionIscsiFactoryDefaults:
-            return first_bytes(chip, region, 0,
-                               {{0, 0, 32, "Signature"}, {4, 0, 32, "Checksum"}, {26, 0, 16, "Subsystem device ID"}});
+            return first_bytes(
+                chip, region, 0,
+                {{0, 0, 32, "Signature"}, {4, 0, 32, "Checksum"}, {26, 0, 16, "Subsystem device ID"}});
         case kRegionIscsiParameters:
             return first_bytes(chip, region, 4096, {{2046, 0, 16, "checksum"}});
     }

@@ -53,22 +53,14 @@ constexpr struct {
     u32 from, to;
     u32 signature = 0, length = 0;  // 0: any
 } kAreas[] = {
-    {kRegionPreloadTable, 0, 10752, 0xCABA9130},
-    {kRegionPreloadTable, 0, 1024, 0xCABA3821},
-    {kRegionPreloadTable, 0, 1024, 0xCABA4821},
-    {kRegionPreloadTable, 0, 1024, 0x4B4F5256},
-    {kRegionPreloadJumpTable, 0, 256},
-    {kRegionTamberJumpTable, 0, 256},
-    {kRegionFcBoardConfig, 0, 2048, 0x42434647},
-    {kRegionFcBoardConfig, 2048, 12288, 0x42434647},
-    {kRegionFcBoardConfig, 0, 4608, 0x27464243},
-    {kRegionFcBoardConfig, 4608, 60928, 0x27464243},
-    {kRegionBoardConfig, 0, 4096, 0, 4096},
-    {kRegionBoardConfig, 0, 20480, 0, 20480},
-    {kRegionUserInfo, 0, 3072, 0x5A5A5A5A},
-    {kRegionFeatureConfig, 0, 256},
-    {kRegionXtbBoardConfig, 0, 0x20000},
-    {kRegionIscsiFactoryDefaults, 0, 6176},
+    {kRegionPreloadTable, 0, 10752, 0xCABA9130}, {kRegionPreloadTable, 0, 1024, 0xCABA3821},
+    {kRegionPreloadTable, 0, 1024, 0xCABA4821},  {kRegionPreloadTable, 0, 1024, 0x4B4F5256},
+    {kRegionPreloadJumpTable, 0, 256},           {kRegionTamberJumpTable, 0, 256},
+    {kRegionFcBoardConfig, 0, 2048, 0x42434647}, {kRegionFcBoardConfig, 2048, 12288, 0x42434647},
+    {kRegionFcBoardConfig, 0, 4608, 0x27464243}, {kRegionFcBoardConfig, 4608, 60928, 0x27464243},
+    {kRegionBoardConfig, 0, 4096, 0, 4096},      {kRegionBoardConfig, 0, 20480, 0, 20480},
+    {kRegionUserInfo, 0, 3072, 0x5A5A5A5A},      {kRegionFeatureConfig, 0, 256},
+    {kRegionXtbBoardConfig, 0, 0x20000},         {kRegionIscsiFactoryDefaults, 0, 6176},
 };
 
 std::optional<bool> parameter_area(u32 region, base::Bytes data) {

@@ -8,6 +8,7 @@
 #include "flash/regions/tables/load.h"
 #include "flash/regions/tables/save.h"
 #include "flash/regions/tables/versions.h"
+#include "port/regions/request.h"
 
 namespace {
 
@@ -25,7 +26,8 @@ Parsed parse_table(const TableForms& forms) {
     if (word_count() == 3)
         return choose(base::same_word(word(3), "/version") ? forms.version : forms.load(file_name(word(3))));
     if (word_count() > 4) return refuse(kOptionUnrecognized, kUnrecognized);
-    return save ? choose(forms.save(dat_file_name(word(4)))) : refuse(kOptionValueUnrecognized, kUnrecognized);
+    return save ? choose(forms.save(dat_file_name(word(4))))
+                : refuse(kOptionValueUnrecognized, kUnrecognized);
 }
 
 Parsed parse_preload() {
@@ -33,8 +35,9 @@ Parsed parse_preload() {
         return ParseHBAId(word(2)).value_or(choose({.run = report_disabled}));
     return parse_table({
         [](const std::string& file) -> Operation {
-            return {.port = [=](SDMDevice& port) { return UpdateAdapterFirmwareTableFromFile(port, file); },
-                    .all = [=] { return UpdateFirmwareTableFromFileToAllAdapters(kRegionPreloadTable, file); }};
+            return {
+                .port = [=](SDMDevice& port) { return UpdateAdapterFirmwareTableFromFile(port, file); },
+                .all = [=] { return UpdateFirmwareTableFromFileToAllAdapters(kRegionPreloadTable, file); }};
         },
         [](const std::string& file) -> Operation {
             return {.port = [=](SDMDevice& port) { return SaveAdapterFirmwareTableToFile(port, file); }};
@@ -46,10 +49,12 @@ Parsed parse_preload() {
 Parsed parse_serdes() {
     return parse_table({
         [](const std::string& file) -> Operation {
+            addUserOptionROMRequest("sp", file);
             return {.port = [=](SDMDevice& port) { return UpdateAdapterSerdesRegionFromFile(port, file); },
                     .all = [=] { return UpdateSerdesTableToAllHBAsFromFile(file); }};
         },
         [](const std::string& file) -> Operation {
+            addUserOptionROMRequest("sp");
             return {.port = [=](SDMDevice& port) { return SaveAdapterSerdesRegionToFile(port, file); }};
         },
         {.port = DisplayAdapterSerdesTablesVersion},
@@ -124,7 +129,9 @@ constexpr Command kCommands[] = {
      .gate = {"node.hba.utility.fwtable.enable", kPreference},
      .parse = parse_preload,
      .page = {Topic::PreloadTable, DisplayFirmwareTableUsage}},
-    {.words = {"-sp"}, .parse = parse_serdes, .page = {Topic::SerdesTable, DisplayFirmwareSerdesTableCmdUsage}},
+    {.words = {"-sp"},
+     .parse = parse_serdes,
+     .page = {Topic::SerdesTable, DisplayFirmwareSerdesTableCmdUsage}},
     {.words = {"-pcl"}, .parse = parse_xtb, .page = {Topic::XtbConfiguration, DisplayAdapterXTBBrdCfgUsage}},
 };
 constexpr UsageLines kUsage[] = {{Listed::PreloadTable, FirmwarePreloadTableUsage},
@@ -134,7 +141,8 @@ template <auto kRead, auto kOperation>
 Parsed parse_for_r7v() {
     std::string file;
     if (auto bad = kRead(file)) return *bad;
-    return choose({.port = [=](SDMDevice& port) { return kOperation(port, file); }, .serves = is_supported_r7v});
+    return choose(
+        {.port = [=](SDMDevice& port) { return kOperation(port, file); }, .serves = is_supported_r7v});
 }
 
 template <auto kLoad>
@@ -146,9 +154,15 @@ int telling(const SDMDevice& port, const DataFile& file) {
 constexpr CnaKeyword kCnaKeywords[] = {
     {"--savebrdcfg", parse_for_r7v<cna_file, SaveAdapterBrdCfgToDatFile>},
     {"--updatebrdcfg", parse_for_r7v<cna_existing_file, UpdateAdapterBrdCfgFromDatFile>},
-    {"--updateiscsifd", parse_for_r7v<cna_existing_file, telling<UpdateAdapterIscsiFactoryDefaultsFromDatFile>>},
+    {"--updateiscsifd",
+     parse_for_r7v<cna_existing_file, telling<UpdateAdapterIscsiFactoryDefaultsFromDatFile>>},
     {"--updateiscsipara", parse_for_r7v<cna_existing_file, telling<UpdateAdapterIscsiParametersFromDatFile>>},
 };
+
+const FactoryRequest& recorded(const FactoryRequest& request) {
+    addUserOptionROMRequest("all", request.file);
+    return request;
+}
 
 constexpr char kXtbForAll[] = "Flashing XTB Board Config to all HBAs..";
 constexpr char kXtbForPort[] = "Flashing XTB Board Config to a specific HBA port...";
@@ -171,8 +185,11 @@ constexpr FactoryKeyword kFactoryKeywords[] = {
         "Flashing Flash Layout Table to all HBAs..", "Flashing Flash Layout Table to a specific HBA port..."),
     form_keyword<XMFGUpdateUserInfoRegionFromFile>("--uil",
         "Flashing User Info region to all HBAs..", "Flashing User Info region to a specific HBA port..."),
-    form_keyword<XMFGUpdateDefaultCfgFromFile>("--ldc",
-        "Flashing Default Config to all HBAs..", "Flashing Default Config to a specific HBA port..."),
+    {"--ldc", "Flashing Default Config to all HBAs..", "Flashing Default Config to a specific HBA port...",
+     [](const FactoryRequest& request) { return run_factory_form(XMFGUpdateDefaultCfgFromFile, recorded(request)); },
+     [](SDMDevice& port, const FactoryRequest& request) {
+         return run_factory_form(XMFGUpdateDefaultCfgFromFile, port, recorded(request));
+     }},
     form_keyword<XMFGUpdateActiveCfgFromFile>("--lac",
         "Flashing Active Config to all HBAs..", "Flashing Active Config to a specific HBA port..."),
     form_keyword<XMFGUpdateFCSerdesAreaFromFile>("--lsa",

@@ -38,10 +38,12 @@ Parsed parse_credit_recovery() {
     if (word_count() < 3) return refuse_missing_input();
     if (auto bad = ParseHBAId(word(2))) return *bad;
     if (asks("--info") && word_count() == 3)
-        return for_physical_ports(DisplayAdapterBBCreditsInfo, DisplayAllAdaptersBBCreditsInfo, command.bAllPorts,
+        return for_physical_ports(DisplayAdapterBBCreditsInfo, DisplayAllAdaptersBBCreditsInfo,
+                                  command.bAllPorts,
                                   VTCXPreferenceGetKeyValue("node.hba.utility.bbcredit.enable") != 0);
     if (asks("--stats"))
-        return choose({.port = DisplayAdapterBBCreditsStats, .all = report_disabled, .refuses = kVirtualPorts});
+        return choose(
+            {.port = DisplayAdapterBBCreditsStats, .all = report_disabled, .refuses = kVirtualPorts});
     const auto count = CheckBBCRCmdInputs(word(4));
     if (word_count() != 4 || !count || !(asks("--enable") || asks("--disable")))
         return refuse(kOptionValueUnrecognized, kUnrecognized);
@@ -53,7 +55,8 @@ Parsed parse_personality() {
     if (word_count() < 3) return refuse_missing_input();
     if (auto bad = ParseHBAId(word(2))) return *bad;
     if (asks("--info") && word_count() == 3)
-        return choose({.port = DisplayAdapterActiveFeatureConfig, .all = DisplayAllAdapterActiveFeatureConfig});
+        return choose(
+            {.port = DisplayAdapterActiveFeatureConfig, .all = DisplayAllAdapterActiveFeatureConfig});
     const bool converged = is_one_of(word(4), {"cna", "1"});
     if (!asks("--type") || word_count() != 4 || !(converged || is_one_of(word(4), {"fc", "fco", "0"})))
         return refuse_word(kOptionUnrecognized, word(3));
@@ -101,8 +104,12 @@ USAGE:
 
 constexpr Command kCommands[] = {
     {.words = {"-fec"}, .parse = parse_fec, .page = {Topic::Fec, DisplayAdapterHostFECSupportsUsage}},
-    {.words = {"-bbcr"}, .parse = parse_credit_recovery, .page = {Topic::CreditRecovery, DisplayAdapterBBCreditsUsage}},
-    {.words = {"-pc"}, .parse = parse_personality, .page = {Topic::Personality, DisplayPersonalityChangeUsage}},
+    {.words = {"-bbcr"},
+     .parse = parse_credit_recovery,
+     .page = {Topic::CreditRecovery, DisplayAdapterBBCreditsUsage}},
+    {.words = {"-pc"},
+     .parse = parse_personality,
+     .page = {Topic::Personality, DisplayPersonalityChangeUsage}},
 };
 
 }  // namespace

@@ -21,7 +21,8 @@ int load(const SDMDevice* port, const std::function<Told()>& operation) {
 
 int run_for_port(const FactoryForm& form, const SDMDevice* port, const char* file, int family) {
     return at_work([&] {
-        if (port) return run_factory_form(form, *port, {name_of(file), static_cast<FactoryFamily>(family), ""});
+        if (port)
+            return run_factory_form(form, *port, {name_of(file), static_cast<FactoryFamily>(family), ""});
         dkmoPrint("Unable to locate the specified HBA!");
         return form.other_chip;
     });

@@ -27,7 +27,8 @@ template <auto kRun, FactoryFamily... kFamilies>
 constexpr FactoryMember kEach[] = {{kFamilies, kRun}...};
 
 // Members where the families differ.
-constexpr FactoryMember kSerdes[] = {{Orvell, load_serdes_table, J9}};  // 8 Gb chips, by the switch of another
+constexpr FactoryMember kSerdes[] = {
+    {Orvell, load_serdes_table, J9}};  // 8 Gb chips, by the switch of another
 constexpr FactoryMember kBoardConfig[] = {
     {R7V, UpdateR7VAdapterBrdCfgFromDatFile},
     {Orvell, UpdateOrvellAdapterBrdCfgFromDatFile},
@@ -40,7 +41,9 @@ constexpr FactoryMember kLayoutTable[] = {
 };
 constexpr FactoryMember kFeatureConfig[] = {
     {.named = Orvell, .run = UpdateOrvellAdapterFeatureConfigAreaFromFile, .oem_files = true},
-    {.named = Breska, .run = UpdateBreskaAdapterFeatureConfigAreaFromFile, .some_failed = kActiveConfigFailed},
+    {.named = Breska,
+     .run = UpdateBreskaAdapterFeatureConfigAreaFromFile,
+     .some_failed = kActiveConfigFailed},
 };
 constexpr FactoryMember kUserInfo[] = {
     {R7V, UpdateAdapterUserInfoAreaFromFileForR7V},
@@ -77,13 +80,15 @@ constexpr FactoryForm binary(int some_failed) {
 }
 
 template <u32 kRegion>
-constexpr FactoryForm kSave = direct(kRegionUpdateFailed, {.members = kEach<save_board_config<kRegion>, Orvell>,
-                                                           .none_eligible = kHbaNotFound,
-                                                           .none_named = kHbaNotFound,
-                                                           .file = FactoryForm::kSaved});
+constexpr FactoryForm kSave = direct(kRegionUpdateFailed,
+                                     {.members = kEach<save_board_config<kRegion>, Orvell>,
+                                      .none_eligible = kHbaNotFound,
+                                      .none_named = kHbaNotFound,
+                                      .file = FactoryForm::kSaved});
 
 template <u32 kRegion>
-constexpr auto& kPartitions = kEach<in_region<UpdateAdapterActiveConfigAreaFromFile, kRegion>, R7V, Orvell, Breska>;
+constexpr auto& kPartitions =
+    kEach<in_region<UpdateAdapterActiveConfigAreaFromFile, kRegion>, R7V, Orvell, Breska>;
 
 }  // namespace
 

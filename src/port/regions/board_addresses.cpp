@@ -32,14 +32,7 @@ int read_enode_address(const SDMDevice& port, bool has_layout, const BoardConfig
             base::format("Unable to retrieve specified flash region area of this HBA (Instance %u - %s)!",
                          port.DeviceNumber, model_text(port).c_str()));
 
-    const u32 side = static_cast<u32>(GetPortIndex(&port) - 1) % 2;
-    for (u32 entry = side; entry < kEntries; entry += 2)
-        VTCXLogMessage(kDebug, "Boad Config Mac Address %-2u: %s", entry,
-                       with_colons(layout.address(image, entry)).c_str());
-    mac = layout.address(image, kFirstEnodeEntry + side);
-    const std::string line = "PrintENodeMacAddress: Nvram ENode Mac Address: " + with_colons(mac);
-    VTCXLogMessage(kDebug, "%s", line.c_str());
-    CoreLogMessage(kDebug, "%s", line.c_str());
+    mac = layout.enode_address(image, port);
     return kSuccess;
 }
 
@@ -49,6 +42,18 @@ base::Mac BoardConfigLayout::address(base::Bytes image, u32 entry) const {
     base::Mac mac{};
     for (u64 i = 0; i < mac.bytes.size(); ++i)
         mac.bytes.rbegin()[i] = base::load_u8(image, mac_table + u64{entry} * kEntrySize + i);
+    return mac;
+}
+
+base::Mac BoardConfigLayout::enode_address(base::Bytes image, const SDMDevice& port) const {
+    const u32 side = static_cast<u32>(GetPortIndex(&port) - 1) % 2;
+    for (u32 entry = side; entry < kEntries; entry += 2)
+        VTCXLogMessage(kDebug, "Boad Config Mac Address %-2u: %s", entry,
+                       with_colons(address(image, entry)).c_str());
+    const base::Mac mac = address(image, kFirstEnodeEntry + side);
+    const std::string line = "PrintENodeMacAddress: Nvram ENode Mac Address: " + with_colons(mac);
+    VTCXLogMessage(kDebug, "%s", line.c_str());
+    CoreLogMessage(kDebug, "%s", line.c_str());
     return mac;
 }
 

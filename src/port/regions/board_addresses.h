@@ -7,6 +7,7 @@ struct BoardConfigLayout {
     u32 size;       // of the image
     u32 mac_table;  // 16 entries of 8 bytes: an address backwards, and two more
     base::Mac address(base::Bytes image, u32 entry) const;
+    base::Mac enode_address(base::Bytes image, const SDMDevice& port) const;  // the log gets all of its side
 };
 constexpr BoardConfigLayout kR7VBoardConfig{4096, 2048}, kOrvellBoardConfig{20480, 1024};  // Breska's, too
 

@@ -41,6 +41,7 @@ Obstacle measure(const SDMDevice& port, u32 region, u32 least, const RegionRead&
 }  // namespace
 
 Told load_region(const RegionLoad& row, const SDMDevice& port, const DataFile& file) {
+    const WritingAdapter writing;
     std::vector<u8> image;
     if (auto obstacle = prepare_load(row, port, file, image)) return *obstacle;
     return write_region(row, port, image);

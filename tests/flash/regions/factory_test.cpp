@@ -52,7 +52,9 @@ class FactoryLoad : public Regions, public testing::WithParamInterface<Area> {
     int load(const SDMDevice& adapter, const Card& card, const std::string& text) {
         return run_factory_form(GetParam().form, adapter, {holding(text), card.named, ""});
     }
-    static std::string good_file(const Card& card) { return data_file(GetParam().region, card.family, card.board); }
+    static std::string good_file(const Card& card) {
+        return data_file(GetParam().region, card.family, card.board);
+    }
 };
 
 TEST_P(FactoryLoad, WritesAGoodFileWithItsSumAndNothingAfterAFailedRead) {
@@ -62,8 +64,8 @@ TEST_P(FactoryLoad, WritesAGoodFileWithItsSumAndNothingAfterAFailedRead) {
         const std::string text = good_file(card);
         ASSERT_EQ(load(adapter, card, text), 0);
         const auto reads = static_cast<u32>(machine.calls("SDGetOptionRomEx").size());
-        const bool unsummed =
-            GetParam().region == kRegionSerdesTable || (GetParam().region == kRegionUserInfo && card.instance == kR7V);
+        const bool unsummed = GetParam().region == kRegionSerdesTable ||
+                              (GetParam().region == kRegionUserInfo && card.instance == kR7V);
         EXPECT_EQ(writes().at(0), unsummed ? "-" : "sum=ok");
 
         for (u32 nth = 1; nth <= reads; ++nth) {
@@ -100,11 +102,14 @@ TEST_P(FactoryLoad, RefusesABadFileBeforeAnythingIsWritten) {
     EXPECT_TRUE(writes().empty());
 }
 
-INSTANTIATE_TEST_SUITE_P(Areas, FactoryLoad, testing::ValuesIn(kAreas), [](auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(Areas, FactoryLoad, testing::ValuesIn(kAreas),
+                         [](auto& row) { return row.param.name; });
 
 TEST_F(Regions, ARegionShorterThanItsImageIsNotWritten) {
-    const RegionLoad row = {.serves = of_family<kFactoryR7V>, .region = kRegionBoardConfig, .image_size = 4097};
-    EXPECT_EQ(load_region(row, port(kR7V), holding("Reserved [0-FFh] = 0\n")).status(), kFlashRegionReadFailed);
+    const RegionLoad row = {
+        .serves = of_family<kFactoryR7V>, .region = kRegionBoardConfig, .image_size = 4097};
+    EXPECT_EQ(load_region(row, port(kR7V), holding("Reserved [0-FFh] = 0\n")).status(),
+              kFlashRegionReadFailed);
     EXPECT_TRUE(writes().empty());
 }
 
@@ -113,7 +118,8 @@ TEST_F(Regions, IscsiNamesAndAddressesComeFromTheBoard) {
         SDMDevice& adapter = port(card.instance);
         const Image stock = content(adapter, kRegionIscsiParameters);
         const auto load = [&](const FactoryForm& form, u32 region) {
-            return run_factory_form(form, adapter, {holding(data_file(region, card.family, card.board)), card.named, ""});
+            return run_factory_form(form, adapter,
+                                    {holding(data_file(region, card.family, card.board)), card.named, ""});
         };
         ASSERT_EQ(load(XMFGUpdateiSCSIParametersFromFile, kRegionIscsiParameters), 0);
         ASSERT_EQ(load(XMFGUpdateiSCSIFactoryDefaultsFromFile, kRegionIscsiFactoryDefaults), 0);

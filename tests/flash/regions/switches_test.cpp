@@ -29,6 +29,10 @@ TEST_F(Regions, ASwitchChangesTheBitsOfItsOwnPortsAndTheSums) {
             EXPECT_EQ(ConfigureAdapterBBCRSCN(adapter, true, 10, row.all_ports), 0);
             EXPECT_EQ(writes(), one_good_write);
             EXPECT_EQ(content(adapter, kRegionFcBoardConfig)[row.credits[0]], 0xA9);
+            Image image = content(adapter, kRegionFcBoardConfig);
+            BBCRSupportInfo by_template(adapter, true, PortSelection::kRead);
+            EXPECT_EQ(AccessAdapterBBCRSettings(adapter, by_template, image), 0);
+            EXPECT_EQ(by_template.PortStatus[2].ConfiguredCount, 10);
         }
         EXPECT_EQ(ConfigureAdapterHostFECSupport(adapter, false, row.all_ports), 0);
         EXPECT_EQ(changed(), row.credits);
@@ -44,7 +48,8 @@ TEST_F(Regions, CreditRecoveryRunsAfterTheNextReboot) {
     EXPECT_EQ(live.RecoveryEnabled, 0);
     sim_reboot("card9");
     ASSERT_EQ(GetAdapterBBCreditInfo(port(kTamber), live), 0);
-    EXPECT_EQ(std::tuple(live.RecoveryEnabled, live.RecoveryOnline, live.NegotiatedCount), std::tuple(1, 1, 6));
+    EXPECT_EQ(std::tuple(live.RecoveryEnabled, live.RecoveryOnline, live.NegotiatedCount),
+              std::tuple(1, 1, 6));
 }
 
 TEST_F(Regions, ABlankBoardConfigurationTakesNoCreditRecovery) {
@@ -62,8 +67,8 @@ TEST_F(Regions, ThePersonalityChangesOnlyWhereBoardAndChipPermitIt) {
     EXPECT_EQ(writes(), one_good_write);
     EXPECT_EQ(changes(before, content(adapter, kRegionFeatureConfig), {252}), Places{4});
 
-    for (const auto& [region, status] :
-         {std::pair(kRegionFeatureMask, kPersonalityUnsupported), std::pair(kRegionBoardConfig, kPersonalityLocked)}) {
+    for (const auto& [region, status] : {std::pair(kRegionFeatureMask, kPersonalityUnsupported),
+                                         std::pair(kRegionBoardConfig, kPersonalityLocked)}) {
         ASSERT_EQ(AppUpdateOptionRomEx2(adapter, Image(68), region, true), 0u);
         writes();
         EXPECT_EQ(DisplayAdapterActiveFeatureConfig(adapter), status);

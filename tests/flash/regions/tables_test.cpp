@@ -24,7 +24,8 @@ TEST_F(Regions, SavingAndLoadingATableChangesNoByte) {
         SCOPED_TRACE(instance);
         const SDMDevice& adapter = port(instance);
         const u32 serdes = choose_serdes_region(adapter);
-        const Image preload_before = content(adapter, kRegionPreloadTable), serdes_before = content(adapter, serdes);
+        const Image preload_before = content(adapter, kRegionPreloadTable),
+                    serdes_before = content(adapter, serdes);
         ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
         EXPECT_EQ(UpdateAdapterFirmwareTableFromFile(adapter, file), 0);
         EXPECT_EQ(writes(), one_good_write);
@@ -41,14 +42,17 @@ TEST_F(Regions, AChangedSerdesValueChangesItsOwnByteAndTheSums) {
     const Image before = content(adapter, kRegionFcBoardConfig);
     ASSERT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
     const std::string edited = with_value(saved(), "Serdes entry 1 word 1", "0x10077");
-    EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(with_value(edited, "File version minor", "5"))), 0);
+    EXPECT_EQ(
+        UpdateAdapterSerdesRegionFromFile(adapter, holding(with_value(edited, "File version minor", "5"))),
+        0);
     EXPECT_EQ(writes(), one_good_write);
     EXPECT_EQ(changes(before, content(adapter, kRegionFcBoardConfig), {8, 4616}), (Places{6, 4636}));
 }
 
 TEST_F(Regions, ASerdesTableOf32EntriesIsSavedWhole) {
     const SDMDevice& adapter = port(k8Gb);
-    ASSERT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(data_file(kRegionSerdesTable, "fc8", 0x10D))), 0);
+    ASSERT_EQ(
+        UpdateAdapterSerdesRegionFromFile(adapter, holding(data_file(kRegionSerdesTable, "fc8", 0x10D))), 0);
     ASSERT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
     EXPECT_NE(saved().find("Serdes entry 32 word 4 [0-FFFFFFFFh] = 200003"), std::string::npos);
 }
@@ -56,8 +60,9 @@ TEST_F(Regions, ASerdesTableOf32EntriesIsSavedWhole) {
 TEST_F(Regions, AKallorPreloadTableKeepsTheBoardsOwnBytesAndGetsItsIds) {
     const SDMDevice& adapter = port(kKallor);
     const Image before = content(adapter, kRegionPreloadTable);
-    std::string text = "Signature [0-FFFFFFFFh] = CABA4821\nChecksum [0-FFFFFFFFh] = 0\n"
-                       "Subsystem vendor ID [0-FFFFh] = FFFF\nSubsystem device ID [0-FFFFh] = 0\n";
+    std::string text =
+        "Signature [0-FFFFFFFFh] = CABA4821\nChecksum [0-FFFFFFFFh] = 0\n"
+        "Subsystem vendor ID [0-FFFFh] = FFFF\nSubsystem device ID [0-FFFFh] = 0\n";
     for (u32 at = 12; at < 1024; at += 4) text += "Reserved [0-FFFFFFFFh] = 77777777\n";
     ASSERT_EQ(UpdateAdapterFirmwareTableFromFile(adapter, holding(with_right_sum(text))), 0);
     EXPECT_EQ(writes(), one_good_write);
@@ -72,7 +77,8 @@ TEST_F(Regions, EachKallorRevisionTakesItsOwnVersions) {
         const SDMDevice& adapter = port(kKallor);
         ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
         const std::string text = saved();
-        for (const auto& [major, status] : {std::pair(taken, kSuccess), std::pair(refused, kPreloadFileMismatch)})
+        for (const auto& [major, status] :
+             {std::pair(taken, kSuccess), std::pair(refused, kPreloadFileMismatch)})
             EXPECT_EQ(UpdateAdapterFirmwareTableFromFile(
                           adapter, holding(with_right_sum(with_value(text, "File version major", major)))),
                       status);
@@ -93,8 +99,11 @@ TEST_F(Regions, VersionsAreComparedByTheirNumbers) {
                   {"File version major", "0", -1, -1},
                   {"File version subminor", "3", 1, 0}};
     for (const auto& row : kCases) {
-        const auto text = [&](u32 region) { return with_value(data_file(region, "orvell", 0x150), row.field, row.value); };
-        ASSERT_EQ(GetFwPreloadVersionFromFile(adapter, holding(with_right_sum(text(kRegionPreloadTable)))), 0);
+        const auto text = [&](u32 region) {
+            return with_value(data_file(region, "orvell", 0x150), row.field, row.value);
+        };
+        ASSERT_EQ(GetFwPreloadVersionFromFile(adapter, holding(with_right_sum(text(kRegionPreloadTable)))),
+                  0);
         ASSERT_EQ(GetSerdesVersionFromFile(adapter, holding(text(kRegionFcBoardConfig))), 0);
         EXPECT_EQ(CompareFwPreloadVersion(), row.preload) << row.field << row.value;
         EXPECT_EQ(CompareSerdesTableVersion(), row.serdes) << row.field << row.value;
@@ -125,12 +134,14 @@ TEST_F(Regions, AHostTurnsADumpIntoTextAndLoadsARegionByItsCode) {
     const std::string dump = file + ".bin";
     const Image image = content(adapter, kRegionPreloadTable);
     ASSERT_TRUE(base::file::replace(dump, base::Bytes(image).first(image.size() - 1)));
-    EXPECT_EQ(SaveDbgFwAreaDataToFile(&adapter, kRegionPreloadTable, dump.c_str(), file.c_str()), kFileSizeIncorrect);
+    EXPECT_EQ(SaveDbgFwAreaDataToFile(&adapter, kRegionPreloadTable, dump.c_str(), file.c_str()),
+              kFileSizeIncorrect);
     ASSERT_TRUE(base::file::replace(dump, image));
     ASSERT_EQ(SaveDbgFwAreaDataToFile(&adapter, kRegionPreloadTable, dump.c_str(), file.c_str()), 0);
     EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&adapter, kRegionPreloadTable, file.c_str()), 0);
     EXPECT_EQ(writes(), one_good_write);
-    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&adapter, kRegionFcBoot, file.c_str()), kFileSignatureInvalid);
+    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&adapter, kRegionFcBoot, file.c_str()),
+              kFileSignatureInvalid);
     EXPECT_EQ(UpdateAllHBAsWithSpecificFlashRegionFromFile(kRegionFcBoardConfig, file), 0);
     EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&port(kKallor), kRegionPreloadTable, file.c_str()),
               kHbaFeatureUnsupported);
@@ -153,7 +164,8 @@ TEST_F(Regions, ABoardConfigurationKeepsTheBoardsAddresses) {
     EXPECT_EQ(changes(before, content(adapter, kRegionBoardConfig), {4092}), (Places{8, 2048 + 8 * 8}));
 
     for (const char* field : {"Memory type", "Subsystem device ID"})
-        EXPECT_EQ(UpdateAdapterBrdCfgFromDatFile(adapter, holding(with_value(text, field, "0"))), kFileForOtherAdapter);
+        EXPECT_EQ(UpdateAdapterBrdCfgFromDatFile(adapter, holding(with_value(text, field, "0"))),
+                  kFileForOtherAdapter);
     EXPECT_EQ(UpdateR7VAdapterBrdCfgFromDatFile(adapter, holding(with_value(text, "Magic", "1"))).status(),
               kFileCorrupted);
     EXPECT_TRUE(writes().empty());

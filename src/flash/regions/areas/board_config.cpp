@@ -25,7 +25,9 @@ constexpr BoardConfigForm kOrvell     = {kOrvellBoardConfig, 28,   false, 6160, 
 // clang-format on
 
 int compare_with_board(const BoardConfigForm& form, base::Bytes image, base::Bytes old) {
-    const auto differs = [&](u32 place) { return base::load_le32(image, place) != base::load_le32(old, place); };
+    const auto differs = [&](u32 place) {
+        return base::load_le32(image, place) != base::load_le32(old, place);
+    };
     if (form.memory_type && differs(form.memory_type)) {
         VTCXLogMessage(kDebug, "[Debug] BrdCfg file for %s adapter.\n",
                        base::load_le32(image, form.memory_type) ? "DDR3 (27x27)" : "DDR2 (31x31)");
@@ -43,6 +45,14 @@ void PreserveBrdConfigData(const BoardConfigForm& form, base::MutableBytes image
                       old.subspan(form.layout.mac_table, form.own_addresses * kMacEntrySize));
 }
 
+template <const BoardConfigForm& kForm>
+int build_for_port(const SDMDevice& port, const DataFile& file, base::MutableBytes image) {
+    const int status = build_board_config(kForm, file, image);
+    if (status == kSuccess && family_of(port) != kFactoryR7V)
+        kForm.layout.enode_address(image, port);  // for the log
+    return status;
+}
+
 constexpr Message kMessages[] = {
     {kFileForOtherAdapter, kIncorrectBoardFile},
     {kTemplateFileMissing, kNoBoardTemplate},
@@ -54,8 +64,7 @@ constexpr RegionLoad kLoad = {
     .region = kRegionBoardConfig,
     .image_size = kForm.layout.size,
     .read = kQuietSizeQuery,
-    .build = [](const SDMDevice&, const DataFile& file,
-                base::MutableBytes image) { return build_board_config(kForm, file, image); },
+    .build = build_for_port<kForm>,
     .messages = kMessages,
     .progress = "Updating Board Config parameters of HBA instance %d - %s...",
     .name = "Board Config Parameters",
@@ -76,7 +85,8 @@ const DataFile& board_template(const char* name) {
 }  // namespace
 
 bool BoardConfigForm::has_right_sum(base::Bytes image) const {
-    return (may_lack_sum && base::load_le32(image, checksum) == 0) || base::sum32(image.first(layout.size)) == 0;
+    return (may_lack_sum && base::load_le32(image, checksum) == 0) ||
+           base::sum32(image.first(layout.size)) == 0;
 }
 
 const BoardConfigForm& board_config_form(const SDMDevice& port) {
@@ -146,14 +156,16 @@ Told SaveOrvellAdapterBrdCfgToDatFile(const SDMDevice& port, const std::string& 
 
     announce_save(port, "Saving current Board Config parameters of HBA instance %d - %s to %s...", file);
     const int status = write_by_template(
-        image, board_template(of_fc ? "default/serdes_table_orvell.dat" : "default/bcf_cna_orvell.dat"), file);
+        image, board_template(of_fc ? "default/serdes_table_orvell.dat" : "default/bcf_cna_orvell.dat"),
+        file);
     if (status == kSuccess)
         return {kSuccess,
                 base::format("Current board config of HBA instance %d (%s) has been saved as %s!",
                              port.DeviceNumber, model_text(port).c_str(), file.c_str()),
                 true};
     return {status,
-            about(port, status == kFileOpenFailed
-                            ? kNoBoardTemplate
-                            : "Unable to save current board config of HBA instance %d (%s) to the specific file!")};
+            about(port,
+                  status == kFileOpenFailed
+                      ? kNoBoardTemplate
+                      : "Unable to save current board config of HBA instance %d (%s) to the specific file!")};
 }

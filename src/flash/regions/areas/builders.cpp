@@ -9,9 +9,12 @@ using enum FieldKey;
 constexpr auto kHexadecimal = Dialect::Radix::Hexadecimal;
 
 constexpr KeyWords kBoardConfigKeys[] = {
-    {"checksum", Checksum},           {"version", Other},
-    {"feature_exclusive", Other},     {"subsystem vendor ID", VendorId},
-    {"subsystem device id", DeviceId}, {"Signature", Signature},
+    {"checksum", Checksum},
+    {"version", Other},
+    {"feature_exclusive", Other},
+    {"subsystem vendor ID", VendorId},
+    {"subsystem device id", DeviceId},
+    {"Signature", Signature},
 };
 constexpr KeyWords kJumpTableKeys[] = {
     {"checksum", Checksum},
@@ -20,8 +23,11 @@ constexpr KeyWords kJumpTableKeys[] = {
     {"FJT Signature ", Signature},
 };
 constexpr KeyWords kFeatureKeys[] = {
-    {"checksum", Checksum},           {"Personality Control", Other}, {"subsystem vendor ID", VendorId},
-    {"subsystem device ID", DeviceId}, {"FCFG Signature ", Signature},
+    {"checksum", Checksum},
+    {"Personality Control", Other},
+    {"subsystem vendor ID", VendorId},
+    {"subsystem device ID", DeviceId},
+    {"FCFG Signature ", Signature},
 };
 constexpr KeyWords kUserInfoKeys[] = {
     {"Checksum", Checksum},
@@ -39,7 +45,8 @@ constexpr Dialect kUserInfoDialect{kHexadecimal, kUserInfoKeys, "h"};
 constexpr Dialect kR7VUserInfoDialect{kHexadecimal, kUserInfoKeys, "h", false};
 constexpr Dialect kPartitionDialect{kHexadecimal, kPartitionKeys, "h"};
 
-constexpr u32 kFeatureSignature = 0x47434647, kUserInfoSignature = 0x5A5A5A5A, kPartitionSignature = 0xFADEFADE;
+constexpr u32 kFeatureSignature = 0x47434647, kUserInfoSignature = 0x5A5A5A5A,
+              kPartitionSignature = 0xFADEFADE;
 
 // A table with one sum over all that its file describes. A file without a signature line passes.
 int build_table(const Board& board, const DataFile& file, const Dialect& dialect, u32 signature,
@@ -130,8 +137,8 @@ int updateActiveCfgBuffer(const Board&, const DataFile& file, base::MutableBytes
         return kFileSignatureInvalid;
     if (overlay.fill(image) != kSuccess) return kFileDataInvalid;
 
-    // A record ends with its checksum, which is set when the next begins. Each sum runs from the first byte of
-    // the area, where the records before add nothing, and includes the value that the file gave the field.
+    // A record ends with its checksum, which is set when the next begins. Each sum runs from the first byte
+    // of the area, where the records before add nothing, and includes the value that the file gave the field.
     u64 summed = 0, end = 0;
     u16 total = 0;
     const auto close_record = [&] {

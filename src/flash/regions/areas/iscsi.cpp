@@ -28,13 +28,15 @@ bool IsIscsiFactoryDefaultsValid(base::Bytes defaults, base::Bytes board, u32 bo
         return value == wanted;
     };
     const auto same_id = [&](const char* fault, u32 at) {
-        return is(fault, base::load_le16(defaults, kDefaultsIds + at), base::load_le16(board, board_ids + at));
+        return is(fault, base::load_le16(defaults, kDefaultsIds + at),
+                  base::load_le16(board, board_ids + at));
     };
     return is("[ERROR] Invalid Signature", base::load_le32(defaults, 0), kDefaultsSignature) &&
            same_id("[ERROR] Invalid SSVID", 0) && same_id("[ERROR] Invalid SSDID", sizeof(u16));
 }
 
-void DeriveIqnInfoFromBrdConfig(base::MutableBytes defaults, base::Bytes board, const BoardConfigLayout& layout) {
+void DeriveIqnInfoFromBrdConfig(base::MutableBytes defaults, base::Bytes board,
+                                const BoardConfigLayout& layout) {
     for (u32 entry = 0; entry < 8; ++entry)
         VTCXLogMessage(kDebug, "MAC-%u : %s", entry,
                        base::hex_pairs(layout.address(board, entry).bytes, ":").c_str());
@@ -44,9 +46,10 @@ void DeriveIqnInfoFromBrdConfig(base::MutableBytes defaults, base::Bytes board, 
         const u32 entry = kFirstAddress + block / 2;
         const bool second = block % 2 != 0;
         std::string name = base::format("%s:kxp9310.%s.%u%s", IqnPrefix,
-                                        base::hex_pairs(layout.address(board, entry).bytes, "").c_str(), entry,
-                                        second ? "s" : "");
-        VTCXLogMessage(kDebug, "iSCSI name of port %u%s: %s", block / 2 + 1, second ? " (sec)" : "", name.c_str());
+                                        base::hex_pairs(layout.address(board, entry).bytes, "").c_str(),
+                                        entry, second ? "s" : "");
+        VTCXLogMessage(kDebug, "iSCSI name of port %u%s: %s", block / 2 + 1, second ? " (sec)" : "",
+                       name.c_str());
         name.resize(kNameSize);
         base::store_text(defaults, kFirstBlock + block * kBlockSize + kNameInBlock, name);
     }
@@ -135,7 +138,8 @@ Obstacle prepare(const IscsiLoad& load, const SDMDevice& port, const DataFile& f
     std::vector<u8> board;
     if (u32 size = 0; int status = GetOptionROMRegionSize(port, kRegionBoardConfig, size))
         return fail(load.board_size, status);
-    if (int status = getHBAOptionROMInfos(port, board, kRegionBoardConfig)) return fail(load.board_data, status);
+    if (int status = getHBAOptionROMInfos(port, board, kRegionBoardConfig))
+        return fail(load.board_data, status);
     if (board.size() < form.layout.size) return fail(kRegion, kFlashRegionReadFailed);
     if (!form.has_right_sum(board)) return fail(load.board_sum, kChecksumIncorrect);
 
@@ -151,8 +155,8 @@ Told load_parameters(const IscsiLoad& load, const SDMDevice& port, const DataFil
 }
 
 // Both images stand before the first is written.
-Told load_defaults(const IscsiLoad& load, Words blocks_size, const RegionLoad& blocks_row, const SDMDevice& port,
-                   const DataFile& file) {
+Told load_defaults(const IscsiLoad& load, Words blocks_size, const RegionLoad& blocks_row,
+                   const SDMDevice& port, const DataFile& file) {
     std::vector<u8> defaults, blocks;
     if (auto obstacle = prepare(load, port, file, defaults)) return *obstacle;
     if (auto obstacle = begin_image(blocks_row, port, blocks))
@@ -214,9 +218,11 @@ Told PopulateIscsiFwCtrBlkFromIscsiFactoryDefaults(const SDMDevice& port) {
     std::vector<u8> defaults, blocks;
     if (read_region(port, kDefaults.region, kDefaultsSize, defaults, kQuietSizeQuery)) return unreadable;
     if (base::load_le32(defaults, 0) != kDefaultsSignature)
-        return {kIscsiDefaultsSignature, about(port, "Invalid iSCSI factory default signature of HBA %d (%s)!")};
+        return {kIscsiDefaultsSignature,
+                about(port, "Invalid iSCSI factory default signature of HBA %d (%s)!")};
     if (base::sum32(base::Bytes(defaults).first(kDefaultsSize)) != 0)
-        return {kIscsiDefaultsChecksum, about(port, "Incorrect iSCSI factory default checksums of HBA %d (%s)!")};
+        return {kIscsiDefaultsChecksum,
+                about(port, "Incorrect iSCSI factory default checksums of HBA %d (%s)!")};
     if (begin_image(kControlBlocks, port, blocks)) return unreadable;
     PopulateIFCBfromIscsiFactoryDefaults(blocks, defaults);
     return write_region(kControlBlocks, port, blocks);

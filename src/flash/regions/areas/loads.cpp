@@ -137,7 +137,8 @@ Told load_binary_file(const SDMDevice& port, const DataFile& file, u32 region) {
         return {kFileSizeIncorrect, base::format("Selected file (%s) appears to be corrupted!", path)};
     FlashLayout layout;
     if (read_flash_layout(port, layout) != SDM_OK)
-        return {kFlashRegionReadFailed, about(port, "Unable to get option rom flash layout of HBA instance %d!")};
+        return {kFlashRegionReadFailed,
+                about(port, "Unable to get option rom flash layout of HBA instance %d!")};
     const std::optional<u32> size = layout.size_of(region);
     if (!size) return {kFlashRegionReadFailed, about(port, kRegionUnreadable)};
     std::vector<u8> image;
@@ -145,7 +146,8 @@ Told load_binary_file(const SDMDevice& port, const DataFile& file, u32 region) {
         return {kRegionWriteFailed,
                 about(port, "Unable to retrieve current flash region of HBA instance %d (%s).") +
                     base::format(" Error = 0x%x (%s)", status, SDGetErrorString(status))};
-    if (file.bytes().empty()) return {kValueNegative, base::format("Invalid buffer read from file %s!", path)};
+    if (file.bytes().empty())
+        return {kValueNegative, base::format("Invalid buffer read from file %s!", path)};
     if (file.bytes().size() > image.size()) return told_about_file(kFileSizeIncorrect, port, file.path());
     base::store_bytes(image, 0, file.bytes());
 

@@ -2,7 +2,8 @@
 #pragma once
 #include "port/regions/load.h"
 
-Told UpdateFCBoardCfgFromDatFile(const SDMDevice& port, const DataFile& file);  // has words for the write alone
+Told UpdateFCBoardCfgFromDatFile(const SDMDevice& port,
+                                 const DataFile& file);  // has words for the write alone
 Told UpdateAdapterFlashJumpTableFromFile(const SDMDevice& port, const DataFile& file);
 
 Told UpdateR7VFlashLayoutTableFromDatFile(const SDMDevice& port, const DataFile& file);

@@ -44,18 +44,21 @@ int read_version(base::Bytes image, XTBVersion& version) {
 
 std::string closing_line(int status, const SDMDevice& port, const DataFile& file) {
     if (status == kXtbConfigOlder)
-        return about(port, "Update not needed. The XTB board config version of HBA %d (%s) is newer than the "
-                           "version of this file.");
+        return about(port,
+                     "Update not needed. The XTB board config version of HBA %d (%s) is newer than the "
+                     "version of this file.");
     if (status == kXtbConfigSame)
-        return about(port, "Update not needed. The XTB board config version of HBA %d (%s) is the same as "
-                           "version of this file.");
+        return about(port,
+                     "Update not needed. The XTB board config version of HBA %d (%s) is the same as "
+                     "version of this file.");
     return base::format("Unable to continue. File validation failed (%s)!", file.path().c_str());
 }
 
 Told load_if_newer(const SDMDevice& port, const DataFile& file) {
     if (isVirtualPortHBA(&port) || !has_xtb(port)) return {kHbaNotFound};
     if (!holds_board_flash(port)) {
-        VTCXLogMessage(kDebug, "UpdateAdapterXTBBoardConfigFromFile: HBA instance %u is updated by another port",
+        VTCXLogMessage(kDebug,
+                       "UpdateAdapterXTBBoardConfigFromFile: HBA instance %u is updated by another port",
                        port.DeviceNumber);
         return {kXtbConfigPortRefused};
     }
@@ -164,6 +167,7 @@ int UpdateXTBBoardConfigFromFileCmdLineToAllHBAs(const DataFile& file) {
 }
 
 int UpdateXTBBoardConfigFromFileToAllHBAs(const std::string& directory, FactoryFamily family) {
-    return load_all(family == kFactoryTamber,
-                    [&](const SDMDevice& port) { return FindMatchingPayloadFile(directory, board_ids(port)); });
+    return load_all(family == kFactoryTamber, [&](const SDMDevice& port) {
+        return FindMatchingPayloadFile(directory, board_ids(port));
+    });
 }

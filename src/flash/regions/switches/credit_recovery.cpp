@@ -10,12 +10,21 @@ constexpr u32 kFirstPortsByte = 818, kPortDistance = 960;
 constexpr u8 kOtherSettings = 0x07, kEnabled = 0x08, kCountShift = 4;
 constexpr u8 kReasonBeforeAsking = 1;
 
+u32 byte_of_port(int number) { return kFirstPortsByte + static_cast<u32>(number - 1) * kPortDistance; }
+
+void read_setting(u8 byte, BBCRData& state) {
+    state.RecoveryEnabled = (byte & kEnabled) != 0;
+    state.ConfiguredCount = byte >> kCountShift;
+}
+
 u8 with_setting(u8 current, const BBCRData& wanted) {
     const auto next = static_cast<u8>((current & kOtherSettings) | (wanted.RecoveryEnabled ? kEnabled : 0) |
                                       wanted.ConfiguredCount << kCountShift);
     for (const auto& [when, byte] : {std::pair("Current", current), std::pair("New", next)}) {
-        VTCXLogMessage(kDebug, "AccessAdapterBBCRConfigData: %s BB SCN Enable Mask=0x%x", when, byte & kEnabled);
-        VTCXLogMessage(kDebug, "AccessAdapterBBCRConfigData: %s BB SCN Number=0x%x", when, byte >> kCountShift);
+        VTCXLogMessage(kDebug, "AccessAdapterBBCRConfigData: %s BB SCN Enable Mask=0x%x", when,
+                       byte & kEnabled);
+        VTCXLogMessage(kDebug, "AccessAdapterBBCRConfigData: %s BB SCN Number=0x%x", when,
+                       byte >> kCountShift);
     }
     VTCXLogMessage(kDebug, "AccessAdapterBBCRConfigData: Setting BB CR SCN to new value 0x%x", next);
     return next;
@@ -23,9 +32,8 @@ u8 with_setting(u8 current, const BBCRData& wanted) {
 
 int access_region(const SDMDevice& port, BBCRSupportInfo& info, PortSelection::Access access) {
     info.AccessMode = access;
-    return access_board_config(port, info, [&](base::MutableBytes image) {
-        return AccessAdapterBBCRConfigData(port, info, image);
-    });
+    return access_board_config(
+        port, info, [&](base::MutableBytes image) { return AccessAdapterBBCRConfigData(port, info, image); });
 }
 
 }  // namespace
@@ -42,19 +50,30 @@ int AccessAdapterBBCRConfigData(const SDMDevice& port, BBCRSupportInfo& info, ba
     const bool change = info.AccessMode == PortSelection::kWrite;
     const int ports = physical_ports_of(port).size() > 2 ? kMostPorts : 2;
     for (int number = 1; number <= kMostPorts; ++number) {
-        u8& byte = image[kFirstPortsByte + (number - 1) * kPortDistance];
+        u8& byte = image[byte_of_port(number)];
         BBCRData& state = info.PortStatus[number - 1];
         if (change) {
             if (info.PortNumber == 0 ? number <= ports : info.PortNumber == number)
                 byte = with_setting(byte, state);
         } else if (number <= ports) {
-            state.RecoveryEnabled = (byte & kEnabled) != 0;
-            state.ConfiguredCount = byte >> kCountShift;
+            read_setting(byte, state);
             state.OfflineReason = kReasonBeforeAsking;
         }
     }
-    if (change) ComputeFCBoardConfigAreaChecksum(image, kBoardChecksum, form.start, kSerdesChecksum, form.end);
+    if (change)
+        ComputeFCBoardConfigAreaChecksum(image, kBoardChecksum, form.start, kSerdesChecksum, form.end);
     return kSuccess;
+}
+
+int AccessAdapterBBCRSettings(const Board& board, BBCRSupportInfo& info, base::MutableBytes image) {
+    return access_by_template(board, info, image, [&](const Overlay& layout) {
+        for (const TemplateLine& line : layout.fields().lines()) {
+            if (line.key != FieldKey::CreditRecovery || line.kind != TemplateLine::Kind::Number) continue;
+            for (int number = 1; number <= kMostPorts; ++number)
+                if (line.offset == byte_of_port(number) && info.selects(number))
+                    read_setting(base::load_u8(image, line.offset), info.PortStatus[number - 1]);
+        }
+    });
 }
 
 int GetAdapterBBCRInfo(const SDMDevice& port, BBCRSupportInfo& info) {
@@ -64,7 +83,8 @@ int GetAdapterBBCRInfo(const SDMDevice& port, BBCRSupportInfo& info) {
 }
 
 int ConfigureAdapterBBCR(const SDMDevice& port, BBCRSupportInfo& info) {
-    return has_credit_recovery(port) ? access_region(port, info, PortSelection::kWrite) : kHbaFeatureUnsupported;
+    return has_credit_recovery(port) ? access_region(port, info, PortSelection::kWrite)
+                                     : kHbaFeatureUnsupported;
 }
 
 int ConfigureAdapterBBCRSCN(const SDMDevice& port, bool enable, u8 count, bool allPorts) {
@@ -75,6 +95,7 @@ int ConfigureAdapterBBCRSCN(const SDMDevice& port, bool enable, u8 count, bool a
 }
 
 int ConfigureAllAdaptersBBCRSCN(bool enable, u8 count, bool allPorts) {
-    return change_all_adapters(has_credit_recovery, allPorts,
-                               [&](auto& port) { return ConfigureAdapterBBCRSCN(port, enable, count, allPorts); });
+    return change_all_adapters(has_credit_recovery, allPorts, [&](auto& port) {
+        return ConfigureAdapterBBCRSCN(port, enable, count, allPorts);
+    });
 }

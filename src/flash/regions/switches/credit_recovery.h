@@ -24,6 +24,8 @@ bool has_credit_recovery(const SDMDevice& port);
 int GetAdapterBBCRInfo(const SDMDevice& port, BBCRSupportInfo& info);
 int ConfigureAdapterBBCR(const SDMDevice& port, BBCRSupportInfo& info);
 int AccessAdapterBBCRConfigData(const SDMDevice& port, BBCRSupportInfo& info, base::MutableBytes image);
+// Reads the selected ports where the chip's template names them. A write changes nothing but the sums.
+int AccessAdapterBBCRSettings(const Board& board, BBCRSupportInfo& info, base::MutableBytes image);
 
 // The commands. Four bits of the count are stored, also with recovery off.
 int ConfigureAdapterBBCRSCN(const SDMDevice& port, bool enable, u8 count, bool allPorts);

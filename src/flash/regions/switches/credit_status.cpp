@@ -37,7 +37,8 @@ void print_state(const BBCRData& state, bool live) {
         dkmoPrint(base::format("Negotiated Count : %d", state.NegotiatedCount));
     } else {
         dkmoPrint("BB Credits State : Offline");
-        dkmoPrint(base::format("Offline Reason   : %s", GetBBCreditOfflineReasonCodeString(state.OfflineReason)));
+        dkmoPrint(
+            base::format("Offline Reason   : %s", GetBBCreditOfflineReasonCodeString(state.OfflineReason)));
     }
 }
 
@@ -72,7 +73,8 @@ void XML_EmitDisplayAdapterBBCreditsInfo(const SDMDevice& port, const BBCRSuppor
         if (state.RecoveryOnline == 1)
             xml_line("<NegotiatedCount>%d</NegotiatedCount>", state.NegotiatedCount);
         else  // readers know the element by this spelling
-            xml_line("<OfflineReasion>%s</OfflineReasion>", GetBBCreditOfflineReasonCodeString(state.OfflineReason));
+            xml_line("<OfflineReasion>%s</OfflineReasion>",
+                     GetBBCreditOfflineReasonCodeString(state.OfflineReason));
     });
 }
 
@@ -119,7 +121,8 @@ int GetAdapterFwPrivateStats(const SDMDevice& port, u32& received, u32& transmit
     constexpr u32 kSize = 512, FpmRcvdBufCrLost = 240, FpmXmtBufCrLost = 244;
     if (!has_credit_recovery(port)) return kHbaNotFound;
     std::array<u8, kSize> statistics{};
-    if (SDGetPrivStats(port.DeviceHandle, 0, statistics.data(), kSize) != SDM_OK) return kBbcrStatisticsFailed;
+    if (SDGetPrivStats(port.DeviceHandle, 0, statistics.data(), kSize) != SDM_OK)
+        return kBbcrStatisticsFailed;
     received = base::load_le32(statistics, FpmRcvdBufCrLost);
     transmitted = base::load_le32(statistics, FpmXmtBufCrLost);
     VTCXLogMessage(kDebug, " GetAdapterFwPrivateStats:  FpmRcvdBufCrLost=0x%x", received);
@@ -128,12 +131,23 @@ int GetAdapterFwPrivateStats(const SDMDevice& port, u32& received, u32& transmit
 }
 
 const char* GetBBCreditOfflineReasonCodeString(u8 code) {
-    static constexpr const char* kReasons[] = {
-        "Unknown",   "Unsupported Port Speed", "Unsupported Peer Port", "Unsupported Switch Port", "Login Reject",
-        "Link Down", "No Fabric",              "Firmware not ready",    "ID Not Found"};
+    static constexpr const char* kReasons[] = {"Unknown",
+                                               "Unsupported Port Speed",
+                                               "Unsupported Peer Port",
+                                               "Unsupported Switch Port",
+                                               "Login Reject",
+                                               "Link Down",
+                                               "No Fabric",
+                                               "Firmware not ready",
+                                               "ID Not Found"};
     if (code < std::size(kReasons)) return kReasons[code];
     VTCXLogMessage(kDebug, "GetBBCreditOfflineReasonCodeString: 0x%X", code);
     return "Error";
+}
+
+void PrintBBCrData(const BBCRData& live) {
+    dkmoPrint(base::format("Configured BBSCN: 0x%X", live.ConfiguredCount));
+    print_state(live, true);
 }
 
 int DisplayAdapterBBCreditsInfo(const SDMDevice& port, bool allPorts, bool live) {
@@ -153,8 +167,9 @@ int DisplayAdapterBBCreditsInfo(const SDMDevice& port, bool allPorts, bool live)
 }
 
 int DisplayAllAdaptersBBCreditsInfo(bool allPorts, bool live) {
-    return display_all_adapters(has_credit_recovery, allPorts,
-                                [&](auto& port) { return DisplayAdapterBBCreditsInfo(port, allPorts, live); });
+    return display_all_adapters(has_credit_recovery, allPorts, [&](auto& port) {
+        return DisplayAdapterBBCreditsInfo(port, allPorts, live);
+    });
 }
 
 int DisplayAdapterBBCreditsStats(const SDMDevice& port) {

@@ -8,6 +8,7 @@ int GetAdapterBBCreditInfo(const SDMDevice& port, BBCRData& live);
 int GetAdapterBBCreditData(const SDMDevice& port, BBCRSupportInfo& info, bool allPorts);
 int GetAdapterFwPrivateStats(const SDMDevice& port, u32& received, u32& transmitted);
 const char* GetBBCreditOfflineReasonCodeString(u8 code);
+void PrintBBCrData(const BBCRData& live);
 
 // Without `live` the flash alone is asked. A port whose link is down shows that, and ends with kBbcrLinkDown.
 int DisplayAdapterBBCreditsInfo(const SDMDevice& port, bool allPorts, bool live);

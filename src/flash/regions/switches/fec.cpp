@@ -5,8 +5,6 @@
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
-#include "flash/regions/tables/builders.h"
-#include "flash/regions/tables/layouts.h"
 #include "report/xml.h"
 
 namespace {
@@ -41,8 +39,8 @@ int access_region(const char* caller, const SDMDevice& port, FECSupportInfo& inf
     }
     VTCXLogMessage(kDebug, "%s: regionNo=0x%x", caller, kRegionFcBoardConfig);
     const int status = access_board_config(port, info, [&](base::MutableBytes image) {
-        VTCXLogMessage(kDebug, "%s: ispType=%d Region=0x%x regionRetSize=0x%zx", caller, CoreGetKXPType(&port),
-                       kRegionFcBoardConfig, image.size());
+        VTCXLogMessage(kDebug, "%s: ispType=%d Region=0x%x regionRetSize=0x%zx", caller,
+                       CoreGetKXPType(&port), kRegionFcBoardConfig, image.size());
         return AccessAdapterFECSettings(port, info, image);
     });
     VTCXLogMessage(kDebug, "%s: returns %d", caller, status);
@@ -65,7 +63,8 @@ void print_states(const SDMDevice& port, const FECSupportInfo& info) {
     if (info.PortNumber != 0) {
         if (const char* word = state_word(info, info.PortNumber))
             dkmoPrint(base::format("HBA %d %s Port %d %s FEC setting: %s", port.DeviceNumber,
-                                   model_text(port).c_str(), info.PortNumber, info.SerialNumber.c_str(), word));
+                                   model_text(port).c_str(), info.PortNumber, info.SerialNumber.c_str(),
+                                   word));
         return;
     }
     for (const SDMDevice* shown : physical_ports_of(port)) {
@@ -77,28 +76,19 @@ void print_states(const SDMDevice& port, const FECSupportInfo& info) {
 }  // namespace
 
 int AccessAdapterFECSettings(const Board& board, FECSupportInfo& info, base::MutableBytes image) {
-    const SerdesForm& form = serdes_form(board.chip);
-    const DataFile* file = form.layout ? FindFWAreaTemplateDir(board, form.layout) : nullptr;
-    if (!file) return kTemplateFileMissing;
-    const Overlay layout(*file, kFlashAreaDialect);
-    const BoardConfigParts parts(form, layout);
-    if (int status = layout.check([&](const TemplateLine& number) { return parts.examine(number); }))
-        return status;
-    if (!parts.has_signature()) return kFileSignatureInvalid;
-    if (image.size() < layout.size()) return kFlashRegionReadFailed;
-
     const bool change = info.AccessMode == PortSelection::kWrite;
-    if (change) layout.fill_texts(image);
-    int number = 0;
-    for (const FecBits& bits : board.chip.fec) {
-        u8& state = info.FecState[number++];
-        if (!info.selects(number) || !has_field(layout.fields(), bits.field)) continue;
-        if (change)
-            store_state(image, bits, state != 0);
-        else
-            state = (image[bits.field] & kFieldBit) && (image[bits.second] & kSecondBit);
-    }
-    return change ? parts.store_sums(image) : kSuccess;
+    return access_by_template(board, info, image, [&](const Overlay& layout) {
+        if (change) layout.fill_texts(image);
+        int number = 0;
+        for (const FecBits& bits : board.chip.fec) {
+            u8& state = info.FecState[number++];
+            if (!info.selects(number) || !has_field(layout.fields(), bits.field)) continue;
+            if (change)
+                store_state(image, bits, state != 0);
+            else
+                state = (image[bits.field] & kFieldBit) && (image[bits.second] & kSecondBit);
+        }
+    });
 }
 
 int GetAdapterFECSupportInfo(const SDMDevice& port, FECSupportInfo& info) {
@@ -135,6 +125,7 @@ int ConfigureAdapterHostFECSupport(const SDMDevice& port, bool enable, bool allP
 }
 
 int ConfigureAllAdaptersHostFECSupport(bool enable, bool allPorts) {
-    return change_all_adapters(has_fec, allPorts,
-                               [&](auto& port) { return ConfigureAdapterHostFECSupport(port, enable, allPorts); });
+    return change_all_adapters(has_fec, allPorts, [&](auto& port) {
+        return ConfigureAdapterHostFECSupport(port, enable, allPorts);
+    });
 }

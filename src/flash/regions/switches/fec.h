@@ -2,20 +2,21 @@
 #pragma once
 #include <array>
 
-#include "flash/regions/board.h"
 #include "flash/regions/switches/frame.h"
 
 struct FECSupportInfo : PortSelection {
     using PortSelection::PortSelection;
     static constexpr u8 kNotRead = 0xFE;
-    std::array<u8, kMostPorts> FecState{kNotRead, kNotRead, kNotRead, kNotRead};  // 0 off; read 1, written any: on
+    std::array<u8, kMostPorts> FecState{kNotRead, kNotRead, kNotRead,
+                                        kNotRead};  // 0 off; read 1, written any: on
 };
 
 // Silently.
 int GetAdapterFECSupportInfo(const SDMDevice& port, FECSupportInfo& info);
 int ConfigureAdapterFECSupport(const SDMDevice& port, FECSupportInfo& info);
 
-// The same in an image of the region. The chip's template tells which ports it has, and the places of the sums.
+// The same in an image of the region. The chip's template tells which ports it has, and the places of the
+// sums.
 int AccessAdapterFECSettings(const Board& board, FECSupportInfo& info, base::MutableBytes image);
 
 // The commands.

@@ -6,6 +6,8 @@
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/writing.h"
+#include "flash/regions/tables/builders.h"
+#include "flash/regions/tables/layouts.h"
 #include "report/xml.h"
 
 namespace {
@@ -38,11 +40,27 @@ std::vector<const SDMDevice*> physical_ports_of(const SDMDevice& port) {
 
 int access_board_config(const SDMDevice& port, const PortSelection& request,
                         const std::function<int(base::MutableBytes)>& access) {
+    std::optional<WritingAdapter> writing;
+    if (request.AccessMode == PortSelection::kWrite) writing.emplace();
     std::vector<u8> image;
     if (auto obstacle = read_region(port, kRegionFcBoardConfig, 0, image)) return obstacle->status();
-    if (int status = access(image); status || request.AccessMode != PortSelection::kWrite) return status;
-    const WritingAdapter writing;
+    if (int status = access(image); status || !writing) return status;
     return static_cast<int>(AppUpdateOptionRomEx2(port, image, kRegionFcBoardConfig, true));
+}
+
+int access_by_template(const Board& board, const PortSelection& request, base::MutableBytes image,
+                       const std::function<void(const Overlay&)>& access) {
+    const SerdesForm& form = serdes_form(board.chip);
+    const DataFile* file = form.layout ? FindFWAreaTemplateDir(board, form.layout) : nullptr;
+    if (!file) return kTemplateFileMissing;
+    const Overlay layout(*file, kFlashAreaDialect);
+    const BoardConfigParts parts(form, layout);
+    if (int status = layout.check([&](const TemplateLine& number) { return parts.examine(number); }))
+        return status;
+    if (!parts.has_signature()) return kFileSignatureInvalid;
+    if (image.size() < layout.size()) return kFlashRegionReadFailed;
+    access(layout);
+    return request.AccessMode == PortSelection::kWrite ? parts.store_sums(image) : kSuccess;
 }
 
 int change_switch(const SDMDevice& port, const std::function<int()>& change) {
@@ -62,8 +80,9 @@ int display_all_adapters(Serves serves, bool allPorts, const ForPort& display) {
 }
 
 int change_all_adapters(Serves serves, bool allPorts, const ForPort& change) {
-    const Tally tally = change_all_ports(
-        [&](const SDMDevice& port) { return is_meant(port, serves, allPorts) ? change(port) : passed_over(); });
+    const Tally tally = change_all_ports([&](const SDMDevice& port) {
+        return is_meant(port, serves, allPorts) ? change(port) : passed_over();
+    });
     return tally.result();
 }
 

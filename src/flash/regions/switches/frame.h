@@ -3,6 +3,7 @@
 #pragma once
 #include <functional>
 
+#include "flash/regions/board.h"
 #include "port/regions/load.h"
 
 constexpr u8 kMostPorts = 4;
@@ -29,6 +30,11 @@ std::vector<const SDMDevice*> physical_ports_of(const SDMDevice& port);
 // Reads the region, lets `access` look at it or change it, and writes a change.
 int access_board_config(const SDMDevice& port, const PortSelection& request,
                         const std::function<int(base::MutableBytes image)>& access);
+
+// Hands the chip's template to `access`, when it is sound and the image holds all that it describes. After a
+// change the image gets its sums at the template's places.
+int access_by_template(const Board& board, const PortSelection& request, base::MutableBytes image,
+                       const std::function<void(const Overlay& layout)>& access);
 
 // Runs a change and tells its result, in a line also under -x.
 int change_switch(const SDMDevice& port, const std::function<int()>& change);

@@ -67,9 +67,11 @@ Told personality_of(const SDMDevice& port) {
     u8 personality = 0;
     const int status = GetAdapterFeatureConfigArea(port, personality);
     if (status == kPersonalityUnsupported)
-        return {status, command.xml()
-                            ? xml_personality("Current adapter is not capable to support dual personality type!")
-                            : about(port, "Current adapter %d (%s) is not capable to support dual personality type!")};
+        return {
+            status,
+            command.xml()
+                ? xml_personality("Current adapter is not capable to support dual personality type!")
+                : about(port, "Current adapter %d (%s) is not capable to support dual personality type!")};
     const char* name = status == kSuccess ? name_of(personality) : nullptr;
     if (!name) return {status};
     if (command.xml()) xml_personality(name);
@@ -86,17 +88,20 @@ Told change(const SDMDevice& port, u8 request) {
     if (current == request)
         return {passed_over(kPersonalityUnchanged),
                 base::format("Current adapter personality is %s. Change not needed for HBA instance %d (%s)!",
-                             current == kFcPersonality ? "FC" : "CNA", port.DeviceNumber, model_text(port).c_str())};
+                             current == kFcPersonality ? "FC" : "CNA", port.DeviceNumber,
+                             model_text(port).c_str())};
     if (SetAdapterFeatureConfigArea(port, request) != kSuccess)
-        return {kPersonalityChangeFailed, about(port, "Failed to change adapter personality of HBA instance %u (%s)!")};
+        return {kPersonalityChangeFailed,
+                about(port, "Failed to change adapter personality of HBA instance %u (%s)!")};
 
     const bool fixed = request == kFcPersonality || request == kCnaPersonality;
     const bool needs_power_cycle = !fixed || GetAdapterChipRevision(&port) == 1;
     return {kSuccess,
-            base::format("Update adapter personality of HBA instance %u (%s) complete. Please %s machine. Make "
-                         "sure to change the SFP module to a compatible one%s before reboot.",
-                         port.DeviceNumber, model_text(port).c_str(), needs_power_cycle ? "power cycle" : "reboot",
-                         fixed ? base::format(" (%s)", name_of(request)).c_str() : ""),
+            base::format(
+                "Update adapter personality of HBA instance %u (%s) complete. Please %s machine. Make "
+                "sure to change the SFP module to a compatible one%s before reboot.",
+                port.DeviceNumber, model_text(port).c_str(), needs_power_cycle ? "power cycle" : "reboot",
+                fixed ? base::format(" (%s)", name_of(request)).c_str() : ""),
             true};
 }
 
@@ -125,6 +130,7 @@ int GetAdapterFeatureConfigArea(const SDMDevice& port, u8& personality) {
 }
 
 int SetAdapterFeatureConfigArea(const SDMDevice& port, u8 request) {
+    const WritingAdapter writing;
     u8 mask = 0;
     std::vector<u8> area;
     if (int status = GetAdapterFeatureMask(port, mask)) return status;
@@ -132,7 +138,6 @@ int SetAdapterFeatureConfigArea(const SDMDevice& port, u8 request) {
     if (int status = read(port, kRegionFeatureConfig, kFeatureAreaSize, area)) return status;
     base::store_le32(area, kControl, with_request(base::load_le32(area, kControl), request));
     store_sum32(area, kChecksum, 0, kFeatureAreaSize);
-    const WritingAdapter writing;
     return static_cast<int>(AppUpdateOptionRomEx2(port, area, kRegionFeatureConfig, false));
 }
 
@@ -187,7 +192,8 @@ int ChangeAllAdaptersActiveFeatureConfig(u8 request) {
     const Tally tally = change_all_ports([&](const SDMDevice& port) {
         if (!is_orvell(port)) return passed_over(last_status);
         name_port(port);
-        if (isVirtualPortHBA(&port) || (changed && same_board(*changed, port))) return passed_over(last_status);
+        if (isVirtualPortHBA(&port) || (changed && same_board(*changed, port)))
+            return passed_over(last_status);
         const Told told = change(port, request);
         if (!command.xml()) report(told);
         last_status = told.status();

@@ -53,8 +53,9 @@ class TableFields {
                 return kPreloadFileMismatch;
             if (number.key != FieldKey::Signature) return kSuccess;
             // A wrong preload signature may yet be followed by the right one.
-            const bool wrong = region_ == kRegionSerdesTable ? number.value != signature_of(board_, region_)
-                                                             : region_ == kRegionFcBoardConfig && number.value == 0u;
+            const bool wrong = region_ == kRegionSerdesTable
+                                   ? number.value != signature_of(board_, region_)
+                                   : region_ == kRegionFcBoardConfig && number.value == 0u;
             return wrong ? kFileSignatureInvalid : note_signature(number);
         });
     }
@@ -88,13 +89,20 @@ int fill_serdes_table(const Overlay& file, base::MutableBytes image) {
     return file.fill(image, kSerdesHead + entries * kSerdesEntry);
 }
 
+u32 seal_preload_table(base::MutableBytes image, u64 place, u64 size) {
+    store_sum32(image, place, 0, size);
+    const u32 checksum = base::load_le32(image, place);
+    CoreLogMessage(kDebug, "Compute32BitsChecksum: checksum=0x%x", checksum);
+    return checksum;
+}
+
 int fill_preload_table(const PreloadForm& form, const Overlay& file, base::MutableBytes image) {
     const std::vector<u64> sums = file.checksums();
     if (sums.empty()) return kChecksumIncorrect;
     const std::vector<u8> current(image.begin(), image.end());
     if (int status = file.fill(image, form.keeps_own ? form.own + form.own_size : 0)) return status;
     if (form.keeps_own) PreserveFirmwarePreloadData(form, image, current);
-    store_sum32(image, sums.back(), 0, file.size());
+    seal_preload_table(image, sums.back(), file.size());
     return kSuccess;
 }
 
@@ -142,8 +150,7 @@ int ValidateFirmwareDataFile(const Board& board, u32 region, const DataFile& fil
     const std::vector<u64> sums = overlay.checksums();
     const u32 given = sums.empty() ? 0 : base::load_le32(scratch, sums.back());
     if (given == 0) return kChecksumIncorrect;
-    store_sum32(scratch, sums.back(), 0, overlay.size());
-    const u32 computed = base::load_le32(scratch, sums.back());
+    const u32 computed = seal_preload_table(scratch, sums.back(), overlay.size());
     VTCXLogMessage(kDebug, "ValidateFirmwareDataFile: file checksum=0x%x computed=0x%x", given, computed);
     return given == computed ? kSuccess : kChecksumMismatch;
 }
@@ -158,7 +165,8 @@ int ValidateFwAreaBufferForSaveToFileOperation(const Board& board, const DataFil
 }
 
 void PreserveFirmwarePreloadData(const PreloadForm& form, base::MutableBytes image, base::Bytes current) {
-    if (const auto own = base::part(current, form.own, form.own_size)) base::store_bytes(image, form.own, *own);
+    if (const auto own = base::part(current, form.own, form.own_size))
+        base::store_bytes(image, form.own, *own);
 }
 
 int updateOrvellSerdesTableBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
@@ -166,11 +174,13 @@ int updateOrvellSerdesTableBuffer(const Board& board, const DataFile& file, base
 }
 
 int updateOrvellFCBoardCfgBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
-    return build_board_config(board, file, image, IdRule::kZeroOrOnes, serdes_form(board.chip).board_signature);
+    return build_board_config(board, file, image, IdRule::kZeroOrOnes,
+                              serdes_form(board.chip).board_signature);
 }
 
 bool BoardConfigParts::is_serdes_signature(const TemplateLine& number) const {
-    return form_.is_part() && number.kind == TemplateLine::Kind::Number && number.key == FieldKey::Signature &&
+    return form_.is_part() && number.kind == TemplateLine::Kind::Number &&
+           number.key == FieldKey::Signature &&
            (number.offset == form_.start || (form_.other_start && number.offset == form_.other_start));
 }
 
@@ -179,7 +189,8 @@ int BoardConfigParts::examine(const TemplateLine& number) const {
 }
 
 bool BoardConfigParts::has_signature() const {
-    return std::ranges::any_of(file_.fields().lines(), [&](auto& line) { return is_serdes_signature(line); }) ||
+    return std::ranges::any_of(file_.fields().lines(),
+                               [&](auto& line) { return is_serdes_signature(line); }) ||
            (form_.is_part() && file_.word_at(form_.start) == form_.signature);
 }
 
@@ -190,7 +201,8 @@ int BoardConfigParts::store_sums(base::MutableBytes image) const {
     const bool parted = std::ranges::any_of(file_.fields().lines(), [&](const TemplateLine& line) {
         return line.kind == TemplateLine::Kind::Number && line.offset == form_.start;
     });
-    ComputeFCBoardConfigAreaChecksum(image, sums.front(), parted ? form_.start : 0, sums.back(), file_.size());
+    ComputeFCBoardConfigAreaChecksum(image, sums.front(), parted ? form_.start : 0, sums.back(),
+                                     file_.size());
     return kSuccess;
 }
 

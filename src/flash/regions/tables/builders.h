@@ -1,8 +1,8 @@
 // The firmware preload table, the serdes table and the FC board configuration, from data files and for them.
 //
-// All answer 0, a status of Overlay, kFileSignatureInvalid, kChecksumIncorrect for a file without its checksum
-// lines, or kPreloadFileMismatch for a version that the chip revision cannot run. After a refusal the image is
-// of no use.
+// All answer 0, a status of Overlay, kFileSignatureInvalid, kChecksumIncorrect for a file without its
+// checksum lines, or kPreloadFileMismatch for a version that the chip revision cannot run. After a refusal
+// the image is of no use.
 #pragma once
 #include "flash/regions/board.h"
 
@@ -12,7 +12,8 @@ extern const Dialect kFlashAreaDialect;
 int updateFwAreaBuffer(const Board& board, const DataFile& file, base::MutableBytes image, u32 region);
 
 // Whether a file fits the board. That of a preload table must carry its right sum, or kChecksumMismatch.
-int ValidateFirmwareDataFile(const Board& board, u32 region, const DataFile& file, base::MutableBytes scratch);
+int ValidateFirmwareDataFile(const Board& board, u32 region, const DataFile& file,
+                             base::MutableBytes scratch);
 
 // Whether a template is one for this region and chip. Its texts go into the image.
 int ValidateFwAreaBufferForSaveToFileOperation(const Board& board, const DataFile& layout,

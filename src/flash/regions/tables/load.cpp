@@ -8,6 +8,7 @@
 #include "flash/regions/tables/layouts.h"
 #include "flash/regions/tables/versions.h"
 #include "port/regions/factory_forms.h"
+#include "port/regions/request.h"
 
 namespace {
 
@@ -70,8 +71,9 @@ RegionLoad table_load(u32 region) {
 // Null for a status that the serdes commands have no words of their own for.
 std::optional<Told> serdes_result(int status, const SDMDevice& port, const DataFile& file) {
     if (status == kSuccess)
-        return Told{kSuccess, about(port, "New serdes settings has been saved to HBA instance %d - %s.  Please "
-                                          "reboot the system.")};
+        return Told{kSuccess, about(port,
+                                    "New serdes settings has been saved to HBA instance %d - %s.  Please "
+                                    "reboot the system.")};
     if (status == kHbaNotSupported) return refused_board(port);
     if (status > kFileDataInvalid && status != kFileSignatureInvalid) return std::nullopt;
     return told_about_file(status, port, file.path(), kSerdesMessages);
@@ -95,7 +97,8 @@ int load_all_adapters(const DataFile& file, bool (*serves)(const SDMDevice&),
                       const std::function<Outcome(const SDMDevice&, const PortBlocks&)>& load) {
     if (GetMyDeviceList().empty()) return report_no_adapters();
     const PortBlocks document;
-    if (auto obstacle = refuse_file(file)) return document.add(GetMyDeviceList().front().get(), *obstacle).status;
+    if (auto obstacle = refuse_file(file))
+        return document.add(GetMyDeviceList().front().get(), *obstacle).status;
     const Tally tally = change_all_ports([&](const SDMDevice& port) {
         if (isFCOeHBA(&port)) return passed_over();
         if (!serves(port)) document.add(&port, {kHbaFeatureUnsupported, unsupported_feature(port)});
@@ -124,7 +127,8 @@ int UpdateAdapterFirmwareTableFromFile(const SDMDevice& port, const DataFile& fi
 }
 
 int UpdateFirmwareTableFromFileToAllAdapters(u32 region, const DataFile& file) {
-    const bool known = region == kRegionPreloadTable || region == kRegionSerdesTable || region == kRegionMpiConfig;
+    const bool known =
+        region == kRegionPreloadTable || region == kRegionSerdesTable || region == kRegionMpiConfig;
     return load_all_adapters(file, has_tables, [&](const SDMDevice& port, const PortBlocks& document) {
         if (!known) return passed_over();
         if (auto obstacle = region == kRegionPreloadTable ? refuse_preload_file(port, file) : Obstacle())
@@ -180,7 +184,8 @@ Told load_specific_region(const SDMDevice& port, u32 region, const DataFile& fil
     row.serves = of_family<kFactoryJ9, kFactoryOrvell, kFactoryTamber>;
     if (two_parts) row.build = for_port<updateOrvellSerdesTableBuffer>;
     row.progress = "Updating selected flash sector of HBA instance %d - %s...";
-    row.name = region == (two_parts ? kRegionFcBoardConfig : kRegionSerdesTable) ? kSerdesTable : kPreloadTable;
+    row.name =
+        region == (two_parts ? kRegionFcBoardConfig : kRegionSerdesTable) ? kSerdesTable : kPreloadTable;
     row.write_failed = kFlashUpdateFailed;
     const Told told = load_region(row, port, file);
     if (region == kRegionSerdesTable || region == kRegionFcBoardConfig) FreeSerdesVersion();
@@ -189,5 +194,6 @@ Told load_specific_region(const SDMDevice& port, u32 region, const DataFile& fil
 
 u32 choose_serdes_region(const SDMDevice& port) {
     const u32 region = serdes_form(region_traits(port)).region;
+    if (OptionROMUserRequest* request = getUserOptionROMReq()) request->Region = region;
     return region;
 }

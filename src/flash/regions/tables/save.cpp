@@ -20,7 +20,7 @@ constexpr Message kSerdesMessages[] = {
 
 // What both saves have words for.
 bool is_about_file(int status) {
-    constexpr int kStatuses[] = {kFileOpenFailed, kFileReadFailed, kHbaNotSupported,
+    constexpr int kStatuses[] = {kFileOpenFailed, kFileReadFailed,  kHbaNotSupported,
                                  kFileCorrupted,  kFileDataInvalid, kTemplateAborted};
     return std::ranges::count(kStatuses, status) != 0;
 }
@@ -35,7 +35,8 @@ int read_serdes_table(const SDMDevice& port, u32 region, std::vector<u8>& image)
         return GetOptionROMRegionData(port, image, region) == kSuccess ? kSuccess : kFlashRegionReadFailed;
     const SerdesForm& form = serdes_form(region_traits(port));
     image.resize(form.skipped + form.region_size);
-    if (SDGetOptionRomOffset(port.DeviceHandle, 0, image.data(), static_cast<u32>(image.size()), form.address))
+    if (SDGetOptionRomOffset(port.DeviceHandle, 0, image.data(), static_cast<u32>(image.size()),
+                             form.address))
         return kFlashRegionReadFailed;
     image.erase(image.begin(), image.begin() + form.skipped);
     return kSuccess;
@@ -55,7 +56,8 @@ std::optional<DumpedTable> dumped_table(const Board& board, u32 region) {
                            board.chip.preload->region_size};
     if (region != kRegionSerdesTable && region != kRegionFcBoardConfig) return std::nullopt;
     const SerdesForm& form = region == kRegionSerdesTable ? Ser8Gb : SerOrvell;
-    return DumpedTable{serdes ? serdes_template_name(form, serdes->entries) : Pre8Gb.layout, form.region_size};
+    return DumpedTable{serdes ? serdes_template_name(form, serdes->entries) : Pre8Gb.layout,
+                       form.region_size};
 }
 
 }  // namespace

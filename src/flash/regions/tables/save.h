@@ -13,4 +13,5 @@ int SaveFwAreaDataToFile(const SDMDevice& port, const std::string& file);
 int SaveSerdesParametersToDatFile(const SDMDevice& port, u32 region, const std::string& file);
 
 // The same text for an image of a region that a file holds. Nothing is checked but its length.
-int save_dumped_table(const SDMDevice& port, u32 region, const std::string& image_file, const std::string& file);
+int save_dumped_table(const SDMDevice& port, u32 region, const std::string& image_file,
+                      const std::string& file);
