@@ -1,5 +1,5 @@
-// How fast the flash-update library checks an image file and makes it fit for an adapter, and how much memory
-// a whole update takes besides the file.
+// How fast the flash-update library and the engine's drivers check an image file and make it fit for an
+// adapter, and how much memory a whole update takes besides the file.
 #include <malloc.h>
 
 #include <algorithm>
@@ -10,7 +10,9 @@
 
 #include "flash/lib/layout_table.h"
 #include "flash/lib/plan.h"
+#include "flash/multiboot/image.h"
 #include "tests/support/image_builder.h"
+#include "tests/support/memory_flash.h"
 
 // Memory in use by containers, and the most there was.
 static std::size_t in_use = 0, most = 0;
@@ -47,6 +49,34 @@ CVFU_STATUS get_layout(void*, CVFU_FLASH_LAYOUT_TABLE** table, u32* size) {
 }
 CVFU_STATUS transfer(void*, int, int, u8*) { return 0; }
 
+// Shows the speed of `check` and the memory of `update`.
+void show(const char* name, const std::vector<u8>& file, auto check, auto update) {
+    // A user's file is read once. These are many times the processor's caches, and the oldest comes first.
+    constexpr std::size_t kAllCopies = 512 << 20;
+    const std::vector<std::vector<u8>> copies(kAllCopies / file.size(), file);
+    double start = processor_seconds();
+    for (const std::vector<u8>& copy : copies)
+        if (check(copy)) std::abort();
+    double each = (processor_seconds() - start) / static_cast<double>(copies.size());
+
+    std::size_t before = most = in_use;
+    if (update()) std::abort();
+    std::printf("%-8s %8.2f %14.2f %21.2f\n", name, static_cast<double>(file.size()) / kMega,
+                static_cast<double>(file.size()) / each / 1e9, static_cast<double>(most - before) / kMega);
+}
+
+using namespace flash::multiboot;
+
+void measure_driver(const char* name, Family family, const Driver& driver, auto update) {
+    const support::ImageSpec spec = support::image_for(family);
+    const std::vector<u8> file = support::build(spec);
+    const support::MemoryFlash card(spec.chip);
+    flash::LogScope log(card.adapter.flash.logs);
+    show(
+        name, file, [&](base::Bytes copy) { return Image(driver, card.adapter).validate(copy); },
+        [&] { return update(card.adapter, Request{.file = "", .image = file}).status; });
+}
+
 void measure(const char* name, u16 device) {
     support::ImageSpec spec = support::image_for(converged_function(device).family);
     const std::vector<u8> file = support::build(spec);
@@ -58,23 +88,17 @@ void measure(const char* name, u16 device) {
     for (const sim::Region& region : sim::regions_of(chip))
         if (region.code != 0x81) layout.push_back({region.code, region.size});
 
-    // A user's file is read once. These are many times the processor's caches, and the oldest comes first.
-    constexpr std::size_t kAllCopies = 512 << 20;
-    const std::vector<std::vector<u8>> copies(kAllCopies / file.size(), file);
-    double start = processor_seconds();
-    for (const std::vector<u8>& copy : copies) {
-        std::optional<flash::Plan> plan;
-        if (flash::make_plan(family, adapter, copy, layout, {"bench", false, false}, plan)) std::abort();
-    }
-    double each = (processor_seconds() - start) / static_cast<double>(copies.size());
-
-    std::size_t before = most = in_use;
     flash::register_host({device, transfer, transfer, get_layout, nullptr, nullptr});
-    if (cvfuUpdateFirmwareImage(nullptr, device, chip.revision, chip.subdevice, chip.subvendor,
-                                chip.model.c_str(), static_cast<int>(file.size()), file.data()))
-        std::abort();
-    std::printf("%-8s %8.2f %14.2f %21.2f\n", name, static_cast<double>(file.size()) / kMega,
-                static_cast<double>(file.size()) / each / 1e9, static_cast<double>(most - before) / kMega);
+    show(
+        name, file,
+        [&](base::Bytes copy) {
+            std::optional<flash::Plan> plan;
+            return flash::make_plan(family, adapter, copy, layout, {"bench", false, false}, plan);
+        },
+        [&] {
+            return cvfuUpdateFirmwareImage(nullptr, device, chip.revision, chip.subdevice, chip.subvendor,
+                                           chip.model.c_str(), static_cast<int>(file.size()), file.data());
+        });
 }
 
 }  // namespace
@@ -84,4 +108,12 @@ int main() {
     measure("R7V", 0x9120);
     measure("Orvell", 0x9135);
     measure("Breska", 0x9150);
+    std::puts("the engine's drivers");
+    measure_driver("Kallor", Family::Kallor, kKallorDriver, update_kallor);
+    measure_driver("R7V", Family::R7V, kR7vDriver, update_r7v);
+    measure_driver("Orvell", Family::Orvell, kOrvellDriver, update_orvell);
+    measure_driver("Breska", Family::Breska, kBreskaDriver, update_breska);
+    measure_driver("Tamber", Family::None, kTamberDriver, [](const Adapter& adapter, const Request& request) {
+        return update_tamber_offline(adapter, request, true);
+    });
 }

@@ -219,7 +219,7 @@ void DisplayFirmwareUpdateUsage() {
       Update mode:  0  Override: update every adapter that the template names.
                     1  Update adapters at or below the template's revision.
                     2  Bring all adapters to the template's revision, newer ones too.
-      Model type:   --65xx  --66xx  --91xx  --93xx  --67xx  --94xx  --675x  --68xx
+      Model type:   --65xx  --66xx  --92xx  --93xx  --67xx  --94xx  --675x  --68xx
                     Only adapters of this type are updated.
       --ports       Repeats the update on the other ports of the adapter.
 )");

@@ -1,0 +1,232 @@
+#include <unistd.h>
+
+#include <csignal>
+#include <thread>
+
+#include "base/checksum.h"
+#include "cli/signals.h"
+#include "core/board/vpd.h"
+#include "core/runtime/at_work.h"
+#include "flash/multiboot/image_sets.h"
+#include "flash/update/versions.h"
+#include "tests/flash/update/flashing.h"
+
+using namespace support;
+using namespace flash::multiboot;
+
+namespace {
+
+struct Kind {
+    const char *name, *card;
+    u8 boot_code, firmware;  // the regions; the second is written last
+    bool is_online = false;
+};
+constexpr Kind kKinds[] = {{"Kallor", "card7", kRegionFcBoot, kRegionFcFirmware},
+                           {"R7V", "card11", kRegionFcBoot, kRegionNicFirmware},
+                           {"OrvellFc", "card8", kRegionFcBoot, kRegionNicFirmware},
+                           {"OrvellConverged", "card12", kRegionFcoeBoot, kRegionNicFirmware},
+                           {"Breska", "card13", kRegionFcoeBoot, kRegionNicFirmware},
+                           {"TamberOffline", "card10", kRegionFcBoot, kRegionFcFirmware},
+                           {"TamberOnline", "card10", kRegionFcBoot, kRegionFcFirmware, true}};
+void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.name; }
+
+struct Multiboot : Flashing, testing::WithParamInterface<Kind> {
+    Multiboot() {
+        installation.prefer("node.hba.secured.flash.enable", kind.is_online);
+        use(kind.card);
+        spec = multiboot_spec(chip);
+    }
+    std::vector<u8> changed(const std::function<void(ImageSpec&)>& change) const {
+        ImageSpec other = spec;
+        change(other);
+        return build(other);
+    }
+    std::vector<u8> flipped(std::size_t at) const {
+        std::vector<u8> content = build(spec);
+        content.at(at) ^= 0x10;
+        return content;
+    }
+
+    const Kind& kind = GetParam();
+    ImageSpec spec;
+};
+INSTANTIATE_TEST_SUITE_P(, Multiboot, testing::ValuesIn(kKinds));
+
+bool is_vpd(const Machine::Call& write) { return write.size == "1024"; }
+
+TEST_P(Multiboot, BadFilesAreRefusedBeforeTheFirstWrite) {
+    const bool is_tamber = chip.family == "tamber", is_kallor = chip.family == "kallor";
+    const std::size_t boot = index_of(spec, kind.boot_code), firmware = index_of(spec, kind.firmware);
+    const int bad_component = is_tamber ? kMbiValidationFailed : kMbiComponentInvalid;
+    std::vector<u8> newer_table = build(spec), cut = build(spec);
+    newer_table[4] += 3;
+    base::store_le16(newer_table, 8, static_cast<u16>(base::load_le16(newer_table, 8) - 3));
+    cut.resize(offset_of(spec, firmware) + 100);
+    const struct {
+        const char* fault;
+        std::vector<u8> file;
+        int status;
+        bool applies = true;
+    } rows[] = {
+        {"signature", flipped(0), kMbiSignatureMismatch},
+        {"version of the table", newer_table, kMbiTableVersionUnknown, !is_kallor},
+        {"other boards", changed([](ImageSpec& other) {
+             for (CardListSpec& list : other.card_lists)
+                 for (Card& card : list.cards) card.subsystem_device = 0x0FFF;
+         }),
+         is_tamber ? kFlashUpdateFailed : kMbiCardTypeMissing},
+        {"other chip revision",
+         changed([&](ImageSpec& other) { other.components[firmware].chip_revision = 0x77; }),
+         kMbiChipRevisionMismatch, !is_kallor && !is_tamber},
+        {"boot code", flipped(offset_of(spec, boot)), bad_component},
+        {"firmware", flipped(offset_of(spec, firmware) + 32), bad_component},
+        {"end of the file", cut, bad_component},
+        {"no room behind the boot code", changed([&](ImageSpec& other) {
+             other.components[boot].size = sim::region_of(chip, kind.boot_code)->size;
+         }),
+         kFlashUpdateFailed},
+        {"empty", {}, kOutOfMemory},
+    };
+    for (const auto& row : rows) {
+        if (!row.applies) continue;
+        EXPECT_EQ(flash(row.file), row.status) << row.fault;
+        EXPECT_TRUE(writes().empty()) << row.fault;
+    }
+}
+
+TEST_P(Multiboot, AFailedWriteEndsTheUpdateWhichCanBeRepeated) {
+    const std::vector<u8> content = build(spec);
+    ASSERT_EQ(flash(content), kSuccess);
+    const std::vector<Machine::Call> all = writes();
+    const std::vector<u8> record = kind.is_online ? region(kRegionSecondaryImageStatus) : std::vector<u8>();
+    std::map<std::string, u32> seen;
+    for (std::size_t i = 0; !is_vpd(all.at(i)); ++i) {
+        machine.fault(all[i].name, "", SDM_MAILBOX_FAILED, ++seen[all[i].name]);
+        EXPECT_NE(flash(content), kSuccess) << all[i].item;
+        EXPECT_EQ(writes().size(), i + 1) << all[i].item;
+        if (!kind.is_online) continue;
+        EXPECT_EQ(machine.calls("SDEndFlashUpdate").size(), 1u);
+        EXPECT_TRUE(machine.calls("SDOnlineActivateFlashUpdate").empty());
+        EXPECT_EQ(region(kRegionSecondaryImageStatus), record);
+    }
+    EXPECT_EQ(flash(content), kSuccess);
+}
+
+TEST_P(Multiboot, AFailedReadChangesNothingAndAFailedVpdIsNoFailure) {
+    const std::vector<u8> content = build(spec);
+    freeUserOptionROMReq();
+    base::file::replace(file, content);
+    addUserOptionROMRequest("all", file);
+    addUserOptionROMRequest("act", "1");  // so that nobody asks the flash how the host boots
+    machine.fault("SDGetOptionRomEx", "", SDM_MAILBOX_FAILED);
+    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file).status,
+              kind.is_online ? kOutOfMemory : kFlashRegionReadFailed);
+    machine.fault("SDGetOptionRomLayout", "", SDM_MAILBOX_FAILED, 1, 2);
+    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file).status,
+              chip.family == "tamber" ? kMbiLayoutInvalid : kFlashLayoutReadFailed);
+    EXPECT_TRUE(writes().empty());
+
+    ASSERT_EQ(flash(content), kSuccess);
+    const auto before_vpd = std::ranges::count_if(writes(), [](const Machine::Call& call) {
+        return call.name == "SDUpdateOptionRomEx2" && !is_vpd(call);
+    });
+    machine.fault("SDUpdateOptionRomEx2", "", SDM_MAILBOX_FAILED, static_cast<u32>(before_vpd + 1), 0);
+    EXPECT_EQ(flash(content), kSuccess);
+}
+
+TEST_P(Multiboot, BiosSettingsAndSerialNumberStay) {
+    std::vector<u8> code = region(kind.boot_code);
+    const std::size_t setting = base::find(code, "MEKXP ").value() + 100;
+    code[setting] ^= 0x5A;
+    put(kind.boot_code, code);
+    ASSERT_EQ(flash(build(spec)), kSuccess);
+    const std::vector<u8> fresh = region(kind.is_online ? u8{kRegionSecondaryFcBoot} : kind.boot_code);
+    EXPECT_EQ(fresh[base::find(fresh, "MEKXP ").value() + 100], code[setting]);
+    for (const Machine::Call& write : writes()) EXPECT_NE(write.remark, "sum=bad") << write.item;
+    std::string serial;
+    retrieveSpecificVpdField(*adapter, "SN", serial);
+    EXPECT_EQ(serial, chip.serial);
+
+    MultibootVersions versions = {};
+    EXPECT_EQ(GetFlashImageVersionPreUpdateInfo(*adapter, file, versions), 0)
+        << "the adapter has the file's version";
+}
+
+TEST_F(Flashing, TheCallsOfAnOnlineUpdateHaveTheirStatuses) {
+    installation.prefer("node.hba.secured.flash.enable", 1);
+    use("card10");
+    const std::vector<u8> content = file_for(chip);
+    constexpr struct {
+        const char* call;
+        u32 answer;
+        int status;
+        u32 nth = 1;
+    } kRows[] = {{"SDGetFlashUpdateCapabilities", SDM_NOT_SUPPORTED, kFlashCapabilityFailed, 2},
+                 {"SDStartFlashUpdate", SDM_FLASH_SESSION_BUSY, kFlashSessionBusy},
+                 {"SDSendFlashUpdateFWAttributes", SDM_MAILBOX_FAILED, kMbiFcFirmwareFailed},
+                 {"SDOnlineActivateFlashUpdate", SDM_BUSY, kSuccess},
+                 {"SDOnlineActivateFlashUpdate", SDM_ACTIVATED_REBOOT, kActivatedRebootRequired},
+                 {"SDOnlineActivateFlashUpdate", SDM_MAILBOX_FAILED, kActivationFailed},
+                 {"SDEndFlashUpdate", SDM_MAILBOX_FAILED, kActivationFailed}};
+    for (const auto& row : kRows) {
+        machine.fault(row.call, "", row.answer, row.nth);
+        EXPECT_EQ(flash(content), row.status) << row.call;
+    }
+}
+
+TEST_F(Flashing, TheVpdCopiesOfAKallorAdapterMendEachOther) {
+    use("card7");
+    for (auto [lost, kept] : {std::pair{kRegionVpd0, kRegionVpd1}, {kRegionNicVpd1, kRegionNicVpd0}}) {
+        put(lost, std::vector<u8>(1024, 0x11));
+        ASSERT_EQ(flash(file_for(chip)), kSuccess);
+        EXPECT_EQ(region(lost), region(kept));
+        EXPECT_TRUE(base::find(region(lost), "050207"));
+    }
+}
+
+TEST_F(Flashing, AnInterruptLetsTheAdapterBeFinished) {
+    use("card13");
+    const std::vector<u8> content = file_for(chip);
+    auto interrupted = [&] {
+        AtWork in_use;
+        install_signal_handlers();
+        std::thread([&] {
+            while (writes().empty()) std::this_thread::yield();
+            kill(getpid(), SIGINT);
+        }).detach();
+        flash(content);
+        sleep(30);  // the signal ends the process long before
+    };
+    EXPECT_EXIT(interrupted(), testing::ExitedWithCode(255), "");
+    ASSERT_EQ(writes().size(), 10u);
+    EXPECT_TRUE(is_vpd(writes().back()));
+}
+
+// A generation; negative for a record that is not active, 0 for one that is not valid.
+ImageStatusHeader record(int state) {
+    ImageStatusHeader header({});
+    if (state) header.set(state > 0, static_cast<u16>(std::abs(state)));
+    return header;
+}
+
+TEST(ImageSets, TheSetThatIsWrittenBecomesTheNewestAndOnlyActiveOne) {
+    constexpr struct {
+        int primary, secondary;
+        ImageSet written;
+        u16 generation;
+    } kRows[] = {{2, -1, kSecondarySet, 3},     {-2, 3, kPrimarySet, 4},  {5, 4, kSecondarySet, 6},
+                 {4, 5, kPrimarySet, 6},        {7, 0, kSecondarySet, 8}, {0, 0, kPrimarySet, 1},
+                 {0xFFFE, -9, kSecondarySet, 1}};
+    for (const auto& row : kRows) {
+        SCOPED_TRACE(testing::Message() << row.primary << " " << row.secondary);
+        StatusRecords records = {record(row.primary), record(row.secondary)};
+        ASSERT_EQ(records.set_to_write(), row.written);
+        records.activate_written(row.written);
+        const bool is_primary = row.written == kPrimarySet;
+        EXPECT_EQ(records.primary.is_active(), is_primary);
+        EXPECT_EQ(records.secondary.is_active(), !is_primary);
+        EXPECT_EQ((is_primary ? records.primary : records.secondary).generation(), row.generation);
+    }
+}
+
+}  // namespace
