@@ -30,7 +30,8 @@ for source in $programs; do
         -Wl,-rpath,"$libraries" -Wl,--no-as-needed "${used[@]}" -lsimhost
     mkdir "$name.machine"
     cp "$top/sim/machine.txt" "$name.machine"
-    CVSIM_DIR=$scratch/$name.machine "./$name" </dev/null | tee "$name.printed" ||
+    # A sanitizer hides the run path from a library that loads another by name.
+    LD_LIBRARY_PATH=$libraries CVSIM_DIR=$scratch/$name.machine "./$name" </dev/null | tee "$name.printed" ||
         { echo "$document:$name: the example has failed"; exit 1; }
     [ ! -e "$name.expected" ] || diff -u "$name.expected" "$name.printed"
 done

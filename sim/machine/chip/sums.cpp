@@ -82,6 +82,15 @@ std::optional<bool> partitions(base::Bytes data) {
     return right;
 }
 
+// The whole, and the sections of both ports: each begins with the sizes of its head and its data.
+bool mpi_configuration(base::Bytes data) {
+    return std::ranges::all_of(std::array{0, 1280, 2816}, [&](u64 at) {
+        auto summed =
+            base::part(data, at, u64{base::load_le32(data, at + 8)} + base::load_le32(data, at + 12));
+        return summed && base::sum32(*summed) == 0;
+    });
+}
+
 bool iscsi_parameters(base::Bytes data) { return data.size() >= 2048 && base::sum16(data.first(2048)) == 0; }
 
 constexpr struct {
@@ -97,6 +106,7 @@ constexpr struct {
      [](base::Bytes data) { return base::sum32(data) == 0; }},
     {{kRegionOldNicFirmware, kRegionNicFirmware}, network_firmware},
     {{kRegionLayoutTable}, layout_table},
+    {{kRegionMpiConfig}, mpi_configuration},
     {{kRegionPrimaryImageStatus, kRegionSecondaryImageStatus}, is_image_status},
     {{kRegionIscsiParameters}, iscsi_parameters},
     {{kRegionNvram0, kRegionNvram1, kRegionFcoeNvram0, kRegionFcoeNvram1}, has_right_checksum},

@@ -44,7 +44,7 @@ CV_STATUS write_npar_blocks(Interface ifname, base::MutableBytes blocks) {
         if (block.max_bw != kBandwidthNotSet && !check_bw(block.min_bw, block.max_bw)) return CV_BAD_ARGUMENT;
     }
     for (u32 function = 0; function < count; ++function) UpdateFunctionChecksum(block_of(blocks, function));
-    return cv_r7v_write_flash_region(ifname, kRegionActivePartitions, blocks);
+    return change_flash_region(ifname, kRegionActivePartitions, blocks);
 }
 
 CV_STATUS orvell_get_sriov_status(Interface ifname, SriovSettings& settings) {
@@ -76,7 +76,7 @@ CV_STATUS orvell_change_sriov_status(Interface ifname, const SriovSettings& sett
             base::store_le32(block, kSriovMark, 1);
         if (was_valid) UpdateFunctionChecksum(block);
     }
-    return cv_r7v_write_flash_region(ifname, kRegionActivePartitions, region);
+    return change_flash_region(ifname, kRegionActivePartitions, region);
 }
 
 }  // namespace nic

@@ -29,7 +29,7 @@ CV_STATUS change_port_bit(Interface ifname, BoardField field, bool on) {
     if (CV_STATUS status = cv_get_port_number(ifname, port)) return status;
     store_port_bit(image, field.offset, port, on);
     cvtools_update32bitChecksum(image);
-    return cv_r7v_write_flash_region(ifname, field.region, base::Bytes(image).first(kRecordSize));
+    return change_flash_region(ifname, field.region, base::Bytes(image).first(kRecordSize));
 }
 }  // namespace
 

@@ -25,7 +25,7 @@ CV_STATUS change_port_bit(Interface ifname, BoardField field, bool on) {
     if (read_board(ifname, field, settings) != CV_OK) return CV_BAD_LAYOUT;
     if (cv_get_port_number(ifname, port) != CV_OK) return CV_NO_PORT_NUMBER;
     store_port_bit(settings, field.offset, port, on);
-    return cv_r7v_write_flash_region(ifname, field.region, settings) == CV_OK ? CV_OK : CV_FLASH_WRITE_FAILED;
+    return change_flash_region(ifname, field.region, settings) == CV_OK ? CV_OK : CV_FLASH_WRITE_FAILED;
 }
 }  // namespace
 
@@ -147,7 +147,7 @@ CV_STATUS cv_r7v_change_parity_control_field(Interface ifname, u32 mode) {
     if (mode > kLastParityMode) return CV_BAD_ARGUMENT;
     if (!base::holds(settings, kParitySetting, sizeof mode)) return CV_BAD_LAYOUT;
     base::store_le32(settings, kParitySetting, kParityMark << 16 | mode);
-    return cv_r7v_write_flash_region(ifname, kRegionUserInfo, settings);
+    return change_flash_region(ifname, kRegionUserInfo, settings);
 }
 
 CV_STATUS r7v_function_capabilities(Interface ifname, u32& length, u32* masks) {

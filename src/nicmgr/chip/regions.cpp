@@ -166,6 +166,12 @@ constinit const ByFamily<u32, base::MutableBytes> cv_r7v_read_flash_region = {
 constinit const ByFamily<u32, base::Bytes> cv_r7v_write_flash_region = {nullptr, over<r7v_road, write_region>,
                                                                         over<orvell_road, write_region>};
 
+CV_STATUS change_flash_region(Interface ifname, u32 region, base::Bytes data) {
+    std::vector<u8> stored(data.size());
+    if (CV_STATUS status = cv_r7v_read_flash_region(ifname, region, stored)) return status;
+    return std::ranges::equal(stored, data) ? CV_OK : cv_r7v_write_flash_region(ifname, region, data);
+}
+
 CV_STATUS cv_get_flash_region_size(Interface ifname, u32 region, u32& size) {
     if (CV_STATUS status = refuse_r7(ifname)) return status;
     std::vector<u8> table;
