@@ -18,15 +18,16 @@ int report_temperature(const SDMDevice& port) {
     const int status = GetAdapterAsicBoardTemperature(port, reading);
     if (status == kHbaNotFound || status == kHbaFeatureUnsupported)
         return report_unsupported_option(port, kHbaFeatureUnsupported);
-    const std::string board =
-        base::format("HBA instance %d (%s)", port.DeviceNumber, model_text(port).c_str());
+    const std::string model = model_text(port);
     if (status == 0)
-        return report(0,
-                      base::format("Current temperature of %s is %d C", board.c_str(), reading.temperature));
-    const char* why = status == kTemperatureMailboxFailed        ? "(Fw mailbox failed) "
-                      : status == kTemperatureMailboxUnsupported ? "(Fw mailbox unsupported) "
-                                                                 : "";
-    return report(status, base::format("Unable to read current temperature %sof %s!", why, board.c_str()));
+        return report(0, base::format("Current temperature of HBA instance %d (%s) is %d C",
+                                      port.DeviceNumber, model.c_str(), reading.temperature));
+    const char* pattern = "Unable to read current temperature of HBA instance %d (%s)!";
+    if (status == kTemperatureMailboxFailed)
+        pattern = "Unable to read current temperature (Fw mailbox failed) of HBA instance %d (%s)!";
+    if (status == kTemperatureMailboxUnsupported)
+        pattern = "Unable to read current temperature (Fw mailbox unsupported) of HBA instance %d (%s)!";
+    return report(status, base::format(pattern, port.DeviceNumber, model.c_str()));
 }
 
 std::optional<std::string> read_serdes(const SDMDevice& port) {
