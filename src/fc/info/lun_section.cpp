@@ -74,7 +74,10 @@ void DisplayLunInfo(const SDMLun& lun, LunForm form) {
                    static_cast<u32>(lun.LunMaxLogicalBlockAddress), lun.LunBytesPerBlock,
                    getDeviceType(lun.LunInquiryHeader[0]));
     Lun values = collect(lun, false);
-    if (form == LunForm::Brief) values.size = values.type = std::nullopt;
+    if (form == LunForm::Brief) {
+        values.size.reset();
+        values.type.reset();
+    }
     print_fields(kText, values);
 }
 
