@@ -32,6 +32,13 @@ int MENU_Display_Select_HBA(SDMDevice** port, const char* title);  // an adapter
 
 // Pages that no row of the menus opens.
 int HBA_VPD_MENU_Display(void);
+int SET_HBA_PARAMS_MENU_Display(void);  // from the picker straight to changing a port's parameters
+int HBA_SETTINGS_MENU_Display(void);    // does nothing
+int DescendingLoopIDSearchMenu(SDMDevice* port);  // the choice waits for the next
+int CommitChangesMenu(SDMDevice* port);
+int Vestra_Utility_Menu_Display(void);
+int VestraParamsActionMenu(SDMDevice* port, int engine_port);
+int VestraPortSelectionMenu(int* engine_port);  // the one in force, then the one chosen
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

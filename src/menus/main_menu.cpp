@@ -29,9 +29,9 @@ int DISPLAY_HELP_MENU_Display(void (*show_usage)()) {
 
 Menu main_menu(void (*show_usage)()) {
     const std::pair<MainRow, MenuItem> MainMenuFixedContents[] = {
-        {kGeneralRow, {"General Information"}},
+        {kGeneralRow, {"General Information", SYS_GEN_INFO_MENU_Display}},
         {kInformationRow, {"HBA Information ", HBA_GEN_INFO_MENU_Display}},
-        {kParametersRow, {"HBA Parameters"}},
+        {kParametersRow, {"HBA Parameters", HBA_PARAMS_MENU_Display}},
         {kTargetListRow, {"Target/LUN List"}},
         {kLinkSpeedRow, {"adDMA Settings"}},
         {kBindingsRow, {"Target Persistent Bindings"}},
@@ -45,7 +45,7 @@ Menu main_menu(void (*show_usage)()) {
         {kSwitchRow, {"Switch"}},
         {kVirtualRow, {"Virtual"}},
         {kQosRow, {"QoS"}},
-        {kFcoeRow, {"FCoE"}},
+        {kFcoeRow, {"FCoE", FCoE_UtilityMenu_Display}},
         {kHelpRow, {"Help", [=] { return DISPLAY_HELP_MENU_Display(show_usage); }}},
         {kExitRow, {"Exit", gives(kQuit)}},
     };

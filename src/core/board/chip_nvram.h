@@ -15,6 +15,12 @@ struct SmallSet {
     constexpr bool empty() const { return bits == 0; }
 };
 
+// The rows of the menu in which a chip's parameters are changed.
+enum ParameterMenu : u8 {
+    kMenu6310, kMenu6410, kMenu310, kMenu6510, kMenu6610, kMenu925X, kMenuR7V, kMenuOrvellFc, kMenuOrvellCna, kMenuBreska, kMenuTamber,
+    kParameterMenus
+};
+
 struct NvramTraits {
     u8 code;
     const char *own_definition, *default_definition;  // NN of nvramNN.dat: in a board's folder, in "default"
@@ -36,8 +42,12 @@ struct NvramTraits {
     bool marks_transceiver;     // it is told whether the transceiver is the maker's own
     FlashRegionCode boot_code;  // holds the default image
     FactoryFamily family;
+    ParameterMenu menu;
     SmallSet data_rates;                // some boards have sets of their own
     SmallSet oem_types, oem_types_all;  // whose templates apply: to one port, in a command for all ports
+
+    bool prefers_point_to_point() const { return code == 1; }  // can be told to
+    bool restores_in_menu() const { return code >= 10; }       // its defaults
 };
 
 // clang-format off
@@ -59,31 +69,31 @@ constexpr NvramTraits NvramTable[] = {
     //                    |  |     |     |     |        |  |  |  global NVRAM
     //                    |  |     |     |     |        |  |  |  |  inbox driver
     //                    |  |     |     |     |        |  |  |  |  |  marks the transceiver
-    // code  definitions  |  |     |     |     |        |  |  |  |  |  |  boot   family  data rates    OEM types: one port, all
-    {  0, "62",   "62",   o, o, o, o, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   {},           {},              {}},
-    {  1, "63",   "63",   o, o, o, o, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   {},           {},              {}},
-    {  2, "64",   "64",   X, X, o, o, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   {0, 1, 2},    {0, 2, 3, 4},    {0, 2, 3, 4}},
-    {  3, "64",   "64",   X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   {0, 1, 2},    {0, 2, 3, 4},    {0, 2, 3, 4}},
-    {  4, "64",   "64",   X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   {0, 1, 2},    {0, 1, 2, 3, 4, 5}, {0, 1, 2, 3, 4, 5}},
-    {  5, "64",   "64",   X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   {0, 1, 2},    {0, 3},          {0, 3}},
-    {  6, "64",   "64",   X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   {0, 1, 2},    {},              {}},
-    {  7, "64",   "64",   X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   {0, 1, 2},    {},              {}},
-    {  8, "65",   "65a",  X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, fc,    None,   {},           {},              {}},
-    {  9, "65",   "65b",  X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, fc,    None,   {},           {},              {}},
-    { 10, "65",   "65a",  X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, fc,    None,   {0, 1, 2, 3}, {0, 1, 2, 3, 4}, {0, 1, 2, 3, 4}},
-    { 11, "65",   "65b",  X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, fc,    None,   {0, 1, 2, 3}, {0, 1, 2, 3, 4}, {0, 1, 2, 3, 4}},
-    { 12, "66",   "66",   X, X, X, X, X, X, X, o, o, o, o, o, o, X, X, X, fc,    J9,     {1, 2, 3, 4}, {0, 1, 2, 3, 4}, {0, 1, 2, 3, 4, 6}},
-    { 13, "65",   "95",   X, X, X, X, X, X, X, X, X, o, o, o, o, o, X, o, fc,    None,   {},           {},              {}},
-    { 14, "95fe", "95fe", X, X, X, X, X, X, X, o, o, o, o, o, o, o, X, X, fc,    None,   {},           {},              {}},
-    { 15, "66",   "91",   X, X, o, X, o, X, X, X, X, X, o, X, o, o, X, X, fc,    None,   {},           {0, 1, 2, 3, 4}, {}},
-    { 16, "95fe", "95fe", X, X, X, X, X, X, X, o, o, o, o, o, o, o, X, X, fc,    R7V,    {},           {},              {}},
-    { 17, "66",   "93",   X, o, o, X, o, X, o, o, X, o, o, o, X, o, X, X, fc,    R7V,    {},           {},              {}},
-    { 18, "95fe", "95fe", X, X, X, X, X, X, X, o, o, o, o, o, o, o, X, X, fc,    R7V,    {},           {},              {}},
-    { 21, "94fe", "94fe", X, X, X, X, X, o, o, X, X, o, o, X, X, o, X, X, fcoe,  Orvell, {},           {},              {}},
-    { 24, "94fc", "94fc", X, X, X, X, X, X, o, o, o, o, X, o, o, o, X, X, fc,    Orvell, {2, 3, 4, 5}, {},              {}},
-    { 25, "61fc", "61fc", X, X, X, X, X, X, o, o, o, o, X, o, o, o, X, X, fc,    Tamber, {0, 1, 2, 3, 4, 5, 6}, {},     {}},
-    { 26, "95fe", "95fe", X, o, X, X, o, X, o, o, X, o, o, X, X, o, X, X, fcoe,  Breska, {},           {},              {}},
-    {100, "95fe", "95fe", X, X, X, X, X, X, X, o, o, o, o, o, o, o, X, X, fc,    None,   {},           {},              {}},  // any other
+    // code  definitions  |  |     |     |     |        |  |  |  |  |  |  boot   family  menu            data rates    OEM types: one port, all
+    {  0, "62",   "62",   o, o, o, o, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   kMenu6310,      {},           {},              {}},
+    {  1, "63",   "63",   o, o, o, o, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   kMenu6310,      {},           {},              {}},
+    {  2, "64",   "64",   X, X, o, o, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   kMenu6410,      {0, 1, 2},    {0, 2, 3, 4},    {0, 2, 3, 4}},
+    {  3, "64",   "64",   X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   kMenu6410,      {0, 1, 2},    {0, 2, 3, 4},    {0, 2, 3, 4}},
+    {  4, "64",   "64",   X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   kMenu6410,      {0, 1, 2},    {0, 1, 2, 3, 4, 5}, {0, 1, 2, 3, 4, 5}},
+    {  5, "64",   "64",   X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   kMenu6410,      {0, 1, 2},    {0, 3},          {0, 3}},
+    {  6, "64",   "64",   X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   kMenu310,       {0, 1, 2},    {},              {}},
+    {  7, "64",   "64",   X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, whole, None,   kMenu310,       {0, 1, 2},    {},              {}},
+    {  8, "65",   "65a",  X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, fc,    None,   kMenu310,       {},           {},              {}},
+    {  9, "65",   "65b",  X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, fc,    None,   kMenu310,       {},           {},              {}},
+    { 10, "65",   "65a",  X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, fc,    None,   kMenu6510,      {0, 1, 2, 3}, {0, 1, 2, 3, 4}, {0, 1, 2, 3, 4}},
+    { 11, "65",   "65b",  X, X, X, X, X, X, X, o, o, o, o, o, o, o, o, o, fc,    None,   kMenu6510,      {0, 1, 2, 3}, {0, 1, 2, 3, 4}, {0, 1, 2, 3, 4}},
+    { 12, "66",   "66",   X, X, X, X, X, X, X, o, o, o, o, o, o, X, X, X, fc,    J9,     kMenu6610,      {1, 2, 3, 4}, {0, 1, 2, 3, 4}, {0, 1, 2, 3, 4, 6}},
+    { 13, "65",   "95",   X, X, X, X, X, X, X, X, X, o, o, o, o, o, X, o, fc,    None,   kMenu6510,      {},           {},              {}},
+    { 14, "95fe", "95fe", X, X, X, X, X, X, X, o, o, o, o, o, o, o, X, X, fc,    None,   kMenuR7V,       {},           {},              {}},
+    { 15, "66",   "91",   X, X, o, X, o, X, X, X, X, X, o, X, o, o, X, X, fc,    None,   kMenu925X,      {},           {0, 1, 2, 3, 4}, {}},
+    { 16, "95fe", "95fe", X, X, X, X, X, X, X, o, o, o, o, o, o, o, X, X, fc,    R7V,    kMenuR7V,       {},           {},              {}},
+    { 17, "66",   "93",   X, o, o, X, o, X, o, o, X, o, o, o, X, o, X, X, fc,    R7V,    kMenuR7V,       {},           {},              {}},
+    { 18, "95fe", "95fe", X, X, X, X, X, X, X, o, o, o, o, o, o, o, X, X, fc,    R7V,    kMenuR7V,       {},           {},              {}},
+    { 21, "94fe", "94fe", X, X, X, X, X, o, o, X, X, o, o, X, X, o, X, X, fcoe,  Orvell, kMenuOrvellCna, {},           {},              {}},
+    { 24, "94fc", "94fc", X, X, X, X, X, X, o, o, o, o, X, o, o, o, X, X, fc,    Orvell, kMenuOrvellFc,  {2, 3, 4, 5}, {},              {}},
+    { 25, "61fc", "61fc", X, X, X, X, X, X, o, o, o, o, X, o, o, o, X, X, fc,    Tamber, kMenuTamber,    {0, 1, 2, 3, 4, 5, 6}, {},     {}},
+    { 26, "95fe", "95fe", X, o, X, X, o, X, o, o, X, o, o, X, X, o, X, X, fcoe,  Breska, kMenuBreska,    {},           {},              {}},
+    {100, "95fe", "95fe", X, X, X, X, X, X, X, o, o, o, o, o, o, o, X, X, fc,    None,   kMenuR7V,       {},           {},              {}},  // any other
 };
 }  // namespace nvram_columns
 // clang-format on

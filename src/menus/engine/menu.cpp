@@ -86,6 +86,11 @@ int as_subpage(const std::function<int()>& step) {
     return code == kToPreviousMenu ? kToSecondLevel : code;
 }
 
+int until_second_level(const std::function<int()>& step) {
+    for (;;)
+        if (const int code = step(); code == kToMainMenu || code == kToSecondLevel) return code;
+}
+
 int select(const std::string& title, const std::function<std::string()>& body, int last,
            Complaint complaint) {
     return read_selection(title, body, 0, last, complaint, true);

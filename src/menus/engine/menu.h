@@ -53,6 +53,9 @@ int until_way_back(const std::function<int()>& step);
 // The same for a page below another menu, which is to show itself again: kToSecondLevel for kToPreviousMenu.
 int as_subpage(const std::function<int()>& step);
 
+// The menu of something that was picked, again and again until it answers kToMainMenu or kToSecondLevel.
+int until_second_level(const std::function<int()>& step);
+
 // For screens of another layout: banner and title, the body, the prompt. The number typed, 0 to `last`.
 int select(const std::string& title, const std::function<std::string()>& body, int last, Complaint complaint);
 void show_screen(const std::string& title, const std::string& body);  // the same without reading

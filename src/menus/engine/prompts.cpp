@@ -73,6 +73,11 @@ i64 ask_number(const NumberPrompt& prompt) {
     }
 }
 
+i64 ask_in_range(const std::string& question, i64 current, i64 least, i64 most, const std::string& refusal) {
+    return ask_number({question + " [" + std::to_string(current) + "]: ", current, std::to_string(most).size() + 1,
+                       [&](i64 value) { return value < least || value > most ? std::optional(refusal) : std::nullopt; }});
+}
+
 std::optional<std::string> ask_text(const std::string& question, std::size_t size) {
     return ask_until_it_fits([&](std::string& text) { return DKMO_GetDefaultString(text, size, question); });
 }
@@ -81,12 +86,22 @@ std::optional<std::string> ask_file_name(std::size_t size) {
     return ask_until_it_fits([&](std::string& text) { return DKMO_GetFilename(text, size); });
 }
 
+std::string ask_text_once(const std::string& question, std::size_t size, const std::string& unchanged) {
+    std::string text;
+    const int status = answered(DKMO_GetDefaultString(text, size, question));
+    return status == kNothingTyped ? unchanged : status == kRefused ? "" : text;
+}
+
+std::optional<std::string> ask_flags() {
+    return ask_until_it_fits([](std::string& text) { return DKMO_GetBinaryString(text, 64); });
+}
+
 Chosen choose_value(const std::string& title, const std::vector<Choice>& choices, int current,
-                    const std::function<std::string()>& header, Complaint complaint) {
+                    const std::function<std::string()>& header, Complaint complaint, const char* last_row) {
     Menu menu{title, {}, complaint};
     for (const Choice& choice : choices)
         menu.items.push_back({choice.label + (choice.value == current ? " (Current)" : "")});
-    menu.items.push_back(return_row());
+    menu.items.push_back({last_row, gives(kToPreviousMenu)});
     const int row = MENU_Display(menu, header);
     return row < 0 ? Chosen{row} : Chosen{0, choices[static_cast<std::size_t>(row - 1)].value};
 }

@@ -29,10 +29,15 @@ struct NumberPrompt {
     bool hexadecimal = false;
 };
 i64 ask_number(const NumberPrompt& prompt);
+// The usual one: "question [current]: ", and one refusal for all that is not in the range.
+i64 ask_in_range(const std::string& question, i64 current, i64 least, i64 most, const std::string& refusal);
 
 // Texts, asked for again while they are too long. Nothing for Enter alone.
 std::optional<std::string> ask_text(const std::string& question, std::size_t size = 256);
 std::optional<std::string> ask_file_name(std::size_t size = 256);
+// Asked once: empty when it was too long.
+std::string ask_text_once(const std::string& question, std::size_t size, const std::string& unchanged);
+std::optional<std::string> ask_flags();  // eight keys 0 and 1; the text has the last one first
 
 // A page of values of which one is in force.
 struct Choice {
@@ -45,7 +50,7 @@ struct Chosen {
 };
 Chosen choose_value(const std::string& title, const std::vector<Choice>& choices, int current,
                     const std::function<std::string()>& header = {},
-                    Complaint complaint = Complaint::kWithoutLineEnd);
+                    Complaint complaint = Complaint::kWithoutLineEnd, const char* last_row = "Return to Previous Menu");
 
 enum Confirmation { kNotAnswered = 0, kYes = 1, kNo = 2 };
 Confirmation GetConfirmation(const std::string& title);

@@ -2,6 +2,7 @@
 #include "core/board/board.h"
 #include "core/model/port_state.h"
 #include "core/model/ports.h"
+#include "fc/engine/firmware.h"
 #include "fc/info/alias.h"
 #include "fc/info/general.h"
 #include "fc/info/vpd.h"
@@ -61,11 +62,9 @@ Menu menu_of_all() {
 
 int MENU_HBA_Information(SDMDevice* port) {
     if (!port && !Detect4GbHBA() && !Detect8GbHBA()) return DisplayAllHBAGeneralInfo();
+    if (isFCOeHBA(port)) return shows([=] { DisplayVestraGeneralInfo(*port); })();
     const Menu menu = port ? menu_of(*port) : menu_of_all();
-    for (;;)
-        if (const int code = MENU_DisplayMenuWithHBA(port, menu);
-            code == kToMainMenu || code == kToSecondLevel)
-            return code;
+    return until_second_level([&] { return MENU_DisplayMenuWithHBA(port, menu); });
 }
 
 int show_vpd(SDMDevice* port) {

@@ -252,6 +252,14 @@ std::span<const Parameter> hba_parameters() {
     return parameters;
 }
 
+const Parameter& hba_parameter_row(std::string_view name) {
+    return kRows[find_parameter(hba_parameters(), name).value()].parameter;
+}
+
+i32 hba_parameter(const HBAParameters& record, std::string_view name) {
+    return record.*kRows[find_parameter(hba_parameters(), name).value()].field;
+}
+
 void AddUserNVRAMConfig(UserParameters& given, std::string_view name, u32 value) {
     given[find_parameter(hba_parameters(), name).value()] = value;
     VTCXLogMessage(kDebug, "AddUserNVRAMConfig: Added %s=%d", std::string(name).c_str(), value);

@@ -6,6 +6,8 @@
 #include "port/nvram/parameters.h"
 
 std::span<const Parameter> hba_parameters();
+const Parameter& hba_parameter_row(std::string_view name);
+i32 hba_parameter(const HBAParameters& record, std::string_view name);
 
 // By name or alias, which must be a parameter's. The value of EnableBIOS is kept as the NVRAM has it: 1
 // disables.

@@ -1,0 +1,16 @@
+// The pages of an FCoE bridge engine.
+#pragma once
+#include "core/board/device.h"
+#include "menus/engine/menu.h"
+
+namespace menus {
+
+constexpr char kFcoeUtilitiesTitle[] = "FCoE Utilities Menu";
+
+int MENU_Vestra_Parameters(SDMDevice& port);  // kToMainMenu or kToSecondLevel
+
+// Shows the engine's utilities once and runs the page that is chosen. kStay: the user wants another port.
+int BuildVestraUtilityMenu(SDMDevice& port);
+int VestraDiagnosticsMenu(SDMDevice& port);  // its memory; kToMainMenu or kStay
+
+}  // namespace menus

@@ -1,0 +1,37 @@
+// General Information: the host, its adapters, and all that they tell.
+#include "fc/info/general.h"
+
+#include "menus/engine/prompts.h"
+#include "menus/pages/pages.h"
+#include "menus/pickers/ports.h"
+#include "report/host.h"
+
+namespace menus {
+namespace {
+
+void SYS_GEN_INFO_Display_HostInfo() {
+    say("\n\n");
+    ShowHostInfo();
+    DisplayCorvaneDevices();
+}
+
+int SYS_GEN_INFO_Host_Refresh() {
+    offer_refresh();
+    return kStay;
+}
+
+// Built for each showing: a refresh may bring another driver.
+Menu Build_SysGeneralInformationMenu() {
+    Menu menu = {"General Information Menu", {{"Host Information", shows(SYS_GEN_INFO_Display_HostInfo)}}};
+    menu.items.push_back({"Refresh", SYS_GEN_INFO_Host_Refresh});
+    menu.items.push_back(return_row());
+    return menu;
+}
+
+}  // namespace
+
+int SYS_GEN_INFO_MENU_Display() {
+    return until_way_back([] { return MENU_Display(Build_SysGeneralInformationMenu()); });
+}
+
+}  // namespace menus

@@ -1,0 +1,25 @@
+// The pages on which one HBA parameter is changed. They only note the new value; the commit writes.
+#pragma once
+#include <span>
+
+#include "core/board/chip_nvram.h"
+#include "fc/nvram/parameters/table.h"
+
+namespace menus {
+
+struct ParameterEdits {
+    SDMDevice& port;
+    HBAParameters record = {};  // as it was when the visit began
+    UserParameters pending = UserParameters(hba_parameters());
+};
+
+struct ParameterEditor {
+    const char* label;
+    bool offered[kParameterMenus];      // in which of the chips' menus
+    int (*open)(ParameterEdits& edits);  // kStay, or kToMainMenu
+};
+std::span<const ParameterEditor> parameter_editors();
+
+int edit_loop_search(ParameterEdits& edits);  // in no chip's menu
+
+}  // namespace menus
