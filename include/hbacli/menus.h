@@ -32,10 +32,17 @@ int MENU_Display_Select_HBA(SDMDevice** port, const char* title);  // an adapter
 
 // Pages that no row of the menus opens.
 int HBA_VPD_MENU_Display(void);
-int SET_HBA_PARAMS_MENU_Display(void);  // from the picker straight to changing a port's parameters
-int HBA_SETTINGS_MENU_Display(void);    // does nothing
+int SET_HBA_PARAMS_MENU_Display(void);            // from the picker straight to changing a port's parameters
+int HBA_SETTINGS_MENU_Display(void);              // does nothing
 int DescendingLoopIDSearchMenu(SDMDevice* port);  // the choice waits for the next
 int CommitChangesMenu(SDMDevice* port);
+int DKMO_DisplayHBATargetInfo(int ignored);
+int HBA_RESET_STATISTICS_MENU_Display(void);
+int Reset_Link_Status_Menu_Display(void);
+int HBA_UPDATE_EDC_FW_MENU_Display(void);
+int HBA_BIOS_FCODE_UTILITY_MENU_Display(void);  // does nothing
+int HBA_UTILITY_UpdateDriver(void);             // likewise
+int MenuSetSolarisExtendedLogging(void);        // only asks
 int Vestra_Utility_Menu_Display(void);
 int VestraParamsActionMenu(SDMDevice* port, int engine_port);
 int VestraPortSelectionMenu(int* engine_port);  // the one in force, then the one chosen

@@ -40,22 +40,9 @@ Parsed parse_luns() {
 }
 
 Refusal check_lun_name(const std::string& name) {
-    switch (ValidateUdevLUNNames(name)) {
-        case kNameIsGood:
-            return {};
-        case kNoName:
-            return refuse(kLunNameInvalid, "The LUN name cannot be empty!\n");
-        case kNameTooLong:
-            return refuse(kLunNameInvalid,
-                          base::format("The LUN name can not exceed %zu characters!\n", kLongestLunName));
-        default:
-            return refuse(kLunNameInvalid,
-                          "The LUN name must consist of the alphabetic characters [a-z] and [A-Z], the "
-                          "numeric characters "
-                          "[0-9] and special characters. Special characters must conform to existing "
-                          "platform udev rules. "
-                          "It must also be non-empty and no more than 80 characters long!");
-    }
+    const UdevNameFault fault = ValidateUdevLUNNames(name);
+    if (fault == kNameIsGood) return {};
+    return refuse(kLunNameInvalid, lun_name_fault(fault));
 }
 
 // From word 4 on: a target id, a LUN id and, in groups of three, a name.

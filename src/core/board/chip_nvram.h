@@ -17,7 +17,17 @@ struct SmallSet {
 
 // The rows of the menu in which a chip's parameters are changed.
 enum ParameterMenu : u8 {
-    kMenu6310, kMenu6410, kMenu310, kMenu6510, kMenu6610, kMenu925X, kMenuR7V, kMenuOrvellFc, kMenuOrvellCna, kMenuBreska, kMenuTamber,
+    kMenu6310,
+    kMenu6410,
+    kMenu310,
+    kMenu6510,
+    kMenu6610,
+    kMenu925X,
+    kMenuR7V,
+    kMenuOrvellFc,
+    kMenuOrvellCna,
+    kMenuBreska,
+    kMenuTamber,
     kParameterMenus
 };
 

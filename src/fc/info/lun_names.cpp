@@ -250,6 +250,17 @@ int CheckDuplicateExistingUdevNames(const UdevNameList& names, const std::string
     return std::ranges::any_of(names, same) ? kLunNameExists : kSuccess;
 }
 
+std::string lun_name_fault(UdevNameFault fault) {
+    if (fault == kNoName) return "The LUN name cannot be empty!\n";
+    if (fault == kNameTooLong)
+        return base::format("The LUN name can not exceed %zu characters!\n", kLongestLunName);
+    return "The LUN name must consist of the alphabetic characters [a-z] and [A-Z], the "
+           "numeric characters "
+           "[0-9] and special characters. Special characters must conform to existing "
+           "platform udev rules. "
+           "It must also be non-empty and no more than 80 characters long!";
+}
+
 UdevNameFault ValidateUdevLUNNames(const std::string& name) {
     constexpr char kAllowed[] = "abcdefghijklmnopqrstuvwxyz0123456789_@#%";
     if (name.empty()) return kNoName;

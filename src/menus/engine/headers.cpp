@@ -93,18 +93,25 @@ int MENU_DisplayMenuWithAdapterEntry(const AdapterEntry* entry, const Menu& menu
     return MENU_Display(menu, [&] { return entry ? header_of(*entry) : kAllAdapters; });
 }
 
+std::function<std::string()> target_header(SDMDevice* port, const SDMTarget* target) {
+    return [=] { return short_header(port) + (target ? header_of(*target) : kAllTargets); };
+}
+
+std::function<std::string()> lun_header(SDMDevice* port, const SDMTarget* target, std::optional<u16> lun) {
+    return [=] {
+        return short_header(port) +
+               (target ? "    Target WWPN " + base::to_text(target->port()) + "\n\n" : kAllTargets) +
+               (lun ? format("    LUN %d: \n\n", *lun) : "    All LUNs\n\n");
+    };
+}
+
 int MENU_DisplayMenuWithTarget(SDMDevice* port, const SDMTarget* target, const Menu& menu) {
-    return MENU_Display(menu,
-                        [&] { return short_header(port) + (target ? header_of(*target) : kAllTargets); });
+    return MENU_Display(menu, target_header(port, target));
 }
 
 int MENU_DisplayMenuWithLUN(SDMDevice* port, const SDMTarget* target, std::optional<u16> lun,
                             const Menu& menu) {
-    return MENU_Display(menu, [&] {
-        return short_header(port) +
-               (target ? "    Target WWPN " + base::to_text(target->port()) + "\n\n" : kAllTargets) +
-               (lun ? format("    LUN %d: \n\n", *lun) : "    All LUNs\n\n");
-    });
+    return MENU_Display(menu, lun_header(port, target, lun));
 }
 
 }  // namespace menus

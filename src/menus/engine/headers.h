@@ -15,8 +15,10 @@ int MENU_DisplayMenuWithTarget(SDMDevice* port, const SDMTarget* target, const M
 int MENU_DisplayMenuWithLUN(SDMDevice* port, const SDMTarget* target, std::optional<u16> lun,
                             const Menu& menu);
 
-// The first two as headers, for prompts.h.
+// The same as headers, for prompts.h.
 std::function<std::string()> port_header(SDMDevice* port);
 std::function<std::string()> fcoe_header(SDMDevice* port, int engine_port);
+std::function<std::string()> target_header(SDMDevice* port, const SDMTarget* target);
+std::function<std::string()> lun_header(SDMDevice* port, const SDMTarget* target, std::optional<u16> lun);
 
 }  // namespace menus

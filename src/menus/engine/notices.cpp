@@ -28,7 +28,8 @@ bool readable_file(const std::string& name) {
     u32 size = 0;
     const int status = measure_file(name, size);
     if (status == kSuccess) return true;
-    say_and_wait(status == kFileOpenFailed ? "Cannot open file " + name + "!\n" : "File " + name + " is corrupted!\n");
+    say_and_wait(status == kFileOpenFailed ? "Cannot open file " + name + "!\n"
+                                           : "File " + name + " is corrupted!\n");
     return false;
 }
 

@@ -74,8 +74,9 @@ i64 ask_number(const NumberPrompt& prompt) {
 }
 
 i64 ask_in_range(const std::string& question, i64 current, i64 least, i64 most, const std::string& refusal) {
-    return ask_number({question + " [" + std::to_string(current) + "]: ", current, std::to_string(most).size() + 1,
-                       [&](i64 value) { return value < least || value > most ? std::optional(refusal) : std::nullopt; }});
+    return ask_number(
+        {question + " [" + std::to_string(current) + "]: ", current, std::to_string(most).size() + 1,
+         [&](i64 value) { return value < least || value > most ? std::optional(refusal) : std::nullopt; }});
 }
 
 std::optional<std::string> ask_text(const std::string& question, std::size_t size) {
@@ -86,10 +87,12 @@ std::optional<std::string> ask_file_name(std::size_t size) {
     return ask_until_it_fits([&](std::string& text) { return DKMO_GetFilename(text, size); });
 }
 
-std::string ask_text_once(const std::string& question, std::size_t size, const std::string& unchanged) {
+std::optional<std::string> ask_text_once(const std::string& question, std::size_t size,
+                                         const std::string& unchanged) {
     std::string text;
     const int status = answered(DKMO_GetDefaultString(text, size, question));
-    return status == kNothingTyped ? unchanged : status == kRefused ? "" : text;
+    if (status == kRefused) return std::nullopt;
+    return status == kNothingTyped ? unchanged : text;
 }
 
 std::optional<std::string> ask_flags() {

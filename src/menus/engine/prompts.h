@@ -35,8 +35,9 @@ i64 ask_in_range(const std::string& question, i64 current, i64 least, i64 most, 
 // Texts, asked for again while they are too long. Nothing for Enter alone.
 std::optional<std::string> ask_text(const std::string& question, std::size_t size = 256);
 std::optional<std::string> ask_file_name(std::size_t size = 256);
-// Asked once: empty when it was too long.
-std::string ask_text_once(const std::string& question, std::size_t size, const std::string& unchanged);
+// Asked once: nothing when it was too long.
+std::optional<std::string> ask_text_once(const std::string& question, std::size_t size,
+                                         const std::string& unchanged);
 std::optional<std::string> ask_flags();  // eight keys 0 and 1; the text has the last one first
 
 // A page of values of which one is in force.
@@ -50,7 +51,8 @@ struct Chosen {
 };
 Chosen choose_value(const std::string& title, const std::vector<Choice>& choices, int current,
                     const std::function<std::string()>& header = {},
-                    Complaint complaint = Complaint::kWithoutLineEnd, const char* last_row = "Return to Previous Menu");
+                    Complaint complaint = Complaint::kWithoutLineEnd,
+                    const char* last_row = "Return to Previous Menu");
 
 enum Confirmation { kNotAnswered = 0, kYes = 1, kNo = 2 };
 Confirmation GetConfirmation(const std::string& title);

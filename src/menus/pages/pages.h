@@ -6,11 +6,11 @@ namespace menus {
 int SYS_GEN_INFO_MENU_Display();
 int HBA_GEN_INFO_MENU_Display();
 int HBA_PARAMS_MENU_Display();
+int HBA_LUN_LIST_MENU_Display();
+int HBA_UTILITY_MENU_Display();
+int FlashBeacon_Menu_Display();
+int DIAG_MENU_Display();
+int STATISTICS_MENU_Display();
 int FCoE_UtilityMenu_Display();
-
-// Rows of the utilities.
-int HBA_UPDATE_NVRAM_MENU_Display();
-int HBA_SAVE_NVRAM_MENU_Display();
-int HBA_UPDATE_PARAMETERS_TEMPLATES_MENU_Display();
 
 }  // namespace menus

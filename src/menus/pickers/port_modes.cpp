@@ -1,33 +1,22 @@
 // Which ports a picker offers, by its mode.
-#include <algorithm>
-
-#include "core/board/board.h"
+#include "core/board/chip_menus.h"
 #include "core/model/adapters.h"
 #include "menus/pickers/ports.h"
 
 namespace menus {
 namespace {
 
-// A set of chip type codes.
-using Chips = u64;
-constexpr int kLastCode = 63;  // stands for all above, the unknown chip's 100 too
-constexpr Chips kAll = ~Chips{0};
-constexpr Chips range(int first, int last = kLastCode) { return kAll << first & kAll >> (kLastCode - last); }
-constexpr Chips codes(std::initializer_list<int> list) {
-    Chips chips = 0;
-    for (int code : list) chips |= Chips{1} << code;
-    return chips;
-}
+using namespace chips;
 
 struct Mode {
-    Chips ports;
-    Chips engines;  // by the chip of the port behind which they stand
+    Set ports;
+    Set engines;  // by the chip of the port behind which they stand
     bool (*also)(const SDMDevice* port) = nullptr;
 };
-constexpr Mode any(Chips chips) { return {chips, chips}; }
-constexpr Mode no_engines(Chips chips) { return {chips, 0}; }
+constexpr Mode any(Set set) { return {set, set}; }
+constexpr Mode no_engines(Set set) { return {set, 0}; }
 
-constexpr Chips kOldest = codes({1}) | range(6, 9);
+constexpr Set kOldest = codes({1}) | range(6, 9);
 
 constexpr Mode kModes[] = {
     /*  0 */ any(kAll),
@@ -65,8 +54,8 @@ PortTest ports_of_mode(int number) {
     return [number](const SDMDevice& port) {
         if (number < 0 || number >= std::ssize(kModes)) return false;
         const Mode& mode = kModes[number];
-        const Chips chips = isFCOeHBA(&port) ? mode.engines : mode.ports;
-        return (chips >> std::min(CoreGetKXPType(&port), kLastCode) & 1) && (!mode.also || mode.also(&port));
+        const Set offered = isFCOeHBA(&port) ? mode.engines : mode.ports;
+        return has(offered, port) && (!mode.also || mode.also(&port));
     };
 }
 

@@ -47,7 +47,8 @@ static_assert(sizeof(HBAParameters) == 86 * 4 && offsetof(HBAParameters, BootLun
               offsetof(HBAParameters, DescendingLoopIDSearch) == 82 * 4);
 
 constexpr i32 kLoopOnly = 0, kPointToPointOnly = 1, kLoopPreferred = 2, kPointToPointPreferred = 3;
-constexpr i32 kRate1Gb = 0, kRate2Gb = 1, kRateAuto = 2, kRate4Gb = 3, kRate8Gb = 4, kRate16Gb = 5, kRate32Gb = 6;
+constexpr i32 kRate1Gb = 0, kRate2Gb = 1, kRateAuto = 2, kRate4Gb = 3, kRate8Gb = 4, kRate16Gb = 5,
+              kRate32Gb = 6;
 
 // Reads the port's NVRAM; of the boot devices only the first (boot_settings.h has all). 0, kChipNotSupported
 // or the library's status.

@@ -14,8 +14,10 @@ constexpr char kOutOfRange[] = "Offset is out of range!";
 
 UserConfig settings;  // outlast a visit, as those of the monitors do
 
-u32 ask_hex(const char* question, u32 current, std::size_t limit, const decltype(NumberPrompt::refusal)& refusal) {
-    return static_cast<u32>(ask_number({base::format("%s [0x%x]: 0x", question, current), current, limit, refusal, true}));
+u32 ask_hex(const char* question, u32 current, std::size_t limit,
+            const decltype(NumberPrompt::refusal)& refusal) {
+    return static_cast<u32>(
+        ask_number({base::format("%s [0x%x]: 0x", question, current), current, limit, refusal, true}));
 }
 
 class MemoryPage {
@@ -26,7 +28,9 @@ class MemoryPage {
         const Menu menu = {"Diagnostics Menu",
                            {{"Settings", [&] { return edit() == kToMainMenu ? kToMainMenu : kStay; }},
                             {"Read", shows([&] { read(); })},
-                            {"Write", shows([&] { if (kept_ || read()) VestraWriteMemory(port_, *kept_); })},
+                            {"Write", shows([&] {
+                                 if (kept_ || read()) VestraWriteMemory(port_, *kept_);
+                             })},
                             return_row()}};
         return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port_, menu); });
     }
@@ -53,13 +57,16 @@ class MemoryPage {
 
     int VestraPromptAddressMenu() {
         auto refusal = [](i64 value) {
-            return value < 0 ? std::optional(base::format("Invalid address (0x%x)!\n", static_cast<u32>(value))) : std::nullopt;
+            return value < 0
+                       ? std::optional(base::format("Invalid address (0x%x)!\n", static_cast<u32>(value)))
+                       : std::nullopt;
         };
         return set_range(settings.address, ask_hex("Enter Address ", settings.address, 9, refusal));
     }
 
     int VestraPromptDataSizeMenu() {
-        const i64 size = ask_in_range("Enter Size (0-32768) ", settings.size, 0, kLargestRange, "Data size value must be 0-32768!\n");
+        const i64 size = ask_in_range("Enter Size (0-32768) ", settings.size, 0, kLargestRange,
+                                      "Data size value must be 0-32768!\n");
         return set_range(settings.size, static_cast<u32>(size));
     }
 
@@ -69,14 +76,18 @@ class MemoryPage {
         if (settings.size < 2) return shows([] { say(kOutOfRange); })();
         do {
             settings.value = ask_hex("Modify Data (hexadecimal) ", settings.value, 3, [](i64 value) {
-                return value < 0 ? std::optional<std::string>("Please enter a 2 bytes hexadecimal!") : std::nullopt;
+                return value < 0 ? std::optional<std::string>("Please enter a 2 bytes hexadecimal!")
+                                 : std::nullopt;
             });
-            settings.offset = ask_hex("Go to offset (hexadecimal) ", settings.offset, 9, [](i64 offset) -> std::optional<std::string> {
-                if (offset >= 0 && offset < settings.size) return std::nullopt;
-                return std::string(offset < 0 ? "" : kOutOfRange) + "Invalid offset!";
-            });
+            settings.offset =
+                ask_hex("Go to offset (hexadecimal) ", settings.offset, 9,
+                        [](i64 offset) -> std::optional<std::string> {
+                            if (offset >= 0 && offset < settings.size) return std::nullopt;
+                            return std::string(offset < 0 ? "" : kOutOfRange) + "Invalid offset!";
+                        });
             ModifyVestraMemoryBuf(*kept_, settings.value, settings.offset);
-        } while (ask_once("\n\tContinue to edit buffer?\n\n\t1: Yes\n\t2: No\n\n\t\tEnter Selection: ") != kNo);
+        } while (ask_once("\n\tContinue to edit buffer?\n\n\t1: Yes\n\t2: No\n\n\t\tEnter Selection: ") !=
+                 kNo);
         return kStay;
     }
 
@@ -86,6 +97,8 @@ class MemoryPage {
 
 }  // namespace
 
-int VestraDiagnosticsMenu(SDMDevice& port) { return MemoryPage(port).show() == kToMainMenu ? kToMainMenu : kStay; }
+int VestraDiagnosticsMenu(SDMDevice& port) {
+    return MemoryPage(port).show() == kToMainMenu ? kToMainMenu : kStay;
+}
 
 }  // namespace menus

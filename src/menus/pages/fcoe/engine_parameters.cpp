@@ -29,8 +29,10 @@ struct EngineEdits {
 };
 
 // 0 when a value was chosen.
-int choose(EngineEdits& edits, const char* title, EngineParameter row, const std::vector<Choice>& choices, u32 current) {
-    const Chosen chosen = choose_value(title, choices, static_cast<int>(current), fcoe_header(&edits.port, edits.engine_port));
+int choose(EngineEdits& edits, const char* title, EngineParameter row, const std::vector<Choice>& choices,
+           u32 current) {
+    const Chosen chosen =
+        choose_value(title, choices, static_cast<int>(current), fcoe_header(&edits.port, edits.engine_port));
     if (chosen.code == 0) edits.pending[row] = chosen.value;
     return chosen.code == kToPreviousMenu ? kStay : chosen.code;
 }
@@ -42,7 +44,8 @@ int enter(EngineEdits& edits, EngineParameter row, const char* question, const c
 }
 
 int VestraPortTypeMenu(EngineEdits& edits) {
-    return choose(edits, "FCoE Port Type Menu", kEnginePortType, {{"Access", 0}, {"Trunk", 1}}, edits.current(kEnginePortType));
+    return choose(edits, "FCoE Port Type Menu", kEnginePortType, {{"Access", 0}, {"Trunk", 1}},
+                  edits.current(kEnginePortType));
 }
 
 int VestraPriorityPauseMaskMenu(EngineEdits& edits) {
@@ -52,7 +55,8 @@ int VestraPriorityPauseMaskMenu(EngineEdits& edits) {
     };
     u32 mask = edits.current(kEnginePauseMask);
     show(mask);
-    say(base::format("Enter new Flow Control Mask in binary sequence [%s]: ", std::bitset<8>(mask).to_string().c_str()));
+    say(base::format("Enter new Flow Control Mask in binary sequence [%s]: ",
+                     std::bitset<8>(mask).to_string().c_str()));
     if (const auto flags = ask_flags()) {
         say("New Priority Flow Control(binary sequence): " + *flags + "\n");
         mask = static_cast<u32>(bin2dec(flags->c_str()));
@@ -63,20 +67,25 @@ int VestraPriorityPauseMaskMenu(EngineEdits& edits) {
 }
 
 int VestraPauseTypeMenu(EngineEdits& edits) {
-    const int code = choose(edits, "FCoE Pause Type Menu", kEnginePauseType,
-                            {{"Standard Pause", kStandardPause}, {"Priority Flow Control", kPriorityFlowControl}},
-                            edits.current(kEnginePauseType));
-    return code == 0 && edits.current(kEnginePauseType) == kPriorityFlowControl ? VestraPriorityPauseMaskMenu(edits) : code;
+    const int code =
+        choose(edits, "FCoE Pause Type Menu", kEnginePauseType,
+               {{"Standard Pause", kStandardPause}, {"Priority Flow Control", kPriorityFlowControl}},
+               edits.current(kEnginePauseType));
+    return code == 0 && edits.current(kEnginePauseType) == kPriorityFlowControl
+               ? VestraPriorityPauseMaskMenu(edits)
+               : code;
 }
 
 int VestraFCoECOSMenu(EngineEdits& edits) {
     return enter(edits, kEngineCos, "Enter FCoE COS value [0-7]", "FCoE COS value must be 0-7\n");
 }
 int VestraRetryCountMenu(EngineEdits& edits) {
-    return enter(edits, kEngineRetryCount, "Enter Retry Count value [0-255]", "FCoE Retry Count value must be 0-255\n");
+    return enter(edits, kEngineRetryCount, "Enter Retry Count value [0-255]",
+                 "FCoE Retry Count value must be 0-255\n");
 }
 int VestraTimeOutMenu(EngineEdits& edits) {
-    return enter(edits, kEngineTimeOut, "Enter Vestra Timeout value [0-65535]", "FCoE Timeout value must be 0-65535\n");
+    return enter(edits, kEngineTimeOut, "Enter Vestra Timeout value [0-65535]",
+                 "FCoE Timeout value must be 0-65535\n");
 }
 int VestraFwUpdateTimeOutMenu(EngineEdits& edits) {
     return enter(edits, kEngineUpdateTimeOut, "Enter Firmware Update Timeout value [0-65535]",
@@ -94,9 +103,10 @@ int VestraFCoEConfigMenu(EngineEdits& edits) {
 }
 
 std::optional<u32> ask_fc_map(u32 current) {
-    const std::string text = ask_text_once("Enter FC Map Address [" + fc_map_text(current) + "]: ", 9, fc_map_text(current));
+    const auto text =
+        ask_text_once("Enter FC Map Address [" + fc_map_text(current) + "]: ", 9, fc_map_text(current));
     u8 bytes[3];
-    if (!read_typed_name(text, bytes)) return std::nullopt;
+    if (!text || !read_typed_name(*text, bytes)) return std::nullopt;
     return bytes[0] << 16 | bytes[1] << 8 | bytes[2];
 }
 
@@ -117,9 +127,11 @@ void save(const EngineEdits& edits) {
     const WritingAdapter writing;
     VestraParams now;
     if (GetVestraParams(edits.port, now, edits.engine_port)) return say(kFailed);
-    if (!IsVestraConfigChanged(edits.pending, now)) return say("Save configuration aborted (No changes)!\n");
+    if (!IsVestraConfigChanged(edits.pending, now)) return say(kNoChanges);
     if (UpdateUserVestraParamsConfig(edits.port, edits.pending, now)) return;
-    say(UpdateVestraParams(edits.port, now, edits.engine_port) ? kFailed : "Vestra Configuration updated successfully!");
+    say(UpdateVestraParams(edits.port, now, edits.engine_port)
+            ? kFailed
+            : "Vestra Configuration updated successfully!");
 }
 
 int VestraApplyChangesMenu(EngineEdits& edits) {
@@ -167,7 +179,9 @@ int ConfigVestraParametersMenu(SDMDevice& port, int engine_port, std::span<const
     }
     EngineEdits edits{port, engine_port};
     if (GetVestraParams(port, edits.read, engine_port)) {
-        say_and_wait(base::format("Unable to retrieve current FCoE Engine parameters of this HBA (Instance %u)!\n", port.DeviceNumber));
+        say_and_wait(
+            base::format("Unable to retrieve current FCoE Engine parameters of this HBA (Instance %u)!\n",
+                         port.DeviceNumber));
         return kToPreviousMenu;
     }
     Menu menu = {kTitle, {}};
@@ -179,18 +193,27 @@ int ConfigVestraParametersMenu(SDMDevice& port, int engine_port, std::span<const
 
 // The page for either port of the engine, until the user has had enough of both.
 int VestraPortSelectionTypeMenu(SDMDevice& port, const std::function<int(int engine_port)>& page) {
-    const Menu menu = {kPortTitle, {{"Port 0", [&] { return page(0); }}, {"Port 1", [&] { return page(1); }}, return_row(kToSecondLevel)}};
-    return until_second_level([&] { return MENU_DisplayMenuWithHBA(&port, menu); }) == kToMainMenu ? kToMainMenu : kStay;
+    const Menu menu = {kPortTitle,
+                       {{"Port 0", [&] { return page(0); }},
+                        {"Port 1", [&] { return page(1); }},
+                        return_row(kToSecondLevel)}};
+    return until_second_level([&] { return MENU_DisplayMenuWithHBA(&port, menu); }) == kToMainMenu
+               ? kToMainMenu
+               : kStay;
 }
 
 }  // namespace
 
 int MENU_Vestra_Parameters(SDMDevice& port) {
-    auto display = [&](int engine_port) { return shows([&] { DisplayVestraParameters(port, engine_port); })(); };
+    auto display = [&](int engine_port) {
+        return shows([&] { DisplayVestraParameters(port, engine_port); })();
+    };
     auto configure = [&](int engine_port) { return ConfigVestraParametersMenu(port, engine_port, kRows); };
-    Menu menu = {kTitle, {{"Display FCoE Parameters", [&] { return VestraPortSelectionTypeMenu(port, display); }}}};
+    Menu menu = {kTitle,
+                 {{"Display FCoE Parameters", [&] { return VestraPortSelectionTypeMenu(port, display); }}}};
     if (isAdapterSupported(&port))
-        menu.items.push_back({"Configure FCoE Parameters", [&] { return VestraPortSelectionTypeMenu(port, configure); }});
+        menu.items.push_back(
+            {"Configure FCoE Parameters", [&] { return VestraPortSelectionTypeMenu(port, configure); }});
     menu.items.push_back(return_row(kToSecondLevel));
     return until_second_level([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
 }
@@ -200,7 +223,8 @@ int MENU_Vestra_Parameters(SDMDevice& port) {
 using namespace menus;
 
 int VestraParamsActionMenu(SDMDevice* port, int engine_port) {
-    return exported_page([&] { return port ? ConfigVestraParametersMenu(*port, engine_port, kActionRows) : kToPreviousMenu; });
+    return exported_page(
+        [&] { return port ? ConfigVestraParametersMenu(*port, engine_port, kActionRows) : kToPreviousMenu; });
 }
 
 int VestraPortSelectionMenu(int* engine_port) {

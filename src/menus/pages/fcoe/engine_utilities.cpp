@@ -1,4 +1,5 @@
-// The bridge engine's utilities: firmware, counters, logs, and what the preferences add for those who debug it.
+// The bridge engine's utilities: firmware, counters, logs, and what the preferences add for those who debug
+// it.
 #include "base/text.h"
 #include "core/model/adapters.h"
 #include "core/runtime/prefs.h"
@@ -56,10 +57,13 @@ int VestraFirmwareUpdateMenu(SDMDevice& port) {
     return 0;
 }
 
-int VestraResetChipMenu(SDMDevice& port) { return confirmed(kWarning) ? run_and_wait<ResetVestraChip>(port) : 0; }
+int VestraResetChipMenu(SDMDevice& port) {
+    return confirmed(kWarning) ? run_and_wait<ResetVestraChip>(port) : 0;
+}
 
 // The counters of both ports of the engine, and of their logical interfaces where these have any.
-int counters_menu(SDMDevice& port, const char* title, bool with_lif, int (*show)(SDMDevice& port, bool lif, int number)) {
+int counters_menu(SDMDevice& port, const char* title, bool with_lif,
+                  int (*show)(SDMDevice& port, bool lif, int number)) {
     Menu menu = {title, {}};
     for (const bool lif : {false, true})
         for (const int number : {0, 1})
@@ -70,11 +74,14 @@ int counters_menu(SDMDevice& port, const char* title, bool with_lif, int (*show)
     return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
 }
 
-int ethernet_counters(SDMDevice& port) { return counters_menu(port, "Ethernet Stats Menu", true, GetVestraStatisticsEthernet); }
+int ethernet_counters(SDMDevice& port) {
+    return counters_menu(port, "Ethernet Stats Menu", true, GetVestraStatisticsEthernet);
+}
 int fc_counters(SDMDevice& port) { return counters_menu(port, "FC Stats Menu", true, GetVestraStatisticsFC); }
 int interface_counters(SDMDevice& port) {
-    return counters_menu(port, "Network Interface Stats Menu", false,
-                         [](SDMDevice& engine, bool, int number) { return GetVestraStatisticsNSL(engine, number); });
+    return counters_menu(
+        port, "Network Interface Stats Menu", false,
+        [](SDMDevice& engine, bool, int number) { return GetVestraStatisticsNSL(engine, number); });
 }
 
 int VestraMonitoringMenu(SDMDevice& port) {
@@ -93,9 +100,11 @@ int VestraLogsMenu(SDMDevice& port) {
     if (GetVestraLogEntryLayout(port, logs)) return kToSecondLevel;
     Menu menu = {"Logs Menu", {}};
     for (const EnabledLogEntry& log : BuildEnableLogsList())
-        menu.items.push_back({log.name, shows([&, id = log.id] { PrintVestraLogDataPerLogID(port, logs, id); })});
+        menu.items.push_back(
+            {log.name, shows([&, id = log.id] { PrintVestraLogDataPerLogID(port, logs, id); })});
     menu.items.push_back(return_row());
-    return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); }) == kToMainMenu ? kToMainMenu : kStay;
+    return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); }) == kToMainMenu ? kToMainMenu
+                                                                                               : kStay;
 }
 
 }  // namespace

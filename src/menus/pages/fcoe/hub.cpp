@@ -39,6 +39,7 @@ int Vestra_Utility_Menu_Display() {
     using namespace menus;
     return exported_page([]() -> int {
         const PickedPort picked = MENU_Display_HBA_Optional(kFcoeUtilitiesTitle, kEnginesOnly, false, true);
-        return (picked.item ? engine_utilities(*picked.item) : picked.code) == kToMainMenu ? kToMainMenu : kToSecondLevel;
+        return (picked.item ? engine_utilities(*picked.item) : picked.code) == kToMainMenu ? kToMainMenu
+                                                                                           : kToSecondLevel;
     });
 }

@@ -13,7 +13,9 @@ bool never(const SDMDevice&) { return false; }
 bool on_entry_boards(const SDMDevice& port) { return isDaskenAdapter(&port) > 0; }
 bool on_later_entry_boards(const SDMDevice& port) { return isDaskenAdapter(&port) == 2; }
 bool without_loop(const SDMDevice& port) { return on_entry_boards(port) || !nvram_traits(port).sets_loop; }
-bool without_throttle(const SDMDevice& port) { return on_entry_boards(port) || !nvram_traits(port).sets_throttle; }
+bool without_throttle(const SDMDevice& port) {
+    return on_entry_boards(port) || !nvram_traits(port).sets_throttle;
+}
 bool without_credits(const SDMDevice& port) { return !isCNAWithLROptionEnable(&port); }
 
 int current(const ParameterEdits& edits, const char* alias) {
@@ -40,7 +42,8 @@ int show_fixed(const char* title, const std::string& label, Notice notice = Noti
     for (;;) {
         const int code = choose_value(title, {{label, 0}}, 0, {}, complaint, kBack).code;
         if (code == kToMainMenu) return code;
-        if (code == 0 && notice == Notice::kReadOnly) say_and_wait(base::format("%s settings: %s\n", title, "Read Only"));
+        if (code == 0 && notice == Notice::kReadOnly)
+            say_and_wait(base::format("%s settings: %s\n", title, "Read Only"));
         if (code != 0 || notice != Notice::kUnsupported) return kStay;
         say_and_wait("Option is not supported!\n");
     }
@@ -80,17 +83,20 @@ int DataRateMenu(ParameterEdits& edits) {
         return show_fixed(kTitle, (on_later_entry_boards(*port) ? automatic : gb2).label, Notice::kReadOnly);
     if (isJesmontHBA(port)) return show_fixed(kTitle, gb4.label);
 
-    const Choices to_2 = {automatic, gb1, gb2}, to_4 = {automatic, gb1, gb2, gb4}, to_8 = {automatic, gb2, gb4, gb8},
-                  to_16 = {automatic, gb4, gb8, gb16}, from_8 = {automatic, gb8, gb16};
+    const Choices to_2 = {automatic, gb1, gb2}, to_4 = {automatic, gb1, gb2, gb4},
+                  to_8 = {automatic, gb2, gb4, gb8}, to_16 = {automatic, gb4, gb8, gb16},
+                  from_8 = {automatic, gb8, gb16};
     const Choices& four = isVKR4GAdapter(port) ? to_2 : to_4;
-    const Choices of_update_class[] = {to_2, four, {}, four, to_8, {}, {}, {}, isZunderMezzHBA(port) ? from_8 : to_16, to_16, {}};
+    const Choices of_update_class[] = {
+        to_2, four, {}, four, to_8, {}, {}, {}, isZunderMezzHBA(port) ? from_8 : to_16, to_16, {}};
     const Choices& choices = of_update_class[chip_traits(*port).update_class];
     return choices.empty() ? show_fixed(kTitle, "10 Gbps") : choose(edits, kTitle, "DR", choices);
 }
 
 int FrameSizeMenu(ParameterEdits& edits) {
     constexpr char kTitle[] = "Frame Size";
-    const Choices choices = {{"Frame Size: 512", 512}, {"Frame Size: 1024", 1024}, {"Frame Size: 2048", 2048}};
+    const Choices choices = {
+        {"Frame Size: 512", 512}, {"Frame Size: 1024", 1024}, {"Frame Size: 2048", 2048}};
     if (!on_entry_boards(edits.port)) return choose(edits, kTitle, "FR", choices);
     return show_fixed(kTitle, label_of(choices, current(edits, "FR"), choices.back().label));
 }
@@ -100,7 +106,8 @@ int MaxLunsPerTargetMenu(ParameterEdits& edits) {
     auto label = [](int luns) { return base::format("%-3d LUN%c per Target", luns, luns ? 's' : ' '); };
     if (on_entry_boards(edits.port)) return show_fixed(kTitle, label(current(edits, "ML")));
     Choices choices;
-    for (const u32 luns : hba_parameter_row("ML").only) choices.push_back({label(static_cast<int>(luns)), static_cast<int>(luns)});
+    for (const u32 luns : hba_parameter_row("ML").only)
+        choices.push_back({label(static_cast<int>(luns)), static_cast<int>(luns)});
     return choose(edits, kTitle, "ML", choices);
 }
 
@@ -126,7 +133,8 @@ struct Switch {
 
 template <const Switch& kPage>
 int flip(ParameterEdits& edits) {
-    if (!kPage.fixed(edits.port)) return choose(edits, kPage.title, kPage.alias, {{"Enable", 1}, {"Disable", 0}});
+    if (!kPage.fixed(edits.port))
+        return choose(edits, kPage.title, kPage.alias, {{"Enable", 1}, {"Disable", 0}});
     return show_fixed(kPage.title, current(edits, kPage.alias) == 1 ? "Enable" : "Disable", kPage.notice);
 }
 
@@ -162,7 +170,8 @@ int enter(ParameterEdits& edits) {
     } else if (kPage.fixed(edits.port)) {
         say_and_wait(base::format("%s: %d (%s)\n", kPage.fixed_label, value, "Read Only"));
     } else {
-        const i64 entered = ask_in_range(kPage.question, value, kPage.least, hba_parameter_row(kPage.alias).most, kPage.refusal);
+        const i64 entered = ask_in_range(kPage.question, value, kPage.least,
+                                         hba_parameter_row(kPage.alias).most, kPage.refusal);
         AddUserNVRAMConfig(edits.pending, kPage.alias, static_cast<u32>(entered));
     }
     return kStay;

@@ -15,7 +15,7 @@ struct ParameterEdits {
 
 struct ParameterEditor {
     const char* label;
-    bool offered[kParameterMenus];      // in which of the chips' menus
+    bool offered[kParameterMenus];       // in which of the chips' menus
     int (*open)(ParameterEdits& edits);  // kStay, or kToMainMenu
 };
 std::span<const ParameterEditor> parameter_editors();

@@ -26,7 +26,7 @@ void commit(SDMDevice& port, const UserParameters& pending) {
     const WritingAdapter writing;
     HBAParameters record;
     if (GetHBAParamsInfo(port, record) != kSuccess) return tell(kFailed);
-    if (!IsConfigChanged(port, pending, record)) return say("Save configuration aborted (No changes)!\n");
+    if (!IsConfigChanged(port, pending, record)) return say(kNoChanges);
     const Told taken = UpdateUserNVRAMConfig(port, pending, record);
     if (!taken.text.empty()) say(taken.text + "\n");
     if (taken.status() != kSuccess) return;
@@ -35,7 +35,8 @@ void commit(SDMDevice& port, const UserParameters& pending) {
         VTCXLogMessage(kDebug, "CommitChangesMenu: PostVerifyHBAParameter returned 0x%x", status);
     tell(IsNoRebootRequired()
              ? "HBA Parameters Update Complete. Changes have been saved to HBA instance %d.\n"
-             : "HBA Parameters Update Complete. Changes have been saved to HBA instance %d and a reboot is required.\n");
+             : "HBA Parameters Update Complete. Changes have been saved to HBA instance %d and a reboot is "
+               "required.\n");
 }
 
 int commit_and_leave(SDMDevice& port, const UserParameters& pending) {

@@ -9,14 +9,13 @@
 #include "menus/engine/headers.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
-#include "menus/pages/pages.h"
 #include "menus/pages/parameters/warnings.h"
+#include "menus/pages/utilities/utilities.h"
 #include "menus/pickers/ports.h"
 
 namespace menus {
 namespace {
 
-constexpr std::size_t kLongestName = 512;
 constexpr char kTemplatesTitle[] = "HBA Parameters Templates Menu";
 
 // The picker, and for a managed port or for all (null) the rest of the page, until either leads back.
@@ -32,14 +31,14 @@ int utility_page(const char* title, PortMode mode, bool with_all, int (*serve)(S
 
 int HBA_UPDATE_NVRAM_SelectAllHbas() {
     if (!confirmed(kAllAdaptersWarning)) return kStay;
-    const auto file = ask_file_name(kLongestName);
+    const auto file = ask_file_name(kLongestFileName);
     return file ? shows([&] { DoRawNVRAMUpdateAll(*file); })() : kStay;
 }
 
 int HBA_UPDATE_NVRAM_SelectHBAs(SDMDevice* port) {
     if (!port) return HBA_UPDATE_NVRAM_SelectAllHbas();
     if (!confirmed(kOneAdapterWarning)) return kStay;
-    const auto file = ask_file_name(kLongestName);
+    const auto file = ask_file_name(kLongestFileName);
     if (!file) {
         say(kAbortedByUser);
         return kToPreviousMenu;
@@ -48,7 +47,7 @@ int HBA_UPDATE_NVRAM_SelectHBAs(SDMDevice* port) {
 }
 
 int HBA_SAVE_NVRAM_SelectHBAs(SDMDevice* port) {
-    const auto file = ask_file_name(kLongestName);
+    const auto file = ask_file_name(kLongestFileName);
     if (!file) return kToPreviousMenu;
     return shows([&] { SaveSingleAdapterNVRAMToFile(*port, with_extension(*file, "dat")); })();
 }
@@ -57,7 +56,8 @@ int HBA_SAVE_NVRAM_SelectHBAs(SDMDevice* port) {
 Menu template_menu(const SDMDevice* port) {
     static constexpr struct {
         const char *label, *takes_template_of;
-    } kMakers[] = {{"ESMO", "ESMO"}, {"KESH", "KESH"}, {"KSQ", "KESH"}, {"OXA", "OXA"}, {"CRVN", "CRVN"}, {"RAVON", "RAVON"}};
+    } kMakers[] = {{"ESMO", "ESMO"}, {"KESH", "KESH"}, {"KSQ", "KESH"},
+                   {"OXA", "OXA"},   {"CRVN", "CRVN"}, {"RAVON", "RAVON"}};
     Menu menu = {kTemplatesTitle, {}, Complaint::kWithLineEnd};
     for (const auto& maker : kMakers) {
         const int type = FindOEMType(maker.label);
@@ -77,7 +77,10 @@ int HBA_UPDATE_PARAMETERS_TEMPLATES_SelectHBAs(SDMDevice* port) {
     const Menu menu = template_menu(port);
     const int type = port ? MENU_DisplayMenuWithHBA(port, menu) : MENU_Display(menu);
     if (type < 0) return type == kToMainMenu ? kToMainMenu : kStay;
-    return shows([&] { port ? LoadHBAParametersFromTemplateFile(*port, type) : LoadHBAParametersFromTemplateFileAllHBAs(type); })();
+    return shows([&] {
+        port ? LoadHBAParametersFromTemplateFile(*port, type)
+             : LoadHBAParametersFromTemplateFileAllHBAs(type);
+    })();
 }
 
 }  // namespace

@@ -1,0 +1,202 @@
+#include "menus/pages/diagnostics/settings.h"
+
+#include "core/board/chip_menus.h"
+#include "core/runtime/log.h"
+#include "core/runtime/prefs.h"
+#include "fc/diag/exclusions.h"
+#include "menus/engine/headers.h"
+#include "menus/engine/prompts.h"
+#include "menus/pickers/targets.h"
+#include "port/info/port_query.h"
+
+namespace menus {
+namespace {
+
+constexpr char kStartModeTitle[] = "Diagnostics Start Mode";
+
+void store(const char* alias, i64 value) { AddUserDiagnosticsData(alias, std::to_string(value)); }
+int most_tests(const DiagTest& test) { return test.is_loopback() ? 65535 : 10000; }
+bool increment_exceeds_count() { return CompareUserDiagParamValue("tc", "ti") > 0; }
+int way_on(const Chosen& chosen) { return chosen.code == kToMainMenu ? kToMainMenu : kStay; }
+
+int choose(const DiagTest& test, const char* title, const char* alias, const std::vector<Choice>& choices) {
+    const Chosen chosen = choose_value(title, choices, GetUserDiagParamValue(alias), port_header(&test.port));
+    if (chosen.code == 0) store(alias, chosen.value);
+    return way_on(chosen);
+}
+
+bool take_custom_pattern() {
+    constexpr std::size_t kLongest = 23;
+    const std::string text =
+        ask_text_once("Enter Hex Pattern (xx-xx-xx-xx-xx-xx-xx-xx) : ", kLongest + 1, "").value_or("");
+    std::string message = "Unrecognized data pattern!\n";
+    if (text.empty() || ParseDataPattern(text, message)) {
+        say(message + "\n");
+        return false;
+    }
+    // One of the patterns that have a word stays under its word.
+    AddUserDiagnosticsData("DP", text.size() >= 16 ? "Custom" : text);
+    return true;
+}
+
+int PromptDataPattern(const DiagTest& test) {
+    static constexpr struct {
+        const char *label, *word;
+    } kPatterns[] = {{"CRPAT", "CRPAT"},          {"CJTPAT", "CJTPAT"},    {"CSPAT", "CSPAT"},
+                     {"55 - 01010101", "55"},     {"5A - 01011010", "5A"}, {"A5 - 10100101", "A5"},
+                     {"AA - 10101010", "AA"},     {"FF - 11111111", "FF"}, {"User Defined Pattern", "Custom"},
+                     {"Random Pattern", "Random"}};
+    constexpr int kNamed = 3, kCustom = 8;
+    std::vector<Choice> choices;
+    int current = -1;
+    for (int row = test.is_loopback() && !chips::has(chips::kPlainPatterns, test.port) ? 0 : kNamed;
+         row < std::ssize(kPatterns); row++) {
+        choices.push_back({kPatterns[row].label, row});
+        if (base::same_word(GetUserDiagParamValueStr("DP"), kPatterns[row].word)) current = row;
+    }
+    for (;;) {
+        const Chosen chosen =
+            choose_value("Diagnostics Data Pattern", choices, current, port_header(&test.port));
+        if (chosen.code != 0) return way_on(chosen);
+        if (chosen.value != kCustom) {
+            std::string unused;
+            ParseDataPattern(kPatterns[chosen.value].word, unused);  // forgets a custom one
+            AddUserDiagnosticsData("DP", kPatterns[chosen.value].word);
+            return kStay;
+        }
+        if (take_custom_pattern()) return kStay;
+    }
+}
+
+int PromptDataSize(const DiagTest& test) {
+    const bool direct = is_point_to_point_now(test.port);
+    const bool large = test.is_loopback() && (!direct || chips::has(chips::kPlainPatterns, test.port));
+    const bool extended =
+        large && !direct && VTCXPreferenceGetKeyValue("node.hba.diagnostics.extended.enable");
+    const int largest = extended ? 2097152 : large ? 65536 : test.is_loopback() ? 2048 : 128;
+    std::vector<Choice> choices;
+    for (int power = 8; power <= largest; power *= 2) {
+        const int size = power == 65536 ? 65535 : power;
+        choices.push_back({std::to_string(size) + " bytes", size});
+    }
+    return choose(test, "Diagnostics Data Size", "DS", choices);
+}
+
+// Count and increment are asked for until they go together.
+int ask_count(const DiagTest& test, const char* alias, const char* what, const std::string& refusal,
+              const char* unreadable) {
+    for (;;) {
+        const int current = GetUserDiagParamValue(alias), most = most_tests(test);
+        auto check = [&](i64 value) -> std::optional<std::string> {
+            if (value >= 1 && value <= most) return std::nullopt;
+            return (value < 0 ? unreadable : "") + refusal + " must be from 1 to " + std::to_string(most) +
+                   "!\n";
+        };
+        store(alias, ask_number({base::format("Enter Number of %s [1-%d] (%d): ", what, most, current),
+                                 current, 6, check}));
+        if (!increment_exceeds_count()) return kStay;
+        say(base::format("Test increment (%d) must be lesser than or equal to the test count (%d)!\n",
+                         GetUserDiagParamValue("TI"), GetUserDiagParamValue("TC")));
+    }
+}
+
+int PromptTestCount(const DiagTest& test) {
+    if (GetUserDiagParamValue("TC") == 0) {
+        VTCXLogMessage(kDebug,
+                       "Cannot set the number of iterations when continuously mode is currently enable!");
+        return kToPreviousMenu;
+    }
+    ask_count(test, "TC", "Test(s)", "Test count", "Invalid input!\n");
+    say("Test count updated successfully.\n");
+    return kStay;
+}
+
+int PromptTestIncrement(const DiagTest& test) {
+    ask_count(test, "TI", "Test Increment(s)", "Test increment(s)", "");
+    say("Test increment updated successfully.\n");
+    return kStay;
+}
+
+int PromptOnErrorPolicy(const DiagTest& test) {
+    return choose(test, "Diagnostics On Error Handler", "OE",
+                  {{"Ignore on Error", 0}, {"Stop on Error", 1}, {"Loop on Error", 2}});
+}
+
+int EnableDisableTestContinuousMode(const DiagTest& test) {
+    const Chosen chosen =
+        choose_value(kStartModeTitle, {{"Enable Continuous Mode", true}, {"Disable Continuous Mode", false}},
+                     GetUserDiagParamValue("TC") == 0, port_header(&test.port));
+    if (chosen.code != 0) return way_on(chosen);
+    store("TC", chosen.value ? 0 : most_tests(test));
+    if (chosen.value) store("TI", test.is_loopback() ? 1000 : 1);
+    if (increment_exceeds_count()) {
+        say(base::format("Error: Test count must be greater than or equal to the test increment (%d) !",
+                         GetUserDiagParamValue("TI")));
+        store("TI", 1);
+    }
+    say(chosen.value ? "Continuous Mode has been enabled.\n\n" : "Continuous Mode has been disabled.\n\n");
+    return kStay;
+}
+
+int SelectLoopbackTypeMenu(const DiagTest& test) {
+    using namespace chips;
+    auto is = [&](Set set) { return has(set, test.port); };
+    const bool allowed = VTCXPreferenceGetKeyValue(kConvergedLoopbackKey) == 1;
+    const bool converged = is(kEchoLoopback | kEchoByPreference),
+               leaves_port = !is(kEchoByPreference) || allowed;
+    const bool echoes = converged && is_point_to_point_now(test.port);
+    const std::pair<Choice, bool> types[] = {
+        {{"10 bit Internal Loopback", kInternal10Bit}, is(kSerialLoopbacks)},
+        {{"1 bit Serial Internal Loopback", kInternalSerial}, is(kSerialLoopbacks)},
+        {{"Internal Loopback", kInternal},
+         is(kInternalLoopback) || (is(kLoopbackByPreference) && allowed &&
+                                   VTCXPreferenceGetKeyValue("node.cna.diag.intloopback.enable") == 1)},
+        {{"External Loopback", kExternal}, leaves_port && !echoes},
+        {{"Special Echo FCoE Loopback", kExternalEcho}, leaves_port && echoes},
+        {{"Max BiDi Loopback", kMaxIo},
+         is(kMaxIoLoopback) && VTCXPreferenceGetKeyValue("node.hba.diagnostics.maxio.enable")},
+    };
+    std::vector<Choice> choices;
+    for (const auto& [choice, offered] : types)
+        if (offered) choices.push_back(choice);
+    return choose(test, kStartModeTitle, "LT", choices);
+}
+
+int SelectDevicesForReadWriteBufferTest(const DiagTest& test) {
+    for (;;) {
+        const auto [code, target] = MENU_Display_Select_Targets_to_Diagnostics_For_HBA(test.port, true);
+        if (code != 0) return code == kToMainMenu ? kToMainMenu : kStay;
+        const bool left_out = FindDeviceInDisableDiagList(target->port());
+        VTCXLogMessage(kDebug, left_out ? "Removing device:%s\n" : "Adding device:%s\n",
+                       base::to_text(target->port()).c_str());
+        left_out ? DeleteDeviceFromDisableDiagList(target->port())
+                 : AddDeviceToDisableList(target->port(), CountDisableDiagDeviceList());
+    }
+}
+
+}  // namespace
+
+bool is_point_to_point_now(const SDMDevice& port) { return GetAdapterConnectionMode(port) == 1; }
+
+int CustomizeVariables(const DiagTest& test) {
+    Menu menu = {test.is_loopback() ? "Diagnostic Menu (Loopback)" : "Diagnostic Menu (R/W Buffer)", {}};
+    auto add = [&](const char* label, int (*prompt)(const DiagTest&)) {
+        menu.items.push_back({label, [&test, prompt] { return prompt(test); }});
+    };
+    add("Data Pattern", PromptDataPattern);
+    add("Data Size", PromptDataSize);
+    add("Number of Test(s)", PromptTestCount);
+    add("Test Increment(s)", PromptTestIncrement);
+    add("On Error Policy", PromptOnErrorPolicy);
+    add("Enable/Disable Test Continuously", EnableDisableTestContinuousMode);
+    if (!test.is_loopback())
+        add("Enable/Disable Device(s)", SelectDevicesForReadWriteBufferTest);
+    else if (Get4GbAnd8GbKXPType(&test.port) > 3)
+        add("Loopback Type", SelectLoopbackTypeMenu);
+    menu.items.push_back(return_row());
+    const int code = until_way_back([&] { return MENU_DisplayMenuWithHBA(&test.port, menu); });
+    VTCXLogMessage(kDebug, "CustomizeVariables: return %d\n", code);
+    return code == kToMainMenu ? kToMainMenu : kStay;
+}
+
+}  // namespace menus

@@ -1,0 +1,212 @@
+// The flash of an adapter, updated and saved; and the firmware of one board's PHY.
+#include "base/cli_status.h"
+#include "core/board/chip_menus.h"
+#include "core/model/board_ports.h"
+#include "core/runtime/command.h"
+#include "core/runtime/prefs.h"
+#include "core/runtime/text.h"
+#include "fc/nvram/phy/firmware.h"
+#include "fc/nvram/phy/hex_file.h"
+#include "flash/update/dispatch.h"
+#include "flash/update/methods.h"
+#include "flash/update/save.h"
+#include "flash/update/versions.h"
+#include "hbacli/menus.h"
+#include "menus/engine/headers.h"
+#include "menus/engine/notices.h"
+#include "menus/engine/prompts.h"
+#include "menus/pages/utilities/utilities.h"
+#include "menus/pickers/adapters.h"
+#include "port/info/generations.h"
+#include "port/nvram/san_boot.h"
+#include "port/regions/request.h"
+
+namespace menus {
+namespace {
+
+constexpr char kUpdateTitle[] = "Flash Update Menu";
+
+constexpr char kAllAdaptersWarning[] =
+    "Warning:\n\n"
+    "\tThe Flash save/update operation requires that all the HBAs\n"
+    "\thave no outstanding input and output operations. Please make sure\n"
+    "\tthere are no active I/Os before starting the operation.\n"
+    "\tAlso after the update operation, the HBAs will be reset. This may\n"
+    "\tadversely affect your SAN.\n\n"
+    "\tPlease note that only HBAs that are compatible with the image\n"
+    "\tfile specified will be updated.\n\n"
+    "\tDo you want to proceed with the operation?";
+constexpr char kOneAdapterWarning[] =
+    "Warning:\n\n"
+    "\tThe Flash save/update operation requires that\n"
+    "\tthe HBA has no outstanding input and output operations.\n"
+    "\tPlease make sure there is no active I/O before starting the operation.\n"
+    "\tAlso after the update operation, the HBA will be reset. This may\n"
+    "\tadversely affect your SAN.\n\n"
+    "\tDo you want to proceed with the operation?";
+constexpr char kEdcWarning[] =
+    "Warning:\n\n"
+    "\tPlease update the EDC FW with extreme care.\n"
+    "\tIncorrectly updating the EDC FW may render the HBA inoperable.\n\n"
+    "\tDo you want to proceed with the operation?";
+
+// What one update asks of the flash room ends with it. Above all a Yes to the reset of one adapter must not
+// reach the next, through which the host may boot.
+struct OneUpdate {
+    explicit OneUpdate(bool all_adapters) { command.bAllHBA = all_adapters; }
+    ~OneUpdate() {
+        freeUserOptionROMReq();
+        command.bAllHBA = false;
+    }
+};
+
+std::string request_refusal(int status, const std::string& file) {
+    const std::string unfit = "The file " + file + " is not an acceptable Flash ";
+    if (status == kFileOpenFailed) return "Cannot open file " + file + "!\n";
+    if (status == kFileCorrupted) return "File " + file + " is corrupted!\n";
+    if (status == kFirmwareFileRefused) return unfit + "FW file for this HBA port, wrong size!\n";
+    if (status == kBootFileRefused) return unfit + "Boot Code file for this HBA port, wrong size!\n";
+    return "Incorrect Flash file (Region update not available)!\n";
+}
+
+std::optional<std::string> ask_file_or_abort() {
+    const auto file = ask_file_name(kLongestFileName);
+    if (!file) say(kAbortedByUser);
+    return file;
+}
+
+int HBA_UPDATE_BIOS_FCODE_SelectAllHbas() {
+    if (Detect2GbHBA() && !confirmed(kAllAdaptersWarning)) return kToPreviousMenu;
+    if (const auto file = ask_file_name(kLongestFileName)) {
+        const OneUpdate update(true);
+        const int status = addUserOptionROMRequest("all", file);
+        status ? say("Error: " + request_refusal(status, *file)) : void(updateOptionROMAllHBAs(*file));
+        wait_for_enter();
+    }
+    return kToPreviousMenu;
+}
+
+// Nothing when the user does not want this file.
+std::optional<UpdateOptions> ask_about_image(SDMDevice& port, const std::string& file) {
+    MultibootVersions versions{};
+    const int differ = GetFlashImageVersionPreUpdateInfo(port, file, versions);
+    if (differ < 0) {
+        say_and_wait("Unable to validate signature to match with current adapter!\n");
+        return std::nullopt;
+    }
+    auto text = [](int major, int minor, int third) {
+        return base::format("%02d%02d%02d", major, minor, third);
+    };
+    const std::string present =
+        text(versions.ExistingMultibootVersionMajor, versions.ExistingMultibootVersionMinor,
+             versions.ExistingMultibootVersionSubMinor);
+    const std::string coming = text(versions.NewMultibootVersionMajor, versions.NewMultibootVersionMinor,
+                                    versions.NewMultibootVersionSubMinor);
+    if (!confirm_versions("the flash image", present, coming, differ == 0)) return std::nullopt;
+
+    const auto answer = IsConfigureToBootFromSAN(port)
+                            ? std::optional<int>(kNo)
+                            : ask_once(
+                                  "\n\tFlash Update: Confirm adapter reset\n\n\tActivate new firmware after "
+                                  "upgrade is complete?\n\n"
+                                  "    1: Yes\n    2: No\n\n\t\tEnter Selection: ");
+    if (answer == kYes || answer == kNo) addUserOptionROMRequest("act", answer == kYes ? "1" : "0");
+    return UpdateOptions{.no_reset = answer == kNo};
+}
+
+int update_one(SDMDevice& port, const std::string& part) {
+    const auto file = ask_file_or_abort();
+    if (!file || !readable_file(*file)) return kStay;
+    const OneUpdate update(false);
+    if (const int status = addUserOptionROMRequest(part, file))
+        return shows([&] { say(request_refusal(status, *file)); })();
+    const auto options =
+        part == "all" && chips::has(chips::kMultiboot, port) ? ask_about_image(port, *file) : UpdateOptions{};
+    return options ? shows([&] { updateOptionROMSingleHBA(port, *file, *options); })() : kStay;
+}
+
+int BuildFlashUpdateMenu(SDMDevice& port) {
+    Menu menu = {kUpdateTitle, {{"Update Entire Image", [&] { return update_one(port, "all"); }}}};
+    if (VTCXPreferenceGetKeyValue("node.hba.utility.bootupdate.enable"))
+        menu.items.push_back({"Update Boot Code Only", [&] { return update_one(port, "boot"); }});
+    if (VTCXPreferenceGetKeyValue("node.hba.utility.fwupdate.enable"))
+        menu.items.push_back({"Update FW Only", [&] { return update_one(port, "fw"); }});
+    menu.items.push_back(return_row(kStay));
+    return MENU_DisplayMenuWithHBA(&port, menu);
+}
+
+UpdatePort update_role(const SDMDevice& port) {
+    return static_cast<UpdatePort>(disableOptionROMCmdOnHBA(port));
+}
+
+bool takes_update(const SDMDevice& port) {
+    const UpdatePort role = update_role(port);
+    if (role == UpdatePort::ThroughFirst || role == UpdatePort::ThroughThird)
+        return (isR7VHBA(&port) || isOrvellHBA(&port)) && GetPortIndex(&port) % 2 == 0;
+    return role == UpdatePort::Yes || role == UpdatePort::SecondPair;
+}
+
+// Each port of a 2 Gb board has a BIOS of its own.
+int update_early_chip(SDMDevice& adapter) {
+    const PickedPort picked = MENU_DisplayAdapterPortSelection(
+        adapter, kUpdateTitle,
+        [](const SDMDevice& port) { return update_role(port) != UpdatePort::NotSupported; });
+    return picked.item && GetConfirmation(kOneAdapterWarning) == kYes ? update_one(*picked.item, "all")
+                                                                      : kStay;
+}
+
+int HBA_UPDATE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
+    if (!port) return HBA_UPDATE_BIOS_FCODE_SelectAllHbas();
+    return chip_traits(*port).loop_era ? update_early_chip(*port)
+                                       : BuildFlashUpdateMenu(FindSDMDeviceToUpdateFlash(*port));
+}
+
+int HBA_SAVE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
+    if (FindWhichKXP2GType(port) == 0) {
+        say_not_supported(*port);
+    } else if (Get4GbAnd8GbKXPType(port) > 0 || GetConfirmation(kOneAdapterWarning) == kYes) {
+        if (const auto file = ask_file_or_abort())
+            shows([&] { SaveFlashToFile(*port, with_extension(*file, "bin")); })();
+    }
+    return kStay;
+}
+
+int HBAEDCFirmwareUpdateMenu(SDMDevice* port) {
+    const auto file = confirmed(kEdcWarning) ? ask_file_name(kLongestFileName) : std::nullopt;
+    if (!file) return kStay;
+    if (!port)
+        say_and_wait("This feature is currently not available!\n");
+    else if (!readable_file(*file))
+        return kStay;
+    else if (checkVitessEdcHexFile(*file) == kEdcFileUnsupported)
+        say_and_wait("Incorrect file, please use non-BAV edc firmware file!\n");
+    else
+        shows([&] { UpdateAdapterEDCChipset(*port, kFirstPhyAddress, *file); })();
+    return kStay;
+}
+
+}  // namespace
+
+int HBA_UPDATE_BIOS_FCODE_MENU_Display() {
+    return for_each_adapter(kUpdateTitle, takes_update, true, HBA_UPDATE_BIOS_FCODE_SelectHBAs);
+}
+
+int HBA_SAVE_BIOS_FCODE_MENU_Display() {
+    return for_each_adapter(
+        "Flash Save Menu", [](const SDMDevice& port) { return chips::has(chips::kFlashSaved, port); }, false,
+        HBA_SAVE_BIOS_FCODE_SelectHBAs);
+}
+
+}  // namespace menus
+
+int HBA_UPDATE_EDC_FW_MENU_Display() {
+    using namespace menus;
+    return exported_page([] {
+        return for_each_adapter(
+            "EDC Firmware Update Menu",
+            [](const SDMDevice& port) { return isVitesseEDCUpdateSupported(&port) != 0; }, true,
+            HBAEDCFirmwareUpdateMenu);
+    });
+}
+
+int HBA_BIOS_FCODE_UTILITY_MENU_Display() { return 0; }

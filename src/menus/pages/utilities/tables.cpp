@@ -1,0 +1,158 @@
+#include "menus/pages/utilities/tables.h"
+
+#include "core/model/adapters.h"
+#include "core/runtime/text.h"
+#include "flash/regions/tables/load.h"
+#include "flash/regions/tables/save.h"
+#include "flash/regions/tables/versions.h"
+#include "menus/engine/notices.h"
+#include "menus/engine/prompts.h"
+#include "menus/pages/utilities/utilities.h"
+
+namespace menus {
+namespace {
+
+constexpr Message kAnyTable[] = {
+    {kFileOpenFailed, "Cannot open file %s!\n", Message::kFile},
+    {kDriverUnsupported, "Unsupported driver!\n"},
+    {kHbaFeatureUnsupported, "Unsupported HBA (Instance %d - %s)!\n"},
+};
+
+constexpr char
+    kChecksum[] = "Selected file has incorrect checksum (%s)!\n",
+    kSignature[] =
+        "Incorrect file signature detected, please use the file for the specific HBA (Instance %d - %s) !\n",
+    kNoVersion[] = "Unable to read version from file!\n",
+    kNoPreloadFile[] =
+        "Incorrect file detected, please use the correct fw preload file for the specific HBA (Instance %d - "
+        "%s)!\n",
+    kNoSerdesFile[] =
+        "Incorrect file detected. please use the correct serdes table file for the specific HBA (Instance %d "
+        "- %s)!\n";
+constexpr Message kPreloadRefusals[] = {
+    {kSubsystemIdMismatch, kNoPreloadFile},          {kPreloadFileMismatch, kNoPreloadFile},
+    {kChecksumIncorrect, kChecksum, Message::kFile}, {kFileSignatureInvalid, kSignature},
+    {kPreloadFileVersionMissing, kNoVersion},
+};
+constexpr Message kSerdesRefusals[] = {
+    {kSubsystemIdMismatch, kNoSerdesFile},           {kPreloadFileMismatch, kNoSerdesFile},
+    {kChecksumIncorrect, kChecksum, Message::kFile}, {kFileSignatureInvalid, kSignature},
+    {kSerdesFileVersionMissing, kNoVersion},
+};
+
+std::string refusal(const TablePages& table, int status, const SDMDevice& port, const std::string& file) {
+    for (const std::span<const Message> messages : {table.refusals, std::span<const Message>(kAnyTable)})
+        if (find_message(messages, status)) return told_by(messages, status, port, file).text;
+    return base::format("Error encountered during file validation (error=%d)!\n", status);
+}
+
+bool is_accepted(const TablePages& table, const SDMDevice& port, const DataFile& file) {
+    if (const int status = table.check(port, file)) {
+        say_and_wait(refusal(table, status, port, file.path()));
+        return false;
+    }
+    const auto [present, coming, same] = table.versions(port);
+    return confirm_versions(same ? table.name_when_same : table.name, present, coming, same);
+}
+
+int table_page(const TablePages& table, const char* title, bool with_all,
+               const std::function<void(SDMDevice* port)>& serve) {
+    return for_each_adapter(
+        title, [&](const SDMDevice& port) { return chips::has(table.chips, port); }, with_all,
+        [&](SDMDevice* port) {
+            port && !isAdapterSupported(port) ? say_not_supported(*port) : serve(port);
+            return kStay;
+        });
+}
+
+}  // namespace
+
+// Each forgets what was read before, lest another adapter's version be shown for one that cannot be read.
+const TablePages kPreloadTable = {
+    .update_title = "Firmware Preload Table Update Menu",
+    .save_title = "Firmware Preload Table Save Menu",
+    .chips = chips::kWithTables,
+    .warning =
+        "Warning:\n\n\tPlease update the HBA FW Table with extreme care.\n"
+        "\tIncorrectly updating the HBA FW Table may render the HBA inoperable.\n\n\tDo you want to proceed "
+        "with the operation?",
+    .name = "the firmware preload table",
+    .name_when_same = "the firmware preload table",
+    .refusals = kPreloadRefusals,
+    .show_version =
+        [](const SDMDevice& port) {
+            FreeFwPreloadVersion();
+            GetFwPreloadVersionFromAdapter(port);
+            PrintFwPreloadVersionFromAdapter(port);
+        },
+    .check = GetFwPreloadVersionFromFile,
+    .versions =
+        [](const SDMDevice&) {
+            const FwPreloadVersionRecord& record = *GetFwPreloadVersion();
+            return TableVersions{version_text(record.adapter), version_text(record.file),
+                                 CompareFwPreloadVersion() == 0};
+        },
+    .update = UpdateAdapterFirmwareTableFromFile,
+    .update_all =
+        [](const DataFile& file) {
+            return UpdateAllHBAsWithSpecificFlashRegionFromFile(kRegionPreloadTable, file);
+        },
+    .save = SaveAdapterFirmwareTableToFile,
+};
+
+const TablePages kSerdesTable = {
+    .update_title = "Firmware Serdes Table Update Menu",
+    .save_title = "Firmware Serdes Table Save Menu",
+    .chips = chips::kWithTables,
+    .warning =
+        "Warning:\n\n\tPlease update the HBA Serdes Table with extreme care.\n"
+        "\tIncorrectly updating the HBA Serdes Table may render the HBA inoperable.\n\n\tDo you want to "
+        "proceed with the operation?",
+    .name = "the serdes table",
+    .name_when_same = "the serdes table",
+    .refusals = kSerdesRefusals,
+    .show_version =
+        [](const SDMDevice& port) {
+            FreeSerdesVersion();
+            GetSerdesVersionFromAdapter(port);
+            PrintSerdesPreloadVersionFromAdapter(port);
+        },
+    .check = GetSerdesVersionFromFile,
+    .versions =
+        [](const SDMDevice& port) {
+            const SerdesVersionRecord& record = *GetSerdesVersion();
+            return TableVersions{serdes_version_text(port, record.adapter),
+                                 serdes_version_text(port, record.file), CompareSerdesTableVersion() == 0};
+        },
+    .update = UpdateAdapterSerdesRegionFromFile,
+    .update_all = UpdateSerdesTableToAllHBAsFromFile,
+    .save = SaveAdapterSerdesRegionToFile,
+};
+
+void update_table(const TablePages& table, const SDMDevice* port) {
+    if (port) table.show_version(*port);
+    const auto name = confirmed(table.warning) ? ask_file_name(kLongestFileName) : std::nullopt;
+    if (!name) return;
+    const DataFile file(*name);  // what is written is what was checked
+    if (port && !is_accepted(table, *port, file)) return;
+    port ? table.update(*port, file) : table.update_all(file);
+    wait_for_enter();
+}
+
+void save_table(const TablePages& table, const SDMDevice& port) {
+    table.show_version(port);
+    if (const auto name = ask_file_name(kLongestFileName)) {
+        table.save(port, with_extension(*name, "dat"));
+        wait_for_enter();
+    }
+}
+
+int update_page(const TablePages& table) {
+    return table_page(table, table.update_title, true, [&](SDMDevice* port) { update_table(table, port); });
+}
+
+int save_page(const TablePages& table) {
+    return table_page(table, table.save_title, false, [&](SDMDevice* port) { save_table(table, *port); });
+}
+
+}  // namespace menus

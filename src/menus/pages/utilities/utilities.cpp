@@ -1,0 +1,79 @@
+// Utilities: the rows that at least one adapter of the host can use.
+#include "menus/pages/utilities/utilities.h"
+
+#include "core/board/chip_menus.h"
+#include "core/model/ports.h"
+#include "core/runtime/log.h"
+#include "hbacli/menus.h"
+#include "menus/engine/notices.h"
+#include "menus/engine/prompts.h"
+#include "menus/pages/pages.h"
+#include "menus/pages/utilities/tables.h"
+#include "menus/pickers/adapters.h"
+
+namespace menus {
+
+int for_each_adapter(const char* title, const PortTest& offered, bool with_all,
+                     const std::function<int(SDMDevice* port)>& serve) {
+    return as_subpage([&] {
+        const PickedPort picked = MENU_Display_Select_HBA_Level(title, offered, with_all);
+        return is_way_back(picked.code) ? picked.code : serve(picked.item);
+    });
+}
+
+bool confirm_versions(const std::string& updating, const std::string& present, const std::string& coming,
+                      bool same) {
+    return confirmed("\n\tUpdating " + updating + " from the current version v" + present +
+                     "\n\tto the new version v" + coming +
+                     (same ? "\n\n\tWarning: The versions are the same" : "") +
+                     "\n\n\tDo you want to proceed with the operation?");
+}
+
+int HBA_UTILITY_MENU_Display() {
+    const struct {
+        MenuItem item;
+        chips::Set needs = chips::kAll;
+    } rows[] = {
+        {{"Update Flash", HBA_UPDATE_BIOS_FCODE_MENU_Display}},
+        {{"Save Flash", HBA_SAVE_BIOS_FCODE_MENU_Display}, chips::kWithSaveRows},
+        {{"Update HBA Parameters", HBA_UPDATE_NVRAM_MENU_Display}},
+        {{"Save HBA Parameters", HBA_SAVE_NVRAM_MENU_Display}},
+        {{"HBA Parameters Templates", HBA_UPDATE_PARAMETERS_TEMPLATES_MENU_Display}, chips::kWithSaveRows},
+        {{"Update Firmware Preload Table", [] { return update_page(kPreloadTable); }}, kPreloadTable.chips},
+        {{"Save Firmware Preload Table", [] { return save_page(kPreloadTable); }}, kPreloadTable.chips},
+        {{"Update Firmware Serdes Table", [] { return update_page(kSerdesTable); }}, kSerdesTable.chips},
+        {{"Save Firmware Serdes Table", [] { return save_page(kSerdesTable); }}, kSerdesTable.chips},
+    };
+    Menu menu = {"Utilities Menu", {}};
+    for (const auto& row : rows)
+        if (row.needs == chips::kAll || std::ranges::any_of(GetMyDeviceList(), [&](const auto& port) {
+                return chips::has(row.needs, *port);
+            }))
+            menu.items.push_back(row.item);
+    menu.items.push_back(return_row());
+    return until_way_back([&] { return MENU_Display(menu); });
+}
+
+}  // namespace menus
+
+int HBA_UTILITY_UpdateDriver() { return menus::kToSecondLevel; }
+
+int MenuSetSolarisExtendedLogging() {
+    using namespace menus;
+    return exported_page([] {
+        std::optional<std::string> path;
+        while (!path)
+            path = ask_text(
+                "Device path should be of the form: /devices/<pci path info>:devctl\nCVX ioctl path: ",
+                kLongestFileName);
+        auto refusal = [](i64 mode) {
+            return mode == 0 || mode == 1 ? std::nullopt
+                                          : std::optional("Invalid input (" + std::to_string(mode) + ")!");
+        };
+        const i64 mode = ask_number({"Extended Logging Mode [0-1] [1]: ", 1, 2, refusal});
+        VTCXLogMessage(kDebug, "MenuSetSolarisExtendedLogging: path=%s mode=%d", path->c_str(),
+                       static_cast<int>(mode));
+        wait_for_enter();
+        return 0;
+    });
+}
