@@ -34,9 +34,12 @@
 #include "hbacli/ports.h"
 #include "hbacli/preferences.h"
 #include "hbacli/regions.h"
+#include "hbacli/qos.h"
 #include "hbacli/runtime.h"
 #include "hbacli/scsi.h"
+#include "hbacli/switch.h"
 #include "hbacli/text.h"
+#include "hbacli/virtual_ports.h"
 #include "hbacli/vpd.h"
 
 #endif

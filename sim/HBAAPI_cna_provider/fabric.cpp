@@ -228,16 +228,22 @@ Answer set_address(const Request& request) {
         const base::Bytes& o = *octets;
         network += base::format("%s%u.%u.%u.%u", network.empty() ? "" : ",", o[0], o[1], o[2], o[3]);
     }
-    own_switch(request).set("network", network);
+    own_switch(request).set("staged", network);
     request.session.changed();
     return {};
 }
 Answer commit_address(const Request& request) {
     Record& record = own_switch(request);
-    if (std::vector<std::string> network = record.list("network"); !network.empty()) {
-        record.set("address", network[0]);
-        request.session.changed();
-    }
+    const std::vector<std::string> staged = record.list("staged"), before = record.list("network");
+    if (staged.empty()) return {};
+    std::string network(record.text("staged"));
+    for (std::size_t i = staged.size(); i < before.size(); ++i) network += "," + before[i];
+    record.set("network", network);
+    record.set("address", staged[0]);
+    record.set("staged", "");
+    for (Record* element : request.session->description.all("element"))
+        if (element->text("wwn") == record.text("wwn")) element->set("mgmt", "https://" + staged[0] + "/");
+    request.session.changed();
     return {};
 }
 
@@ -276,7 +282,8 @@ constexpr struct {
     {0xFA, 0x01, 0x0126,
      [](const Request& request) {
          const Record& port = named(request, "elport");
-         return Answer().word(small(port, "type")).word(small(port, "state"));
+         const u8 as_cabled = port.list("attached").empty() ? 2 : 1;  // offline, online
+         return Answer().word(small(port, "type")).word(port.has("state") ? small(port, "state") : as_cabled);
      }},
     {0xFA, 0x01, 0x0127,
      [](const Request& request) {

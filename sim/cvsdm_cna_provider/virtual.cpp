@@ -142,12 +142,17 @@ u32 SDVsanGetinfo(u32 handle, u32 slot, VSAN_INFO* info) {
                    });
 }
 
+// A target lists the ports that have set a speed (port:code). The others use its `speed`, or else their own.
 u32 SDGetTargetIDMALinkSpeed(u32 handle, u16, DESTINATIONADDRESS* address, u32* code) {
     return on_port("SDGetTargetIDMALinkSpeed", handle, [&](sim::Session& session, sim::Port port) -> u32 {
         if (!address || !code) return SDM_INVALID_PARAMETER;
         auto target = find_target(session->description, port, *address);
         if (!target) return SDM_NOT_FOUND;
-        *code = static_cast<u32>(target->record->number("speed"));
+        const sim::Record& record = *target->record;
+        *code = static_cast<u32>((record.has("speed") ? record : *port.physical).number("speed"));
+        for (const std::string& own : record.list("speeds"))
+            if (own.starts_with(port.name() + ":"))
+                *code = static_cast<u32>(base::parse_number(own.substr(own.find(':') + 1), 16).value_or(0));
         return SDM_OK;
     });
 }
@@ -158,7 +163,10 @@ u32 SDSetTargetIDMALinkSpeed(u32 handle, u16, u32, DESTINATIONADDRESS* address, 
         if (!address) return SDM_INVALID_PARAMETER;
         auto target = find_target(session->description, port, *address);
         if (!target) return SDM_NOT_FOUND;
-        target->record->set("speed", sim::hex(code));
+        std::string speeds;
+        for (const std::string& other : target->record->list("speeds"))
+            if (!other.starts_with(port.name() + ":")) speeds += other + ",";
+        target->record->set("speeds", speeds + port.name() + ":" + sim::hex(code));
         session.changed();
         return SDM_OK;
     });

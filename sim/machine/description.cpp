@@ -48,15 +48,15 @@ const Kind kKinds[] = {
     {"vsan", "on; id"},
     {"target",
      "on; wwnn; wwpn; portid; bus; id; loopid = 0xFFFF; state = 1; type; lists = disc,7,8,16; flags; speed;"
-     "vendor; product; rev; serial; scsitype; counters; step; echo = ok; places"},
+     "vendor; product; rev; serial; scsitype; counters; step; echo = ok; places; speeds"},
     {"lun", "of; number; type; blocks; blocksize; id83; serial80; osname; ready; udev"},
     {"fabric", "busy; path"},
     {"element", "wwn; type; domain; id; name; mgmt"},
-    {"elport", "of; wwn; number; module; transmitter; type; state; attached"},
+    {"elport", "of; wwn; number; module = 8; transmitter = 3; type = 0x81; state; attached"},
     {"nsentry", "wwpn; wwnn; portid; features; types"},
     {"switch",
      "address; accounts; wwn; model; serial; mac; active; pending; beacon; hotreset; postreset; reset_polls;"
-     "numbers; symbol; config; network; merge; links"},
+     "numbers; symbol; config; network; staged; merge; links"},
     {"nic",
      "card; ifname; driver; function; port; device; mac; permanent_mac; driver_version; firmware;"
      "link; speed; duplex; mtu; ip; mask; wol; version; mgmtcap; dcbx; dump; stats; selftest;"

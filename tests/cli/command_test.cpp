@@ -14,7 +14,7 @@
 #include "core/runtime/gates.h"
 #include "core/runtime/per_command.h"
 #include "core/runtime/settings.h"
-#include "fc/fabric/virtual_port_marks.h"
+#include "fc/fabric/virtual/marks.h"
 #include "hbacli/commands.h"
 #include "hbacli/runtime.h"
 #include "tests/support/installation.h"

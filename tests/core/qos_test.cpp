@@ -82,7 +82,7 @@ TEST_F(Qos, ARefusedRequestChangesNothing) {
 }
 
 TEST(QosTexts, ShowSharesAsTheyWereEntered) {
-    constexpr i16 kPercent = 1, kRate = 2;
+    constexpr i16 kPercent = kAsPercent, kRate = kAsRate;
     const struct {
         i16 type, bandwidth_type, value;
         u32 port_speed;

@@ -3,6 +3,7 @@
 #include "base/guard.h"
 #include "core/model/changes.h"
 #include "core/model/database.h"
+#include "core/model/fabric_scan.h"
 #include "core/model/discovery.h"
 #include "core/model/polling.h"
 #include "core/runtime/alarm.h"
@@ -63,6 +64,7 @@ void find_adapters() {
     CoreLockGuard lock;
     OSSPreInitializeDevices();
     CoreInitializeDevices();
+    OSSUpdateCoreDevices();
 }
 
 }  // namespace

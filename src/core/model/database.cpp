@@ -8,6 +8,7 @@
 #include "core/driver/failover.h"
 #include "core/driver/features.h"
 #include "core/model/discovery.h"
+#include "core/model/fabric_scan.h"
 #include "core/runtime/alarm.h"
 #include "core/runtime/log.h"
 #include "core/runtime/settings.h"
@@ -161,6 +162,7 @@ int CoreReinitializeDevices(int event) {
     for (const auto& port : GetDeviceList()) before.push_back(*port);
     RemoveAllDevicesFromDeviceList();
     CoreInitializeDevices();
+    OSSUpdateCoreDevices();
     for (const SDMDevice& old : before)
         if (SDMDevice* port = FindDeviceInDeviceList(old))
             port->DeviceStatus = old.DeviceStatus & (kLinkDown | kLinkDownNotified);

@@ -3,21 +3,22 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board.h"
+#include "core/model/qos_flags.h"
 #include "core/model/virtual_ports.h"
+#include "core/runtime/log.h"
 
 namespace {
 std::vector<vPortList> masterList;
-
-bool is_priority(i16 value) { return value == 1 || value == 3 || value == 5; }
 
 vPortList model_of(const AdapterEntry& physical) {
     vPortList list{physical.WWPN, physical.QoSType, {}};
     for (const AdapterEntry* entry : virtual_ports_of(physical))
         if (IsQoSSupportedDevice(entry->DeviceID))
-            list.ports.push_back({entry->WWPN, entry->QoSType, 0, entry->QoSVal, entry->QoSSettingLock,
-                                  entry->QoSSettingEnable});
+            list.ports.push_back({entry->WWPN, entry->QoSType, 0, entry->QoSVal, GetQoSLockState(*entry),
+                                  GetQoSEnableState(*entry), entry->vPortId, entry->PortSpeed});
     return list;
 }
 
@@ -27,15 +28,6 @@ int sum_of_shares(const vPortList& list, Counts counts) {
     for (const QoSvPortEntry& port : list.ports)
         if (counts(port)) sum += port.QoSVal;
     return sum;
-}
-
-// What is left for ports that are enabled and not locked; nothing when the locked ones have too much already.
-std::optional<int> CalculateRemainingPercentageBW(const vPortList& list) {
-    int locked = sum_of_shares(
-        list, [](const QoSvPortEntry& port) { return port.QoSSettingEnable && port.QoSSettingLock; });
-    int disabled = sum_of_shares(list, [](const QoSvPortEntry& port) { return !port.QoSSettingEnable; });
-    if (locked > MAX_BW_PERCENTAGE) return std::nullopt;
-    return MAX_BW_PERCENTAGE - locked - disabled;
 }
 
 // Lowers the shares of the others by a fraction, then one by one until `share` fits.
@@ -60,12 +52,41 @@ void StealPercentFromOthers(const QoSvPortEntry& port, vPortList& list, int shar
     }
 }
 
+}  // namespace
+
+std::optional<int> CalculateRemainingPercentageBW(const vPortList& list) {
+    int locked = sum_of_shares(
+        list, [](const QoSvPortEntry& port) { return port.QoSSettingEnable && port.QoSSettingLock; });
+    int disabled = sum_of_shares(list, [](const QoSvPortEntry& port) { return !port.QoSSettingEnable; });
+    if (locked <= MAX_BW_PERCENTAGE) return MAX_BW_PERCENTAGE - locked - disabled;
+    VTCXLogMessage(kDebug, "CalculateRemainingPercentageBW: Percentage overflow: %d", locked);
+    return std::nullopt;
+}
+
+int GetTotalPercentageBW(const vPortList& list) {
+    return sum_of_shares(list, [](const QoSvPortEntry&) { return true; });
+}
+
+int GetMaxQoSBandWidthValue(const base::Wwn& port_name) {
+    const vPortList* list = GetVirtualPortList(port_name);
+    if (!list) {
+        VTCXLogMessage(kDebug, "GetMaxQoSBandWidthValue: Detected an invalid vPort or vPort List");
+        return 0;
+    }
+    const int locked = sum_of_shares(*list, [](const QoSvPortEntry& port) { return port.QoSSettingLock; });
+    return CalculateRemainingPercentageBW(*list).value_or(MAX_BW_PERCENTAGE - locked);
+}
+
 int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& changed) {
-    if (share < 0) return 376;
+    if (share < 0) return kQosPercentInvalid;
+    if (port.QoSType != QOS_BY_BANDWIDTH) return kQosTypeInvalid;
     bool grows = share >= port.QoSVal;
     if (grows) {
         auto remaining = CalculateRemainingPercentageBW(list);
-        if (!remaining || share > *remaining) return 378;
+        if (!remaining || share > *remaining) {
+            VTCXLogMessage(kDebug, "SetPercentBwFor: Percentage overflow error");
+            return kQosLimitExceeded;
+        }
         int free = *remaining -
                    sum_of_shares(list, [](const QoSvPortEntry& other) { return !other.QoSSettingLock; });
         int others = *remaining - port.QoSVal - free;
@@ -77,13 +98,11 @@ int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& chang
     std::swap(port.QoSVal, share);
     if (!CalculateRemainingPercentageBW(list)) {  // a locked port must not take more than there is
         port.QoSVal = share;
-        return 378;
+        return kQosLimitExceeded;
     }
     changed |= grows;
     return 0;
 }
-}  // namespace
-
 float GetQoSMaxLineRate(u32 port_speed) {
     constexpr struct {
         u32 port_speed;
@@ -99,6 +118,11 @@ float PercentageToSpeed(i16 share, u32 port_speed) {
     return speed < 1 ? speed * 1024 / 1000 : speed;
 }
 
+i16 SpeedToPercentage(float speed, u32 port_speed) {
+    const double share = static_cast<double>(speed) / GetQoSMaxLineRate(port_speed) * 100;
+    return share > INT16_MIN && share <= INT16_MAX ? static_cast<i16>(share) : i16{INT16_MIN};
+}
+
 std::string GetAdapterQoSType(i16 type) {
     return type == QOS_BY_BANDWIDTH  ? "[Bandwidth]"
            : type == QOS_BY_PRIORITY ? "[Priority]"
@@ -106,7 +130,6 @@ std::string GetAdapterQoSType(i16 type) {
 }
 
 std::string GetAdapterQoSValue(i16 type, i16 bandwidth_type, i16 value, u32 port_speed) {
-    constexpr i16 kAsRate = 2;
     if (type == QOS_BY_PRIORITY) return value == 1 ? "[Low]" : value == 3 ? "[Medium]" : "[High]";
     if (type != QOS_BY_BANDWIDTH) return "[Unspecified]";
     if (bandwidth_type != kAsRate) return base::format("[%d%%]", value);
@@ -127,6 +150,17 @@ std::vector<vPortList>& GetQoSList() {
 }
 
 void FreeQoSList() { masterList.clear(); }
+
+vPortList* GetVirtualPortList(const base::Wwn& port_name) {
+    for (vPortList& list : GetQoSList())
+        if (std::ranges::count(list.ports, port_name, &QoSvPortEntry::WWPN)) return &list;
+    return nullptr;
+}
+
+QoSvPortEntry* GetVirtualPort(const base::Wwn& port_name) {
+    vPortList* list = GetVirtualPortList(port_name);
+    return list ? &*std::ranges::find(list->ports, port_name, &QoSvPortEntry::WWPN) : nullptr;
+}
 
 int CommitChangesToAdapterList() {
     for (const vPortList& list : masterList) {
@@ -155,14 +189,14 @@ int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, boo
                                  [&](const QoSvPortEntry& entry) { return entry.WWPN == port_name; });
         if (port == wanted.ports.end()) continue;
 
-        if (type != QOS_BY_PRIORITY && type != QOS_BY_BANDWIDTH) return 374;
+        if (type != QOS_BY_PRIORITY && type != QOS_BY_BANDWIDTH) return kQosTypeInvalid;
         wanted.QoSType = type;
         for (QoSvPortEntry& entry : wanted.ports) entry.QoSType = type;
         if (type == QOS_BY_PRIORITY) {
-            if (!is_priority(value)) return 375;
+            if (!is_priority(value)) return kQosPriorityInvalid;
             port->QoSVal = value;
         } else {
-            for (QoSvPortEntry& entry : wanted.ports) entry.QoSBwType = 1;
+            for (QoSvPortEntry& entry : wanted.ports) entry.QoSBwType = kAsPercent;
             if (int status = SetPercentBwFor(*port, wanted, value, changed)) return status;
         }
         list = std::move(wanted);

@@ -1,16 +1,14 @@
-#include "fc/fabric/virtual_port_marks.h"
+#include "fc/fabric/virtual/marks.h"
 
 #include <algorithm>
 
 #include "core/model/ports.h"
 
-namespace {
 std::vector<AdapterEntry*> virtual_ports_of(const SDMDevice& port) {
     const AdapterEntry* physical = FindAdapterInAdapterListBySDMDevice(&port);
     if (!physical || physical->InterfaceType != 1) return {};
-    return ::virtual_ports_of(*physical);
+    return virtual_ports_of(*physical);
 }
-}  // namespace
 
 int UpdateAdapterEntryNodeInAdapterList(const AdapterEntry* entry, u8 mark, int mode) {
     if (!entry) return 8;

@@ -3,6 +3,8 @@
 #pragma once
 #include "core/model/adapters.h"
 
+std::vector<AdapterEntry*> virtual_ports_of(const SDMDevice& port);  // the listed ones, by their ids
+
 // Stores `entry` over the listed one with its names, and marks it: mode 0 turns the mark over, else it
 // becomes `mark`. 0, or 8 without an entry.
 int UpdateAdapterEntryNodeInAdapterList(const AdapterEntry* entry, u8 mark, int mode);

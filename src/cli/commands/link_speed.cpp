@@ -1,0 +1,120 @@
+// -q: the speed that a port uses towards each of its targets.
+#include "cli/arguments.h"
+#include "cli/commands.h"
+#include "core/board/board.h"
+#include "core/model/driver_kind.h"
+#include "core/model/ports.h"
+#include "core/runtime/command.h"
+#include "fc/fabric/link_speed/set.h"
+#include "port/targets/target_display.h"
+
+namespace {
+
+// This command has a refusal of its own for a VMware driver, before it looks for the port.
+Parsed choose_link_speed(std::function<int(SDMDevice&)> for_port, std::function<int()> for_all = {}) {
+    return choose({.run = [=] {
+        if (DetectLinuxVmWareDriver()) return report(kPlatformUnsupported, "Option is unsupported with current OS platform!");
+        if (command.bAllHBA) return for_all();
+        SDMDevice* port = command.bSearchByDevWWPN
+                              ? FindDeviceInDeviceListByDeviceWWPN(command.deviceWWPortName)
+                              : FindDeviceInDeviceListByDeviceNumber(static_cast<u32>(command.deviceNumber));
+        return port ? for_port(*port) : report_no_such_port();
+    }});
+}
+
+// Without a target: all of them.
+Parsed choose_view(std::optional<base::Wwn> target) {
+    auto show = [=](SDMDevice& port) {
+        if (command.bSearchByDevNumber && has_no_link_speeds(port)) return report_unsupported_feature(port);
+        return target ? DisplaySpecificTargetInfo(port, *target, TargetForm::LinkSpeed) : display_targets(port, TargetForm::LinkSpeed);
+    };
+    return choose_link_speed(show, [] { return DisplayAllHBATargetInfo(TargetForm::LinkSpeed); });
+}
+
+Parsed choose_change(const LinkSpeeds& speeds, int (*change)(const SDMDevice&, const LinkSpeeds&)) {
+    auto for_port = [=](SDMDevice& port) {
+        if (has_no_link_speeds(port)) return report_unsupported_feature(port);
+        return isVirtualPortHBA(&port) ? report_virtual_port(port) : change(port, speeds);
+    };
+    return choose_link_speed(for_port, [=] { return SetFCTargetLinkSpeedAllTargetsAllHBAs(speeds); });
+}
+
+// A target that is named twice keeps its first speed.
+Refusal AddTargetToTargetCmdList(const base::Wwn& target, const std::string& speed, LinkSpeeds& speeds) {
+    const std::optional<u32> code = parse_link_speed(speed);
+    if (!code) return refuse_word(kOptionUnrecognized, speed);
+    speeds.emplace(target, *code);
+    return {};
+}
+
+Parsed parse_speeds_of_targets() {
+    LinkSpeeds speeds;
+    base::Wwn target;
+    if (word_count() == 4)
+        if (auto bad = RetrieveTargetWWPN(word(3), target)) return *bad;
+    if (command.bAllHBA) return refuse(kHbaNotGiven, kNameOneAdapter);
+    auto read = [&](const std::string& name, const std::string& speed) -> Refusal {
+        if (RetrieveTargetWWPN(name, target)) return refuse_word(kOptionUnrecognized, speed);  // not the name
+        return AddTargetToTargetCmdList(target, speed, speeds);
+    };
+    if (auto bad = read_pairs(3, read)) return *bad;
+    return choose_change(speeds, SetFCTargetLinkSpeedSelectedTargets);
+}
+
+Parsed parse_link_speed_command() {
+    if (word_count() < 2) return refuse(kOptionValueUnrecognized, kUnrecognized);
+    if (auto bad = ParseHBAId(word(2))) return *bad;
+    const bool every_target = is_one_of(word(3), {"-targets", "-t"});
+    if (word_count() == 2 || (word_count() == 3 && every_target)) return choose_view({});
+    if (word_count() == 3) {
+        base::Wwn target;
+        if (auto bad = RetrieveTargetWWPN(word(3), target)) return *bad;
+        return command.bAllHBA ? refuse_word(kOptionUnrecognized, word(3)) : choose_view(target);
+    }
+    if (word_count() % 2) return refuse_missing_input();
+    if (word_count() > 4 || !every_target) return parse_speeds_of_targets();
+    LinkSpeeds speeds;
+    if (auto bad = AddTargetToTargetCmdList(kEveryOtherTarget, word(4), speeds)) return *bad;
+    return choose_change(speeds, SetFCTargetLinkSpeedAllTargets);
+}
+
+constexpr char TargetLinkSpeedUsage[] = R"(   -q <hba instance>|<hba wwpn>|<all> [-t|-targets]
+                     - Displays the link speed (adDMA) of all targets.
+   -q <hba instance>|<hba wwpn> <target wwpn>
+                     - Displays the link speed of one target.
+   -q <hba instance>|<hba wwpn>|<all> ) -t|-targets <addma speed>
+                     - Sets the link speed of all targets.
+   -q <hba instance>|<hba wwpn> {<target wwpn> <addma speed>}
+                     - Sets the link speed of the given targets.
+)";
+
+constexpr char TargetLinkSpeedUsage2[] = R"(   <addma speed>     - 1, 2, 4, 8, 10, 16 or 32 (Gbps), as far as the HBA goes.
+                       Link speed settings are not supported with 2Gb or Dasken HBAs.
+)";
+
+void DisplayTargetLinkSpeedUsage() {
+    print_page(R"(adDMA (Adaptive Data Delivery Factor) Settings
+      tsxadm -q <hba instance>|<hba wwpn>|<all> [-t|-targets|]
+      tsxadm -q <hba no>|<hba wwpn> <target wwpn>
+      tsxadm -q <hba instance>|<hba wwpn>|<all> -t|-targets <addma speed>
+      tsxadm -q <hba instance>|<hba wwpn> {<target wwpn> <addma speed>}
+
+      The forms with a speed (1, 2, 4, 8, 10, 16 or 32 Gbps) set it, the others display it.
+)");
+}
+
+constexpr Command kCommands[] = {
+    {.words = {"-q"},
+     .gate = {"ENABLE_TARGET_LINK_SPEED", kLinkSpeedPolicy},
+     .parse = parse_link_speed_command,
+     .page = {Topic::LinkSpeed, DisplayTargetLinkSpeedUsage}},
+};
+
+constexpr UsageLines kUsage[] = {
+    {Listed::LinkSpeed, TargetLinkSpeedUsage, "ENABLE_TARGET_LINK_SPEED"},
+    {Listed::LinkSpeedTable, TargetLinkSpeedUsage2, "ENABLE_TARGET_LINK_SPEED"},
+};
+
+}  // namespace
+
+const Subject kLinkSpeedCommands = {kCommands, kUsage};

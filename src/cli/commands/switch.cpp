@@ -1,0 +1,182 @@
+// -tp: the SAN as this host sees it. -sw: one of its switches.
+#include "cli/arguments.h"
+#include "cli/commands.h"
+#include "core/runtime/command.h"
+#include "core/runtime/secrets.h"
+#include "core/runtime/settings.h"
+#include "fc/fabric/switch/commands.h"
+#include "fc/fabric/topology/lists.h"
+#include "fc/fabric/topology/report.h"
+
+namespace {
+
+constexpr char TopologyUsage[] = R"(   -tp|-topology
+                     - Displays the topology of the host.
+)";
+
+constexpr char SwitchGetInfoUsage[] = R"(   -sw <address> [-u admin -p <passwd>]
+                     - Displays information about a switch.
+)";
+
+constexpr char SwitchSetIPUsage[] = R"(   -sw <address> -u admin -p <passwd> -newaddr <address> -netmask
+       <address> -gateway <address>
+                     - Sets the IP address of a switch.
+)";
+
+constexpr char SwitchSetPasswordUsage[] = R"(   -sw <address> -u admin -p <passwd>  -newpasswd <passwd>
+                     - Sets the admin password of a switch.
+)";
+
+void DisplayTopologyUsage() {
+    print_page(R"(Host Topology.
+      tsxadm -tp|-topology
+)");
+}
+
+void DisplaySwitchUsage() {
+    print_page(R"(Switch Help
+      -sw <address> [-u admin -p <passwd>]
+      -sw <address> -u admin -p <passwd> -newaddr <address> -netmask
+          <address> -gateway <address>
+      -sw <address> -u admin -p <passwd>  -newpasswd <passwd>
+
+      Without user and password the default login is used.
+)");
+}
+
+void DisplaySwitchInfoUsage() {
+    print_page(R"(Switch Information.
+      tsxadm -sw <address> [-u <username> -p <passwd>]
+)");
+}
+
+void DisplaySetSwitchIPUsage() {
+    print_page(R"(Switch IP
+      tsxadm -sw <address> -u admin -p <passwd> -newaddr <address> -netmask
+             <address> -gateway <address>
+)");
+}
+
+void DisplaySetSwitchAdminPasswdUsage() {
+    print_page(R"(Switch Password
+      tsxadm -sw <address> -u admin -p <passwd> -newpasswd <passwd>
+)");
+}
+
+Parsed parse_topology() {
+    if (word_count() > 2) return refuse(kOptionValueUnrecognized, kUnrecognized);
+    return choose({.run = ShowHostTopology, .refuses = kForeignDrivers});
+}
+
+struct SwitchCommandInfo {
+    enum { kInformation, kAddress, kPassword } form = kInformation;  // the last option decides
+    std::string address, account = kSwitchAdministrator, password, new_password;
+    SwitchAddresses wanted;
+
+    Page page() const {
+        return {Topic::Switch, form == kAddress    ? DisplaySetSwitchIPUsage
+                               : form == kPassword ? DisplaySetSwitchAdminPasswdUsage
+                                                   : DisplaySwitchUsage};
+    }
+};
+
+int run_switch_command(const SwitchCommandInfo& given) {
+    const SwitchLoginInfo login = switch_login(given.address, given.account, given.password);
+    if (given.form == given.kPassword) {
+        VTCXSetFabricScanningOption(0);
+        return SwitchChangeUserPassword(login, given.new_password);
+    }
+    const SwitchScan scan;
+    if (given.form == given.kInformation)
+        return command.xml() ? XML_DisplaySwitchInformation(login) : DisplaySwitchInformation(login);
+    const auto found = QuerySwitchInfo(login);
+    return found ? SetSwitchIPAddress(base::Wwn(found->wwn), given.wanted) : kSwitchQueryFailed;
+}
+
+Refusal read_address(const std::string& text, std::string& address) {
+    if (!is_switch_address(text)) return refuse(kIpAddressInvalid, "Invalid IP address!");
+    address = text;
+    return {};
+}
+
+Refusal read_password(const std::string& text, std::string& password) {
+    if (text.empty()) return refuse(kSwitchPasswordMissing, "Error: No password supplied!");
+    if (text.size() > kLongestSwitchPassword) return refuse(kSwitchPasswordMissing, "Invalid/unsupported value!");
+    password = text;
+    return {};
+}
+
+constexpr struct {
+    const char* option;
+    std::string SwitchAddresses::*address;
+    CliStatusCode status;
+    const char* when_empty;
+} kAddressOptions[] = {
+    {"-newaddr", &SwitchAddresses::address, kSwitchAddressMissing, "Error: No address supplied!"},
+    {"-netmask", &SwitchAddresses::mask, kSwitchNetmaskMissing, "Error: No Netmask supplied!"},
+    {"-gateway", &SwitchAddresses::gateway, kSwitchGatewayMissing, "Error: No gateway address supplied!"},
+};
+
+Refusal ParseSwitchCommonInputs(const std::string& option, const std::string& value, SwitchCommandInfo& given) {
+    if (is_one_of(option, {"-u"})) {
+        given.account = value;
+        if (is_one_of(value, {kSwitchAdministrator})) return {};
+        return refuse(kSwitchLoginRefused, value.empty() ? "Error: No login account supplied!"
+                                                         : "Error: Login account rejected (Not admin)!");
+    }
+    if (is_one_of(option, {"-p"})) return read_password(value, given.password);
+    if (is_one_of(option, {"-newpasswd"})) {
+        given.form = given.kPassword;
+        return read_password(value, given.new_password);
+    }
+    for (const auto& row : kAddressOptions) {
+        if (!is_one_of(option, {row.option})) continue;
+        given.form = given.kAddress;
+        return value.empty() ? refuse(row.status, row.when_empty) : read_address(value, given.wanted.*row.address);
+    }
+    return refuse(kSwitchOptionUnknown, kUnrecognized);  // not the word: it may be a misplaced password
+}
+
+Refusal read_switch_command(SwitchCommandInfo& given) {
+    constexpr std::size_t kWordsOfOnePair = 4, kWordsOfAddressForm = 12;
+    if (auto bad = read_address(word(2), given.address)) return bad;
+    if (word_count() == kWordsOfOnePair) return refuse_missing_input();
+    auto read = [&](auto& option, auto& value) { return ParseSwitchCommonInputs(option, value, given); };
+    if (auto bad = read_pairs(3, read)) return bad;
+
+    auto is_missing = [&](const auto& row) { return (given.wanted.*row.address).empty(); };
+    if (given.form == given.kAddress && (word_count() != kWordsOfAddressForm || std::ranges::any_of(kAddressOptions, is_missing)))
+        return refuse_missing_input();
+    if (!given.password.empty()) return {};
+    return read_password(read_secret(kDefaultSwitchPassword).value_or(""), given.password);
+}
+
+Parsed parse_switch() {
+    if (word_count() % 2) return refuse_missing_input().with_page({Topic::Switch, DisplaySwitchInfoUsage});
+    SwitchCommandInfo given;
+    if (auto bad = read_switch_command(given)) return std::move(*bad).with_page(given.page());
+    return choose({.run = [given] { return run_switch_command(given); }, .refuses = kForeignDrivers});
+}
+
+constexpr Command kCommands[] = {
+    {.words = {"-tp", "-topology"},
+     .gate = {"node.agent.fabric.scanning.enable", kPreference, "Topology support is currently disabled!"},
+     .checked_for_help = true,
+     .parse = parse_topology,
+     .page = {Topic::Topology, DisplayTopologyUsage}},
+    {.words = {"-sw"},
+     .gate = {"ENABLE_SWITCH", kStrict137},
+     .parse = parse_switch,
+     .page = {Topic::Switch, DisplaySwitchUsage}},
+};
+
+constexpr UsageLines kUsage[] = {
+    {Listed::Switch, SwitchGetInfoUsage, "ENABLE_SWITCH"},
+    {Listed::Switch, SwitchSetIPUsage, "ENABLE_SWITCH"},
+    {Listed::Switch, SwitchSetPasswordUsage, "ENABLE_SWITCH"},
+    {Listed::Topology, TopologyUsage},
+};
+
+}  // namespace
+
+const Subject kSwitchCommands = {kCommands, kUsage};

@@ -1,0 +1,127 @@
+#include "fc/fabric/qos/settings.h"
+
+#include "base/cli_status.h"
+#include "base/text.h"
+#include "core/board/board.h"
+#include "core/model/ports.h"
+#include "core/runtime/log.h"
+#include "fc/fabric/virtual/marks.h"
+
+namespace {
+
+u32 speed_of(const SDMDevice& port) { return ConvertPortSpeedToDecimal(port.DevicePortProperty.PortSpeed); }
+
+std::optional<i16> percentage_of(const UservPortQoSParameters& request, const AdapterEntry& entry, const SDMDevice& physical) {
+    if (request.value < 0 || (request.speed_unit != QOS_BW_SPEED_GBPS && request.speed_unit != QOS_BW_SPEED_MBPS))
+        return std::nullopt;
+    const float speed = request.speed_unit == QOS_BW_SPEED_MBPS ? request.value / 1024 : request.value;
+    // There and back again would lose a point.
+    if (entry.QoSType == QOS_BY_BANDWIDTH && speed == PercentageToSpeed(entry.QoSVal, speed_of(physical))) return entry.QoSVal;
+    const i16 share = SpeedToPercentage(speed, entry.PortSpeed);
+    return share >= 0 && share <= MAX_BW_PERCENTAGE ? std::optional(share) : std::nullopt;
+}
+
+// What a port had while it was disabled need not fit any more.
+bool has_valid_value(const AdapterEntry& entry) {
+    if (entry.QoSType == QOS_BY_PRIORITY) return is_priority(entry.QoSVal);
+    const vPortList* list = GetVirtualPortList(entry.WWPN);
+    return !list || GetTotalPercentageBW(*list) <= MAX_BW_PERCENTAGE;
+}
+
+int store_value(AdapterEntry& entry, i16 type, i16 value) {
+    entry.QoSType = type;
+    entry.QoSVal = value;
+    if (QoSvPortEntry* node = GetVirtualPort(entry.WWPN)) {
+        node->QoSType = type;
+        node->QoSVal = value;
+    }
+    return UpdatevPortQoSTypeAndValue(entry, type, value);
+}
+
+bool stays_disabled(const AdapterEntry& entry, i16 enable) {
+    if (enable > 0 || GetQoSEnableState(entry)) return false;
+    VTCXLogMessage(kDebug, "SetvPortQoS: QoS settings is currently disabled with selected virtual port %d", entry.vPortId);
+    return true;
+}
+
+}  // namespace
+
+int ValidateQoSvPortUpdateOptions(const SDMDevice& physical, UservPortQoSParameters& request, bool& changed) {
+    const SDMDevice* port = FindDeviceInDeviceListByDeviceWWPN(request.WWPN);
+    if (port && !isVirtualPortHBA(port)) return kVportNameInvalid;
+    const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
+    if (!entry) return kVportNotFound;
+    if (entry->vPortId > kVirtualPortsWithQoS) return kQosDisabled;  // lets one more pass than the model counts
+    if (request.type == kNotGiven) return kSuccess;
+    changed |= request.type != entry->QoSType;
+
+    if (request.type == QOS_BY_BANDWIDTH && request.bandwidth_type == kAsRate) {
+        const std::optional<i16> share = percentage_of(request, *entry, physical);
+        if (!share) return kQosSpeedInvalid;
+        request.value = *share;
+        request.bandwidth_type = kAsPercent;
+    }
+    if (!(request.value >= 0 && request.value <= INT16_MAX)) return kQosPercentInvalid;
+    if (GetQoSLockState(*entry) && request.lock != 0) return kVportLocked;
+    if (stays_disabled(*entry, request.enable)) return kQosDisabled;  // before its neighbours give anything up
+    return ValidateQoSTypeAndValue(entry->WWPN, request.type, static_cast<i16>(request.value), changed);
+}
+
+int SetvPortQoS(AdapterEntry& entry, i16 type, i16 lock, i16 enable, i16 value) {
+    if (stays_disabled(entry, enable)) return kQosDisabled;
+    if (type == kNotGiven && lock == kNotGiven && enable == kNotGiven) return -1;
+    const bool was_locked = GetQoSLockState(entry), was_enabled = GetQoSEnableState(entry);
+    if (lock != kNotGiven && (lock != 0) != was_locked)
+        if (const int status = SetQoSLockState(entry, lock)) return status;
+    if (enable != kNotGiven && (enable != 0) != was_enabled)
+        if (const int status = SetQoSEnableState(entry, enable)) return status;
+
+    if (type != kNotGiven) return was_locked && lock != 0 ? kVportLocked : store_value(entry, type, value);
+    if (was_enabled || has_valid_value(entry)) return kSuccess;
+    return store_value(entry, entry.QoSType, entry.QoSType == QOS_BY_PRIORITY ? kLowPriority : 0);
+}
+
+int AutoAdjustAndUpdateQoS(const AdapterEntry& entry, i16 type, i16 value, bool& changed) {
+    if (value < 0) return kValueNegative;
+    if (!GetVirtualPort(entry.WWPN)) {
+        VTCXLogMessage(kDebug, "AutoAdjustAndUpdateQoS: Couldn't find matching hba index!");
+        return -1;
+    }
+    if (type != QOS_BY_PRIORITY && type != QOS_BY_BANDWIDTH) return -1;
+    if (type == QOS_BY_BANDWIDTH && value > MAX_BW_PERCENTAGE) return kQosPercentInvalid;
+    return ValidateQoSTypeAndValue(entry.WWPN, type, value, changed);
+}
+
+i16 GetCurrentAdapterQoSType(const SDMDevice& port) {
+    const std::vector<AdapterEntry*> entries = virtual_ports_of(port);
+    return entries.empty() ? QOS_BY_PRIORITY : entries[0]->QoSType;
+}
+
+bool IsQoSTypeChanged(const SDMDevice& port, i16 new_type) {
+    return std::ranges::any_of(virtual_ports_of(port), [&](const AdapterEntry* entry) { return entry->QoSType != new_type; });
+}
+
+bool DetectQoSTypeInconsistenciesPerHBA(const SDMDevice& port) {
+    const bool differ = IsQoSTypeChanged(port, GetCurrentAdapterQoSType(port));
+    if (differ) VTCXLogMessage(kDebug, "DetectAndAdjustQoSInconsistenciesPerHBA: Detected QoS type inconsistency!");
+    return differ;
+}
+
+std::string qos_failure(int status, const base::Wwn& name) {
+    const std::string port = base::to_text(name);
+    switch (status) {
+        case kQosEnableFailed:
+            return "Failed to update QoS enable state of vPort " + port + "!";
+        case kQosLockFailed:
+            return "Failed to update QoS locked state of vPort " + port + "!";
+        case kQosLimitExceeded:
+            return "Unable to update vPort " + port + ".  The new QoS value exceeds the maximum QoS limit!";
+        default:
+            return base::format(
+                "Unable to set HBA QoS of vPort WWPN: %s (Error=%d).\nPossible causes are:\n"
+                "    1. Incorrect/old Firmware Preload Table is loaded for the specific adapter type.\n"
+                "    2. The current O/S does not support MSI-X!\n"
+                "    3. Insufficient system resources to support QoS!",
+                port.c_str(), status);
+    }
+}

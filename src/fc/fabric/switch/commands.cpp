@@ -1,0 +1,153 @@
+#include "fc/fabric/switch/commands.h"
+
+#include "base/guard.h"
+#include "base/text.h"
+#include "core/runtime/console.h"
+#include "core/runtime/log.h"
+#include "core/runtime/os.h"
+#include "core/runtime/writing.h"
+#include "fc/fabric/topology/words.h"
+#include "report/report.h"
+#include "report/xml.h"
+
+namespace {
+
+constexpr Word kErrors[] = {
+    {kSwitchAddressUnusable, "Error: Supplied IP address is unusable !"},
+    {kSwitchNameInvalid, "Error: Value is not a valid WWN!"},
+    {kSwitchLoginRejected, "Error: Login values rejected by switch !"},
+    {kSwitchNoDevice, "Error: No device found at this wwn!"},
+    {kSwitchConnectionDataInvalid, "Error: Supplied Connection Data is invalid!"},
+    {kSwitchTimeout, "Error: Timeout waiting for response from switch!"},
+    {kSwitchAnswerGarbled, "Error: Response from switch is garbled!"},
+    {kSwitchNotOpened, "Error: Unable to open connection with switch!"},
+    {kSwitchConnectionLost, "Error: An existing connection is no longer valid!"},
+    {kAnyCode, "Error: Unable to open TCP connection (Sockets error)!"},
+};
+
+struct Line {
+    const char *label, *tag;
+    std::string value;
+};
+
+std::vector<Line> information(const SwitchAttributeRecord& record, bool as_xml) {
+    const char* state = word_for(kFabricPortStates, record.operational_state);
+    const bool has_no_name = state == word_for(kFabricPortStates, kAnyCode);
+    return {
+        {"Symbolic Name", "SymbolicName", record.symbolic_name},
+        {"Model", "Model", record.model},
+        {"World-wide Name", "WWPN", base::hex_pairs(record.wwn)},
+        {"Serial Number", "SerialNumber", record.serial_number},
+        {"MAC Address", "MACAddress", record.mac_address},
+        {"Firmware Version", "FirmwareVersion", record.firmware_version},
+        {"IP Address", "IPAddress", record.ip_address},
+        {"Domain ID", "DomainID", base::format("0x%x", record.domain_id)},
+        {"Port Count", "PortCount", base::format("%d", record.port_count)},
+        {"Operational State", "OperationalState", as_xml && has_no_name ? "VendorSpecific/ReservedState" : state},
+        {"Operational Status", "OperationalStatus", record.operational_status == 0 ? "Good" : "Unknown"},
+    };
+}
+
+void RetrieveSwitchAttributes(const SwitchLoginInfo& login) {
+    SwitchAttributeRecord r;
+    if (SwitchGetAttributes(login, &r) != kSwitchOk) return;
+    auto number = [](u32 value) { return base::format("%d", value); };
+    const std::pair<const char*, std::string> lines[] = {
+        {"Symbolic Name:", r.symbolic_name},
+        {"Switch Model: ", r.model},
+        {"Switch WWN: ", base::hex_pairs(r.wwn)},
+        {"Serial Number: ", r.serial_number},
+        {"MAC Address: ", r.mac_address},
+        {"Firmware Version: ", r.firmware_version},
+        {"IP Address: ", r.ip_address},
+        {"Network Mask: ", r.network_mask},
+        {"GatewayAddress: ", r.gateway_address},
+        {"Domain ID: ", base::format("0x%X", r.domain_id)},
+        {"Port Count: ", number(r.port_count)},
+        {"Operational State: ", number(r.operational_state)},
+        {"Operational Status: ", number(r.operational_status)},
+        {"FirstPortAddress: ", base::hex_pairs(r.first_port_address)},
+        {"Principal Switch: ", number(r.principal_switch)},
+        {"Firmware Image Code: ", number(r.firmware_image_code)},
+        {"Pending Image Version: ", r.pending_image_version},
+        {"ASIC Count: ", number(r.asic_count)},
+        {"Chassis Count: ", number(r.chassis_count)},
+        {"Blade Count: ", number(r.blade_count)},
+        {"Switch Last Reset: ", number(r.last_reset)},
+        {"Domain ID Locked: ", number(r.domain_id_locked)},
+        {"R_A_TOV: ", number(r.r_a_tov)},
+        {"R_T_TOV: ", number(r.r_t_tov)},
+        {"E_D_TOV: ", number(r.e_d_tov)},
+        {"F_S_TOV: ", number(r.f_s_tov)},
+        {"D_S_TOV: ", number(r.d_s_tov)},
+        {"Pri Priority: ", number(r.principal_priority)},
+        {"Broadcast Support: ", number(r.broadcast_support)},
+        {"ARP_TOV: ", number(r.arp_tov)},
+        {"MFS Hard Enable: ", number(r.mfs_hard_enable)},
+        {"FDMI Enable: ", number(r.fdmi_enable)},
+        {"Network Discovery: ", number(r.network_discovery)},
+        {"Security Mode: ", number(r.security_mode)},
+        {"FCSW2 Compliant: ", number(r.fcsw2_compliant)},
+    };
+    for (const auto& [label, value] : lines) dkmoPrint(label + value);
+}
+
+}  // namespace
+
+SwitchInfoRecord GetSwitchAttributes(const SwitchLoginInfo& login) {
+    const CoreLockGuard lock;
+    SwitchInfoRecord record{};
+    record.status = SwitchGetAttributes(login, &record);
+    record.error = record.status ? word_for(kErrors, static_cast<u32>(record.status)) : "";
+    if (record.status)
+        VTCXLogMessage(kDebug, "GetSwitchAttributes: failed with error %x (%s)", record.status, record.error);
+    return record;
+}
+
+std::optional<SwitchAttributeRecord> QuerySwitchInfo(const SwitchLoginInfo& login) {
+    const SwitchInfoRecord record = GetSwitchAttributes(login);
+    if (record.status == kSwitchOk) return record;
+    report(kSwitchQueryFailed, record.error);
+    return std::nullopt;
+}
+
+int DisplaySwitchInformation(const SwitchLoginInfo& login) {
+    const auto record = QuerySwitchInfo(login);
+    if (!record) return kSwitchQueryFailed;
+    for (const Line& line : information(*record, false))
+        dkmoPrint(base::format("%-25s: %s", line.label, line.value.c_str()));
+    return kSuccess;
+}
+
+int XML_DisplaySwitchInformation(const SwitchLoginInfo& login) {
+    const XmlDocument document;
+    const auto record = QuerySwitchInfo(login);
+    if (!record) return kSwitchQueryFailed;
+    const XmlElement element("<Switch>", "</Switch>");
+    for (const Line& line : information(*record, true))
+        xml_line("<%s>%s</%s>", line.tag, line.value.c_str(), line.tag);
+    return kSuccess;
+}
+
+int DisplaySwitchAttributes(const char* address, const char* account, const char* password) {
+    if (address && account && password)
+        base::guarded([&] { RetrieveSwitchAttributes(switch_login(address, account, password)); });
+    return 0;
+}
+
+int SetSwitchIPAddress(const base::Wwn& switch_name, const SwitchAddresses& wanted) {
+    VTCXLogMessage(kDebug, "SetSwitchIPAddress: New IP=%s", wanted.address.c_str());
+    VTCXLogMessage(kDebug, "SetSwitchIPAddress: New subnet=%s", wanted.mask.c_str());
+    VTCXLogMessage(kDebug, "SetSwitchIPAddress: New gateway=%s", wanted.gateway.c_str());
+    const WritingAdapter writing;  // no signal between the request and its commit
+    const SwitchCallStatus status = SwitchSetIPAddress(switch_name, wanted);
+    report(status, status ? "Error: Unable to update the switch IP address!" : "Switch IP address update complete.");
+    return kSwitchAddressDone;
+}
+
+int SwitchChangeUserPassword(const SwitchLoginInfo& login, const std::string& new_password) {
+    const int status = SwitchChangePassword(login, login.user, login.password, new_password.c_str());
+    if (status == kSwitchOk) return report(status, "Switch admin password has been changed successfully.");
+    return report(status, base::format("Unable to change the switch admin password for switch %s (0x%x)!",
+                                       login.address, status));
+}

@@ -1,0 +1,26 @@
+// The user's virtual fabrics: the engine's own record, which lasts as long as the device model. The library's
+// fabrics are others (hbacli/virtual_ports.h).
+#pragma once
+#include "core/model/virtual_ports.h"
+
+constexpr int kLastFabric = 127, kHighestFabricPriority = 7;
+constexpr i16 kNoFabric = -1;
+
+std::optional<int> parse_fabric_number(const std::string& text);
+
+UserVSAN* find_fabric(int id);
+inline bool DoesVSANExist(int id) { return find_fabric(id); }
+
+// A fabric that does not exist is made, except to unbind from it; only the first id is unbound. 0; -1 for a
+// number or priority out of range, kVfabricBindFailed, kVfabricAlreadyBound, kVfabricNotBound.
+enum FabricCommand : int { kAddFabric = 1, kSetFabricPriority = 2, kBindToFabric = 4, kUnbindFromFabric = 5 };
+int AddUserVSANParameters(int id, int priority, std::span<const i32> virtual_ports, FabricCommand command);
+
+// The same for one port, whose entry follows.
+int bind_to_fabric(AdapterEntry& entry, const UserVSAN& fabric);
+int unbind_from_fabric(AdapterEntry& entry);
+
+void DisplayUservSANInfo(const UserVSAN& fabric);  // what is bound to it
+void PrintVSANInfo(const UserVSAN& fabric);        // with its number and priority; or as an XML element
+void ListAllvSANs();
+void XML_EmitVirtualFabricHeaderFooter(int id, bool open, bool close);

@@ -1,0 +1,136 @@
+// Virtual ports as the user sees them.
+#include "core/board/chip_fabric.h"
+#include "core/model/driver_kind.h"
+#include "core/model/port_state.h"
+#include "core/model/ports.h"
+#include "core/model/virtual_ports.h"
+#include "core/runtime/at_work.h"
+#include "core/runtime/command.h"
+#include "core/runtime/log.h"
+#include "fc/fabric/virtual/ports.h"
+#include "port/info/general_info.h"
+#include "report/fields.h"
+#include "report/report.h"
+
+namespace {
+
+struct Values {
+    Value instance, model, description, id, node_name, port_name, port_id, serial_number, fabric;
+};
+
+Values values_of(const AdapterEntry& entry) {
+    return {std::to_string(entry.Number), entry.Model, entry.Description, std::to_string(entry.vPortId),
+            base::to_text(entry.WWNN), base::to_text(entry.WWPN), base::to_text(entry.PortID), entry.SerialNumber,
+            std::to_string(entry.vSANBound)};
+}
+
+constexpr Field<Values> kText[] = {
+    {"HBA Instance", &Values::instance},
+    {"HBA Model", &Values::model},
+    {"HBA Description", &Values::description},
+    {"Virtual Port", &Values::id},
+    {"Node Name", &Values::node_name},
+    {"Port Name", &Values::port_name},
+    {"Port ID", &Values::port_id},
+    {"Serial Number", &Values::serial_number},
+};
+
+constexpr Field<Values> kXml[] = {
+    {"Model", &Values::model},
+    {"Description", &Values::description},
+    {"VirtualPort", &Values::id},
+    {"WWNN", &Values::node_name},
+    {"WWPN", &Values::port_name},
+    {"PortID", &Values::port_id},
+    {"SerialNumber", &Values::serial_number},
+    {"BoundVF", &Values::fabric},
+};
+
+int list_from_library(const SDMDevice& port) {
+    if (!chip_fabric(port).virtual_port_commands) return report_unsupported_feature(port, kHbaNotSupported);
+    const std::optional<base::Wwn>& name = g_UserVPortOption->name;
+    const XmlDocument document;
+    bool listed = false;
+    for (const VPORT_INFO& found : read_virtual_ports(port)) {
+        SDMDevice* virtual_port = FindDeviceInDeviceListByDeviceWWPN(found.wwpn);
+        if (!isVirtualPortHBA(virtual_port) || (name && *name != virtual_port->port())) continue;
+        command.xml() ? XML_EmitHBAGenInfo(*virtual_port, false, true) : PrintHBAGenInfos(*virtual_port);
+        listed = true;
+    }
+    if (listed) return kSuccess;
+    if (!name) return report_no_virtual_ports(port);
+    return report(kVportNone, base::format("Virtual port (%s) not found on this HBA (Instance %d)!",
+                                           base::to_text(*name).c_str(), port.DeviceNumber));
+}
+
+}  // namespace
+
+std::string no_such_virtual_port(const base::Wwn& name, u32 instance) {
+    return base::format("Specified vPort %s does not exist (HBA instance %u)!", base::to_text(name).c_str(), instance);
+}
+
+int report_no_virtual_ports(const SDMDevice& port) {
+    return report(kVportNotFound, base::format("HBA instance %d does not have any virtual port!", port.DeviceNumber));
+}
+
+int PrintVirtualPortInfo(const AdapterEntry& entry) {
+    dkmoPrint(kRule);
+    print_fields(kText, values_of(entry));
+    return kSuccess;
+}
+
+int XML_EmitVirtualPortInfo(const AdapterEntry& entry) {
+    SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(entry.Number);
+    if (!port) return report_no_adapters();
+    const XmlDocument document;
+    const XmlPort element(nullptr);
+    GetHBADevicePortStatus(*port);
+    xml_line("\t\t<GeneralInfo %s=\"%d\"", command.bXmlOutPut2 ? "Instance" : "Port", entry.Number);
+    xml_fields(kXml, values_of(entry), "/>");
+    return kSuccess;
+}
+
+int ListVirtualPortsHBA(SDMDevice& port) {
+    if (!chip_fabric(port).virtual_port_commands) return report_unsupported_feature(port, kHbaNotSupported);
+    const std::optional<base::Wwn>& name = g_UserVPortOption->name;
+    const XmlDocument document;
+    std::optional<int> status;
+    for (const AdapterEntry* entry : virtual_ports_of(port))
+        if (name ? entry->WWPN == *name : entry->ConfigStatus == 1)
+            status = command.xml() ? XML_EmitVirtualPortInfo(*entry) : PrintVirtualPortInfo(*entry);
+    if (status) return *status;
+    return name ? report(kVportNone, no_such_virtual_port(*name, port.DeviceNumber)) : report_no_virtual_ports(port);
+}
+
+int CmdLineListVirtualPortsHBA(SDMDevice& port) {
+    if (!g_UserVPortOption->name) UpdateAllAdapterEntryNodesInAdapterList(&port, 1);
+    return ListVirtualPortsHBA(port);
+}
+
+int ListVirtualPortsHBA_1(SDMDevice* port) {
+    return at_work([&] { return port ? list_from_library(*port) : report_no_such_port(); });
+}
+
+AdapterEntry* FindAdapterInAdapterListByWWN(const u8* port_name8) {
+    return port_name8 ? FindAdapterInAdapterListByWWN(base::load_record<base::Wwn>({port_name8, 8})) : nullptr;
+}
+
+// The system's own driver would tell them by an instance number that only that platform has.
+SDMDevice* FindSolarisVirtualPort(const SDMDevice* port, const char* serial_number, u32 id) {
+    SDMDevice* found = nullptr;
+    at_work([&] {
+        if (!port || !serial_number || isVirtualPortHBA(port) || port->port_id().empty() || isCVXDriver(port)) return 0;
+        for (const auto& record : GetDeviceList()) {
+            const base::Wwn name = record->port();
+            if (!isVirtualPortHBA(record.get()) || GetVirtualPortID(*record) != id || name == port->port() ||
+                name != virtual_name(port->port(), name.bytes[1]) ||
+                !base::same_word(GetAdapterSerialNoFromAPIs(record.get()), serial_number))
+                continue;
+            CoreLogMessage(kDebug, "FindSolarisVirtualPort: Found vPort %u, WWPN %s", id, base::to_text(name).c_str());
+            found = record.get();
+            break;
+        }
+        return 0;
+    });
+    return found;
+}
