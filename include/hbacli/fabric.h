@@ -20,10 +20,12 @@ typedef struct InterConnectLocalEntry {
     uint8_t domain_id, tag;
 } InterConnectLocalEntry;
 
-int InsertInterConnectElementToLocalList(const uint8_t* first_name, const uint8_t* element_name, uint8_t tag); /* 0 */
+int InsertInterConnectElementToLocalList(const uint8_t* first_name, const uint8_t* element_name,
+                                         uint8_t tag); /* 0 */
 InterConnectLocalEntry* FindEntryFromInterConnectElementLocalList(const uint8_t* element_name);
 /* The place that the entry had, from 0; -1 when there is none. */
-int DeleteEntryFromInterConnectElementLocalList(const uint8_t* first_name, const uint8_t* element_name, int ignored);
+int DeleteEntryFromInterConnectElementLocalList(const uint8_t* first_name, const uint8_t* element_name,
+                                                int ignored);
 void FreeInterConnectElementLocalList(void);
 
 #pragma GCC visibility pop

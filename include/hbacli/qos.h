@@ -22,7 +22,8 @@ typedef struct UservPortQoSParameters {
 // Requests are collected, then carried out with their messages as by -qos.
 int BuildUservPortQoSParameters(const UservPortQoSParameters* request);
 int UpdateVirtualPorts(SDMDevice* port);
-int ParseVSANQoSParameters(const char* vf, const char* number, const char* pri, const char* priority);  // "--vf", "--pri"
+int ParseVSANQoSParameters(const char* vf, const char* number, const char* pri,
+                           const char* priority);  // "--vf", "--pri"
 int UpdateVirtualFabrics(SDMDevice* port);
 
 // For all virtual ports of a physical port. 0; 10 without a name, 374 for no such type.

@@ -66,7 +66,8 @@ typedef struct SwitchAttributeRecord {
 // These answer a SwitchCallStatus.
 int SwitchGetAttributes(SwitchLoginInfo login, SwitchAttributeRecord* attributes);
 int SwitchAddNewUser(SwitchLoginInfo login, const void* account48);  // the library's own record
-int SwitchChangePassword(SwitchLoginInfo login, const char* account, const char* old_password, const char* new_password);
+int SwitchChangePassword(SwitchLoginInfo login, const char* account, const char* old_password,
+                         const char* new_password);
 int SwitchSetSymbolicName(SwitchLoginInfo login, const char* name);
 int SwitchVerifyDomainID(SwitchLoginInfo login, uint8_t domain);  // that no other switch has it
 int SwitchSetDomainID(SwitchLoginInfo login, uint8_t domain);

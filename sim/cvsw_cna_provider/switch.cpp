@@ -39,7 +39,8 @@ i32 change(const char* call, void* handle, Action act) {
 }
 
 // The words of a list as numbers, from the one at `first`; missing ones are 0.
-void spread(const sim::Record& record, const char* key, std::size_t first, std::initializer_list<u32*> fields) {
+void spread(const sim::Record& record, const char* key, std::size_t first,
+            std::initializer_list<u32*> fields) {
     const std::vector<std::string> words = record.list(key);
     for (u32* field : fields) {
         *field = first < words.size() ? static_cast<u32>(std::strtoul(words[first].c_str(), nullptr, 0)) : 0;
@@ -52,7 +53,7 @@ std::string account_text(std::string_view name, std::string_view password) {
     std::string text;
     for (char c : std::string(name) + ":" + std::string(password))
         text += c == ',' || c == '%' || c == '#' || c <= ' ' ? base::format("%%%02X", static_cast<u8>(c))
-                                                            : std::string(1, c);
+                                                             : std::string(1, c);
     return text;
 }
 
@@ -101,7 +102,8 @@ i32 cvsw_swUserAddNew(void* connection, const CvswAccount* account) {
     });
 }
 
-i32 cvsw_swUserChangePW(void* connection, const char* name, const char* old_password, const char* new_password) {
+i32 cvsw_swUserChangePW(void* connection, const char* name, const char* old_password,
+                        const char* new_password) {
     return change("cvsw_swUserChangePW", connection, [&](sim::Session&, sim::Record& record) {
         std::vector<std::string> accounts = record.list("accounts");
         auto account = std::ranges::find(accounts, account_text(name, old_password));
@@ -135,8 +137,8 @@ i32 cvsw_swSwitchGetConfig(void* connection, u32, CvswConfig* config) {
         base::set_field(c.symbolic_name, record.text("symbol"));
         u32 domain, priority;
         spread(record, "config", 0,
-               {&domain, &priority, &c.domain_locked, &c.r_a_tov, &c.r_t_tov, &c.e_d_tov, &c.f_s_tov, &c.d_s_tov,
-                &c.broadcast, &c.mfs, &c.fdmi});
+               {&domain, &priority, &c.domain_locked, &c.r_a_tov, &c.r_t_tov, &c.e_d_tov, &c.f_s_tov,
+                &c.d_s_tov, &c.broadcast, &c.mfs, &c.fdmi});
         c.domain = static_cast<u8>(domain);
         c.priority = static_cast<u8>(priority);
         return CVSW_OK;
@@ -191,7 +193,8 @@ i32 cvsw_swSwitchGetBeacon(void* connection, u32* state) {
 
 i32 cvsw_swSwitchSetBeacon(void* connection, u32 state) {
     return change("cvsw_swSwitchSetBeacon", connection, [&](sim::Session&, sim::Record& record) {
-        if (record.lacks("beacon") || (state != CVSW_BEACON_ON && state != CVSW_BEACON_OFF)) return CVSW_FAILED;
+        if (record.lacks("beacon") || (state != CVSW_BEACON_ON && state != CVSW_BEACON_OFF))
+            return CVSW_FAILED;
         record.set("beacon", state == CVSW_BEACON_ON ? "on" : "off");
         return CVSW_OK;
     });
@@ -209,7 +212,8 @@ i32 cvsw_swFirmwareLoadImage(void* connection, u32, const char* image, u32) {
 i32 cvsw_swSwitchForceHotReset(void* connection) {
     return change("cvsw_swSwitchForceHotReset", connection, [&](sim::Session&, sim::Record& record) {
         const CvswStatus status = restart(record, "hotreset");
-        if (status == CVSW_OK) static_cast<Connection*>(connection)->silent_answers = record.number("reset_polls");
+        if (status == CVSW_OK)
+            static_cast<Connection*>(connection)->silent_answers = record.number("reset_polls");
         return status;
     });
 }

@@ -9,7 +9,7 @@
 #include "core/model/model.h"
 #include "core/runtime/command.h"
 #include "core/runtime/os.h"
-#include "fc/fabric/virtual_port_marks.h"
+#include "fc/fabric/virtual/marks.h"
 #include "hbacli/ports.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"

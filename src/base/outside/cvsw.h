@@ -52,7 +52,8 @@ i32 cvsw_IPConnect(const char* address, const char* user, const char* password, 
 i32 cvsw_Disconnect(void* connection);
 
 i32 cvsw_swUserAddNew(void* connection, const CvswAccount* account);
-i32 cvsw_swUserChangePW(void* connection, const char* account, const char* old_password, const char* new_password);
+i32 cvsw_swUserChangePW(void* connection, const char* account, const char* old_password,
+                        const char* new_password);
 
 i32 cvsw_swSwitchGetAttributes(void* connection, CvswAttributes* attributes);
 i32 cvsw_swSwitchGetConfig(void* connection, u32 zero, CvswConfig* config);

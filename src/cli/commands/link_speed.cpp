@@ -13,7 +13,8 @@ namespace {
 // This command has a refusal of its own for a VMware driver, before it looks for the port.
 Parsed choose_link_speed(std::function<int(SDMDevice&)> for_port, std::function<int()> for_all = {}) {
     return choose({.run = [=] {
-        if (DetectLinuxVmWareDriver()) return report(kPlatformUnsupported, "Option is unsupported with current OS platform!");
+        if (DetectLinuxVmWareDriver())
+            return report(kPlatformUnsupported, "Option is unsupported with current OS platform!");
         if (command.bAllHBA) return for_all();
         SDMDevice* port = command.bSearchByDevWWPN
                               ? FindDeviceInDeviceListByDeviceWWPN(command.deviceWWPortName)
@@ -26,7 +27,8 @@ Parsed choose_link_speed(std::function<int(SDMDevice&)> for_port, std::function<
 Parsed choose_view(std::optional<base::Wwn> target) {
     auto show = [=](SDMDevice& port) {
         if (command.bSearchByDevNumber && has_no_link_speeds(port)) return report_unsupported_feature(port);
-        return target ? DisplaySpecificTargetInfo(port, *target, TargetForm::LinkSpeed) : display_targets(port, TargetForm::LinkSpeed);
+        return target ? DisplaySpecificTargetInfo(port, *target, TargetForm::LinkSpeed)
+                      : display_targets(port, TargetForm::LinkSpeed);
     };
     return choose_link_speed(show, [] { return DisplayAllHBATargetInfo(TargetForm::LinkSpeed); });
 }
@@ -88,7 +90,8 @@ constexpr char TargetLinkSpeedUsage[] = R"(   -q <hba instance>|<hba wwpn>|<all>
                      - Sets the link speed of the given targets.
 )";
 
-constexpr char TargetLinkSpeedUsage2[] = R"(   <addma speed>     - 1, 2, 4, 8, 10, 16 or 32 (Gbps), as far as the HBA goes.
+constexpr char TargetLinkSpeedUsage2[] =
+    R"(   <addma speed>     - 1, 2, 4, 8, 10, 16 or 32 (Gbps), as far as the HBA goes.
                        Link speed settings are not supported with 2Gb or Dasken HBAs.
 )";
 

@@ -24,7 +24,8 @@ Parsed refuse_name() { return refuse(kVportNameInvalid, "Invalid virtual port WW
 Parsed refuse_fabric() { return refuse(-1, "Invalid Virtual Fabric number!"); }
 
 Refusal read_priority(const std::string& level, UservPortQoSParameters& request) {
-    constexpr std::pair<const char*, i16> kLevels[] = {{"low", kLowPriority}, {"medium", kMediumPriority}, {"high", kHighPriority}};
+    constexpr std::pair<const char*, i16> kLevels[] = {
+        {"low", kLowPriority}, {"medium", kMediumPriority}, {"high", kHighPriority}};
     for (const auto& [name, value] : kLevels) {
         if (!is_one_of(level, {name})) continue;
         request.type = QOS_BY_PRIORITY;
@@ -37,7 +38,8 @@ Refusal read_priority(const std::string& level, UservPortQoSParameters& request)
 // With a point, whatever the user's language.
 Refusal read_speed(const std::string& text, UservPortQoSParameters& request) {
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), request.value);
-    if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(request.value) || request.value == -1)
+    if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(request.value) ||
+        request.value == -1)
         return refuse(kOptionValueUnrecognized, "Invalid bandwidth speed value '" + text + "'!");
     VTCXLogMessage(kDebug, "ParsevPortQoSParameters: bandwidthSpeed=%f", request.value);
     request.type = QOS_BY_BANDWIDTH;
@@ -82,7 +84,8 @@ Refusal ParsevPortQoSParameters(std::size_t start, std::size_t end, const Option
     UservPortQoSParameters request = {{}, kNotGiven, kNotGiven, kNotGiven, kNotGiven, 0, QOS_BW_SPEED_GBPS};
     if (!read_typed_name(word(start + 1), request.WWPN)) return refuse_name();
     for (std::size_t at = start + 2; at < end; at += 2) {
-        const Option* option = std::ranges::find_if(kOptions, [&](const Option& row) { return is_one_of(word(at), {row.word}); });
+        const Option* option = std::ranges::find_if(
+            kOptions, [&](const Option& row) { return is_one_of(word(at), {row.word}); });
         if (option == std::end(kOptions)) return refuse_value(word(at));
         if (option->is_a_type && type_in_use && type_in_use != option)
             return refuse(kOptionUnrecognized, "Detected more than one QoS type in the command line!");
@@ -97,7 +100,8 @@ Refusal ParsevPortQoSParameters(std::size_t start, std::size_t end, const Option
 
 Parsed parse_virtual_port_groups() {
     const Option* type_in_use = nullptr;
-    for (std::size_t start = 3, end; start <= word_count() && g_ParsingvPortList->size() < kMostGroups; start = end) {
+    for (std::size_t start = 3, end; start <= word_count() && g_ParsingvPortList->size() < kMostGroups;
+         start = end) {
         end = start + 1;
         while (end <= word_count() && !is_one_of(word(end), {"--vp"})) ++end;
         if (auto bad = ParsevPortQoSParameters(start, end, type_in_use)) return *bad;
@@ -105,7 +109,8 @@ Parsed parse_virtual_port_groups() {
     return choose({.port = [](SDMDevice& port) { return UpdateVirtualPorts(port); }});
 }
 
-Refusal read_fabric_group(const std::string& vf, const std::string& number, const std::string& pri, const std::string& level) {
+Refusal read_fabric_group(const std::string& vf, const std::string& number, const std::string& pri,
+                          const std::string& level) {
     if (number.empty() || level.empty()) return refuse(kInputMissing, "Invalid/unsupported value!");
     if (!is_one_of(vf, {"--vf"})) return refuse_value(vf);
     const std::optional<int> fabric = parse_fabric_number(number);
@@ -126,7 +131,8 @@ Parsed parse_fabric_groups() {
 
 Parsed parse_info() {
     const bool of_fabrics = is_one_of(word(4), {"--vf"});
-    if (word_count() != 5 && (word_count() != 6 || of_fabrics)) return refuse(kOptionValueUnrecognized, kUnrecognized);
+    if (word_count() != 5 && (word_count() != 6 || of_fabrics))
+        return refuse(kOptionValueUnrecognized, kUnrecognized);
     if (of_fabrics) {
         const std::optional<int> fabric = parse_fabric_number(word(5));
         if (!fabric && !is_one_of(word(5), {"all"})) return refuse_fabric();
@@ -169,13 +175,18 @@ Virtual Fabric Quality of Service (QoS)
 
 void DisplayQoSUsage() {
     if (!VTCXPreferenceGetKeyValue(kQosPreference))
-        return print_page("Quality of Service (QoS)\nUSAGE:\n      This feature is not available on current OS platform.\n");
+        return print_page(
+            "Quality of Service (QoS)\nUSAGE:\n      This feature is not available on current OS "
+            "platform.\n");
     const bool with_fabrics = VTCXPreferenceGetKeyValue("node.hba.virtual.vf.enable");
     print_page(std::string(kVirtualPortPage) + (with_fabrics ? kVirtualFabricPage : ""));
 }
 
 constexpr Command kCommands[] = {
-    {.words = {"-qos"}, .gate = {kQosPreference, kPreferenceWithPage}, .parse = parse_qos, .page = {Topic::Qos, DisplayQoSUsage}},
+    {.words = {"-qos"},
+     .gate = {kQosPreference, kPreferenceWithPage},
+     .parse = parse_qos,
+     .page = {Topic::Qos, DisplayQoSUsage}},
 };
 
 }  // namespace

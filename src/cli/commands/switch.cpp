@@ -101,7 +101,8 @@ Refusal read_address(const std::string& text, std::string& address) {
 
 Refusal read_password(const std::string& text, std::string& password) {
     if (text.empty()) return refuse(kSwitchPasswordMissing, "Error: No password supplied!");
-    if (text.size() > kLongestSwitchPassword) return refuse(kSwitchPasswordMissing, "Invalid/unsupported value!");
+    if (text.size() > kLongestSwitchPassword)
+        return refuse(kSwitchPasswordMissing, "Invalid/unsupported value!");
     password = text;
     return {};
 }
@@ -117,7 +118,8 @@ constexpr struct {
     {"-gateway", &SwitchAddresses::gateway, kSwitchGatewayMissing, "Error: No gateway address supplied!"},
 };
 
-Refusal ParseSwitchCommonInputs(const std::string& option, const std::string& value, SwitchCommandInfo& given) {
+Refusal ParseSwitchCommonInputs(const std::string& option, const std::string& value,
+                                SwitchCommandInfo& given) {
     if (is_one_of(option, {"-u"})) {
         given.account = value;
         if (is_one_of(value, {kSwitchAdministrator})) return {};
@@ -132,7 +134,8 @@ Refusal ParseSwitchCommonInputs(const std::string& option, const std::string& va
     for (const auto& row : kAddressOptions) {
         if (!is_one_of(option, {row.option})) continue;
         given.form = given.kAddress;
-        return value.empty() ? refuse(row.status, row.when_empty) : read_address(value, given.wanted.*row.address);
+        return value.empty() ? refuse(row.status, row.when_empty)
+                             : read_address(value, given.wanted.*row.address);
     }
     return refuse(kSwitchOptionUnknown, kUnrecognized);  // not the word: it may be a misplaced password
 }
@@ -145,7 +148,8 @@ Refusal read_switch_command(SwitchCommandInfo& given) {
     if (auto bad = read_pairs(3, read)) return bad;
 
     auto is_missing = [&](const auto& row) { return (given.wanted.*row.address).empty(); };
-    if (given.form == given.kAddress && (word_count() != kWordsOfAddressForm || std::ranges::any_of(kAddressOptions, is_missing)))
+    if (given.form == given.kAddress &&
+        (word_count() != kWordsOfAddressForm || std::ranges::any_of(kAddressOptions, is_missing)))
         return refuse_missing_input();
     if (!given.password.empty()) return {};
     return read_password(read_secret(kDefaultSwitchPassword).value_or(""), given.password);

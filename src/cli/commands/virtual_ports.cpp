@@ -13,19 +13,22 @@ Parsed choose_for_physical_port(std::function<int(SDMDevice&)> operation) {
 
 Parsed choose_change(int (*change)(SDMDevice&)) {
     return choose_for_physical_port([=](SDMDevice& port) {
-        return IsLinuxVPortSupportsDriver() ? change(port)
-                                            : report(kDriverUnsupported, "This feature is not supported with current driver!");
+        return IsLinuxVPortSupportsDriver()
+                   ? change(port)
+                   : report(kDriverUnsupported, "This feature is not supported with current driver!");
     });
 }
 
 Parsed refuse_digits() {
-    return refuse(kVportNameInvalid, "Unable to generate WWPN for virtual port. Invalid hex digit (" + word(4) + ")!");
+    return refuse(kVportNameInvalid,
+                  "Unable to generate WWPN for virtual port. Invalid hex digit (" + word(4) + ")!");
 }
 
 Parsed parse_create() {
     const int status = ParseVportParameters(kCreateVport, word(4).c_str());
     if (status == kVportByteReserved)
-        return refuse(status, "The supplied hexadecimal value is currently preserved for physical HBA (" + word(4) + ")!");
+        return refuse(status, "The supplied hexadecimal value is currently preserved for physical HBA (" +
+                                  word(4) + ")!");
     return status ? refuse_digits() : choose_change(CreateVirtualPortHBA);
 }
 
@@ -46,7 +49,8 @@ Parsed parse_virtual_ports() {
     const bool lists = is_one_of(word(3), {"list"});
     if (ParseVportParameters(lists ? kListVports : kDeleteVports, word(4).c_str()))
         return refuse(kVportNameInvalid, "Invalid virtual port WWPN!");
-    return lists ? choose_for_physical_port(CmdLineListVirtualPortsHBA) : choose_change(CmdLineDeleteVirtualPortHBA);
+    return lists ? choose_for_physical_port(CmdLineListVirtualPortsHBA)
+                 : choose_change(CmdLineDeleteVirtualPortHBA);
 }
 
 constexpr char VirtualPortUsage[] = R"(   -vp <hba instance>|<hba wwpn> list all

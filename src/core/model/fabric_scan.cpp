@@ -9,6 +9,7 @@ int OSSUpdateCoreDevices() { return CoreGetFabricScanning() == 1 && fabric_scann
 
 int VTCXUpdateCoreDevices() {
     if (CoreGetFabricScanning() != 1) return 0;
-    VTCXLogMessage(kDebug, "VTCXUpdateCoreDevices: Calling OSSUpdateCoreDevices with %d", CoreGetFabricScanning());
+    VTCXLogMessage(kDebug, "VTCXUpdateCoreDevices: Calling OSSUpdateCoreDevices with %d",
+                   CoreGetFabricScanning());
     return OSSUpdateCoreDevices();
 }

@@ -9,7 +9,9 @@
 constexpr i16 QOS_BY_PRIORITY = 0, QOS_BY_BANDWIDTH = 1;
 constexpr i16 kAsPercent = 1, kAsRate = 2;  // how a bandwidth is entered and shown
 constexpr i16 kLowPriority = 1, kMediumPriority = 3, kHighPriority = 5;
-inline bool is_priority(int value) { return value == kLowPriority || value == kMediumPriority || value == kHighPriority; }
+inline bool is_priority(int value) {
+    return value == kLowPriority || value == kMediumPriority || value == kHighPriority;
+}
 constexpr i16 MAX_BW_PERCENTAGE = 100;
 constexpr u16 kVirtualPortsWithQoS = 15;  // ids 0 to 14
 

@@ -18,10 +18,20 @@ struct Flag {
     i16 QoSvPortEntry::*in_model;
     int failed, failed_on_physical_port;
 };
-constexpr Flag kEnable = {"Enable", "qos.enable", "qos.enable", &AdapterEntry::QoSSettingEnable,
-                          &QoSvPortEntry::QoSSettingEnable, kQosEnableFailed, kQosPortEnableFailed};
-constexpr Flag kLock = {"Lock", "lock.enable", "qos.lock", &AdapterEntry::QoSSettingLock,
-                        &QoSvPortEntry::QoSSettingLock, kQosLockFailed, kQosPortLockFailed};
+constexpr Flag kEnable = {"Enable",
+                          "qos.enable",
+                          "qos.enable",
+                          &AdapterEntry::QoSSettingEnable,
+                          &QoSvPortEntry::QoSSettingEnable,
+                          kQosEnableFailed,
+                          kQosPortEnableFailed};
+constexpr Flag kLock = {"Lock",
+                        "lock.enable",
+                        "qos.lock",
+                        &AdapterEntry::QoSSettingLock,
+                        &QoSvPortEntry::QoSSettingLock,
+                        kQosLockFailed,
+                        kQosPortLockFailed};
 
 // Each port of a board counts its virtual ports from 1, so the board's first port will not do for all.
 const AdapterEntry* physical_port_of(const AdapterEntry& entry) {
@@ -39,7 +49,8 @@ std::optional<std::string> key_of(const Flag& flag, const AdapterEntry& entry) {
         VTCXLogMessage(kDebug, "GetQoS%sState: Failed to get the physical port!", flag.name);
         return std::nullopt;
     }
-    const std::string port = "adapter.wwnn." + base::to_text(physical->WWNN) + ".wwpn." + base::to_text(physical->WWPN);
+    const std::string port =
+        "adapter.wwnn." + base::to_text(physical->WWNN) + ".wwpn." + base::to_text(physical->WWPN);
     return entry.is_virtual() ? port + base::format(".vp%d.%s", entry.vPortId, flag.of_virtual_port)
                               : port + ".vpp." + flag.of_physical_port;
 }
@@ -57,7 +68,8 @@ int set(const Flag& flag, AdapterEntry& entry, bool wanted) {
     const auto stored = read_host_property(*key);
     if (!stored || !base::same_word(*stored, value)) {
         if (set_host_property(*key, value) != 0) {
-            VTCXLogMessage(kDebug, "Unable to open preference file (%s).\n", VTCXGetGlobalAliasFileName().c_str());
+            VTCXLogMessage(kDebug, "Unable to open preference file (%s).\n",
+                           VTCXGetGlobalAliasFileName().c_str());
             return entry.is_virtual() || !stored ? flag.failed : flag.failed_on_physical_port;
         }
         g_bQoSConfigChanged |= stored.has_value();

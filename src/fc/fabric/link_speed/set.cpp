@@ -28,8 +28,9 @@ std::optional<Told> refusal_of(const SDMDevice& port) {
     if (isVirtualPortHBA(&port)) return ignored_virtual_port(port);
     if (has_no_link_speeds(port)) return Told{passed_over(kHbaFeatureUnsupported), unsupported_feature(port)};
     if (chip_fabric(port).fastest > 0) return std::nullopt;
-    return Told{passed_over(kLinkSpeedUnsupported),
-                about(port, "Target link speed (adDMA) option is unsupported with current HBA (Instance %d - %s)!")};
+    return Told{
+        passed_over(kLinkSpeedUnsupported),
+        about(port, "Target link speed (adDMA) option is unsupported with current HBA (Instance %d - %s)!")};
 }
 
 void say(const std::string& line) {
@@ -41,18 +42,23 @@ int set_and_say(const SDMDevice& port, const SDMTarget& target, u32 code) {
     const u32 speed = gigabits_of(code), instance = port.DeviceNumber;
     const std::string name = base::to_text(target.port());
     if (status == kLinkSpeedInvalid)
-        say(base::format("Unsupported adDMA setting (%d Gbps) for all target(s) on this HBA (Instance %u)!", speed, instance));
+        say(base::format("Unsupported adDMA setting (%d Gbps) for all target(s) on this HBA (Instance %u)!",
+                         speed, instance));
     else if (status == kLinkSpeedSetFailed)
-        say(base::format("Failed to apply new adDMA setting (%d Gbps) to target %s (HBA instance %d)!", speed, name.c_str(), instance));
+        say(base::format("Failed to apply new adDMA setting (%d Gbps) to target %s (HBA instance %d)!", speed,
+                         name.c_str(), instance));
     else
-        say(base::format("New adDMA setting (%d Gbps) has been applied to target %s (HBA instance %u)%s", speed, name.c_str(), instance,
-                         status == kLinkSpeedSaveFailed ? ". Warning: Configuration will be lost upon reboot since data "
-                                                          "was not succesfully written to config file!"
-                                                        : ""));
+        say(base::format("New adDMA setting (%d Gbps) has been applied to target %s (HBA instance %u)%s",
+                         speed, name.c_str(), instance,
+                         status == kLinkSpeedSaveFailed
+                             ? ". Warning: Configuration will be lost upon reboot since data "
+                               "was not succesfully written to config file!"
+                             : ""));
     return status;
 }
 
-// Text has a line for each target and no more words; XML has only the outcome. Nothing when no target is meant.
+// Text has a line for each target and no more words; XML has only the outcome. Nothing when no target is
+// meant.
 std::optional<Told> set_targets(const SDMDevice& port, const LinkSpeeds& speeds) {
     const WritingAdapter writing;
     std::optional<Told> told;
@@ -65,8 +71,9 @@ std::optional<Told> set_targets(const SDMDevice& port, const LinkSpeeds& speeds)
         if (status == kLinkSpeedSaveFailed) {
             if (!command.xml() && told->status() == kSuccess) told = Told{status};
         } else if (status != kSuccess) {
-            const std::string why = base::format("Unable to apply new adDMA setting (%d Gbps) to all targets on this HBA (Instance %u)!",
-                                                 gigabits_of(wanted->second), port.DeviceNumber);
+            const std::string why = base::format(
+                "Unable to apply new adDMA setting (%d Gbps) to all targets on this HBA (Instance %u)!",
+                gigabits_of(wanted->second), port.DeviceNumber);
             told = command.xml() ? Told{kLinkSpeedSetFailed, why} : Told{status};
         }
         if (status == kLinkSpeedInvalid) break;
@@ -77,7 +84,8 @@ std::optional<Told> set_targets(const SDMDevice& port, const LinkSpeeds& speeds)
 Told set_all_targets(const SDMDevice& port, const LinkSpeeds& speeds) {
     if (auto refusal = refusal_of(port)) return *refusal;
     if (port.Targets->empty())
-        return {passed_over(kHbaNotFound), about(port, "No fabric attached devices on selected HBA (Instance %u)!")};
+        return {passed_over(kHbaNotFound),
+                about(port, "No fabric attached devices on selected HBA (Instance %u)!")};
     return set_targets(port, speeds).value_or(Told{});
 }
 
@@ -99,9 +107,11 @@ int SetFCTargetADDMA(const SDMDevice& port, const SDMTarget& target, u32 code) {
     if (!takes(port, code)) return kLinkSpeedInvalid;
     DESTINATIONADDRESS address = scsi::address_of(target.port());
     const u32 status = SDSetTargetIDMALinkSpeed(port.DeviceHandle, 0, 1, &address, code);
-    VTCXLogMessage(kDebug, "SetFCTargetADDMA: SDSetTargetIDMALinkSpeed returned 0x%x (%s)", status, SDGetErrorString(status));
+    VTCXLogMessage(kDebug, "SetFCTargetADDMA: SDSetTargetIDMALinkSpeed returned 0x%x (%s)", status,
+                   SDGetErrorString(status));
     if (status != SDM_OK) return kLinkSpeedSetFailed;
-    if (set_host_property(CoreBuildadDMAKey(port.port(), target.port()), std::to_string(code)) == 0) return kSuccess;
+    if (set_host_property(CoreBuildadDMAKey(port.port(), target.port()), std::to_string(code)) == 0)
+        return kSuccess;
     VTCXLogMessage(kError, "SetFCTargetADDMA: Unable to save adDMA value to config file!");
     return kLinkSpeedSaveFailed;
 }
@@ -111,8 +121,9 @@ int SetFCTargetLinkSpeedSelectedTargets(const SDMDevice& port, const LinkSpeeds&
     LinkSpeeds named = speeds;
     named.erase(kEveryOtherTarget);
     if (auto told = set_targets(port, named)) return tell(*told);
-    return report(kLinkSpeedTargetMissing,
-                  about(port, "Configuration aborted. Unable to find specified target(s) on this HBA (Instance %u)!"));
+    return report(
+        kLinkSpeedTargetMissing,
+        about(port, "Configuration aborted. Unable to find specified target(s) on this HBA (Instance %u)!"));
 }
 
 int SetFCTargetLinkSpeedAllTargets(const SDMDevice& port, const LinkSpeeds& speeds) {
@@ -136,10 +147,12 @@ int SetFCTargetLinkSpeedAllTargetsAllHBAs(const LinkSpeeds& speeds) {
     });
     const int status = tally.result(tally.done ? kLinkSpeedSetFailed : 0);
     if (command.xml())
-        report_in_place({status,
-                         base::format("Failed to apply new adDMA setting to all available targets (%d of %zu HBA completed)!",
-                                      tally.done, GetMyDeviceList().size()),
-                         tally.done > 0});
+        report_in_place(
+            {status,
+             base::format(
+                 "Failed to apply new adDMA setting to all available targets (%d of %zu HBA completed)!",
+                 tally.done, GetMyDeviceList().size()),
+             tally.done > 0});
     return status;
 }
 

@@ -22,7 +22,8 @@ int carry_out(const SDMDevice& port, UservPortQoSParameters request) {
     if (const int status = ValidateQoSvPortUpdateOptions(port, request, neighbours_changed)) return status;
     const i16 value = request.type == kNotGiven ? kNotGiven : static_cast<i16>(request.value);
     AdapterEntry& entry = *FindAdapterInAdapterListByWWN(request.WWPN);
-    if (const int status = SetvPortQoS(entry, request.type, request.lock, request.enable, value)) return status;
+    if (const int status = SetvPortQoS(entry, request.type, request.lock, request.enable, value))
+        return status;
     return neighbours_changed ? UpdateQoSForVPortsPerHBA(port, request.type) : kSuccess;
 }
 
@@ -39,8 +40,11 @@ Told outcome_of(int status, const UservPortQoSParameters& request) {
         case kVportLocked:
             return {status, "Unable to update vPort " + port + ".  The selected vPort is currently locked!"};
         case kQosSpeedInvalid:
-            return {status, base::format("Unable to update vPort %s.  The new QoS bandwidth speed (%.02f %s) is out of range!",
-                                         port.c_str(), request.value, request.speed_unit == QOS_BW_SPEED_MBPS ? "Mbps" : "Gbps")};
+            return {
+                status,
+                base::format(
+                    "Unable to update vPort %s.  The new QoS bandwidth speed (%.02f %s) is out of range!",
+                    port.c_str(), request.value, request.speed_unit == QOS_BW_SPEED_MBPS ? "Mbps" : "Gbps")};
         case kQosDisabled:
             return {status, "QoS is unsupported with vPort " + port + "!"};
         case kQosEnableFailed:
@@ -53,26 +57,35 @@ Told outcome_of(int status, const UservPortQoSParameters& request) {
 }
 
 bool ends_the_run(int status) {
-    return status == kVportNameInvalid || status == kVportNotFound || status == kQosSpeedInvalid || status == kQosLimitExceeded;
+    return status == kVportNameInvalid || status == kVportNotFound || status == kQosSpeedInvalid ||
+           status == kQosLimitExceeded;
 }
 
 std::string no_such_fabric(int id) { return base::format("Virtual Fabric %d does not exist!", id); }
 
 const char* PrintPriorityLevel(i16 value) {
-    return value == kHighPriority ? "[High]" : value == kMediumPriority ? "[Medium]" : value == kLowPriority ? "[Low]" : "[Unspecified]";
+    return value == kHighPriority     ? "[High]"
+           : value == kMediumPriority ? "[Medium]"
+           : value == kLowPriority    ? "[Low]"
+                                      : "[Unspecified]";
 }
-const char* PrintBwType(i16 type) { return type == kAsPercent ? "[Percent]" : type == kAsRate ? "[Rate]" : "[Unspecified]"; }
+const char* PrintBwType(i16 type) {
+    return type == kAsPercent ? "[Percent]" : type == kAsRate ? "[Rate]" : "[Unspecified]";
+}
 // Both are spelt as scripts know them.
 const char* PrintLock(i16 lock) { return lock ? "[QoSSettingLock]" : "[Unlocked]"; }
 const char* PrintEnable(i16 enable) { return enable ? "[QoSSettingEnable]" : "[Diabled]"; }
 
 std::string settings_of(const QoSvPortEntry& port) {
     if (port.QoSType == QOS_BY_PRIORITY)
-        return base::format("[Priority] %s %s", PrintPriorityLevel(port.QoSVal), PrintEnable(port.QoSSettingEnable));
+        return base::format("[Priority] %s %s", PrintPriorityLevel(port.QoSVal),
+                            PrintEnable(port.QoSSettingEnable));
     if (port.QoSType != QOS_BY_BANDWIDTH) return "";
-    const std::string share = port.QoSBwType == kAsPercent ? base::format("[%d%%]", port.QoSVal)
-                              : port.QoSBwType == kAsRate  ? base::format("[%1.02f Gbps]", PercentageToSpeed(port.QoSVal, port.PortSpeed))
-                                                           : "[X]";
+    const std::string share =
+        port.QoSBwType == kAsPercent ? base::format("[%d%%]", port.QoSVal)
+        : port.QoSBwType == kAsRate
+            ? base::format("[%1.02f Gbps]", PercentageToSpeed(port.QoSVal, port.PortSpeed))
+            : "[X]";
     return base::format("[BW] %s %s %s %s", PrintBwType(port.QoSBwType), share.c_str(),
                         PrintEnable(port.QoSSettingEnable), PrintLock(port.QoSSettingLock));
 }
@@ -80,8 +93,9 @@ std::string settings_of(const QoSvPortEntry& port) {
 void show(const QoSvPortEntry& port) {
     const std::string name = base::to_text(port.WWPN);
     if (command.xml())
-        xml_line("\t<VirtualPort Id=\"%d\" WWPN=\"%s\" QoS=\"%s\" Enabled=\"%d\" Locked=\"%d\"/>", port.vPortId, name.c_str(),
-                 settings_of(port).c_str(), port.QoSSettingEnable, port.QoSSettingLock);
+        xml_line("\t<VirtualPort Id=\"%d\" WWPN=\"%s\" QoS=\"%s\" Enabled=\"%d\" Locked=\"%d\"/>",
+                 port.vPortId, name.c_str(), settings_of(port).c_str(), port.QoSSettingEnable,
+                 port.QoSSettingLock);
     else
         dkmoPrint(base::format("vPort %d: %s", port.vPortId, name.c_str()) + GetVirtualPortStr(port));
 }
@@ -120,7 +134,9 @@ int UpdateVirtualFabrics(const SDMDevice& port) {
             return kVfabricNotFound;
         }
         if (const int status = AddUserVSANParameters(id, priority, {}, kSetFabricPriority)) return status;
-        report_in_place({kSuccess, base::format("VF QoS Priority Settings completed with good status for VF %d", id), true});
+        report_in_place({kSuccess,
+                         base::format("VF QoS Priority Settings completed with good status for VF %d", id),
+                         true});
     }
     return kSuccess;
 }
@@ -140,7 +156,8 @@ int show_virtual_port_qos(const SDMDevice& port, i16 view) {
         shown = true;
     }
     if (shown) return kSuccess;
-    return name ? report(kVportNone, no_such_virtual_port(*name, port.DeviceNumber)) : report_no_virtual_ports(port);
+    return name ? report(kVportNone, no_such_virtual_port(*name, port.DeviceNumber))
+                : report_no_virtual_ports(port);
 }
 
 int show_fabric_qos(const SDMDevice& port, std::optional<int> id) {

@@ -39,7 +39,8 @@ bool change_flags(AdapterEntry& entry, const char* state, const std::vector<Opti
 }
 
 bool change_share(vPortList& list, QoSvPortEntry& node, AdapterEntry& entry) {
-    const int share = ask(base::format("\n  Enter Bandwidth Percent [0-%d]: ", CalculateRemainingPercentageBW(list).value_or(0)));
+    const int share = ask(base::format("\n  Enter Bandwidth Percent [0-%d]: ",
+                                       CalculateRemainingPercentageBW(list).value_or(0)));
     if (bool changed = false; SetPercentBwFor(node, list, static_cast<i16>(share), changed) != kSuccess) {
         dkmoPrint("\n\tError :  Can't allocate the bandwidth\n");
         return false;
@@ -52,7 +53,8 @@ bool change_share(vPortList& list, QoSvPortEntry& node, AdapterEntry& entry) {
     CommitChangesToAdapterList();
     const int status = SetvPortQoS(entry, entry.QoSType, chosen->lock, kNotGiven, entry.QoSVal);
     if (status == kQosDisabled)
-        dkmoPrint(base::format("\n\tError : QoS settings is currently disabled with selected virtual port %d\n", entry.vPortId));
+        dkmoPrint(base::format(
+            "\n\tError : QoS settings is currently disabled with selected virtual port %d\n", entry.vPortId));
     else if (status != kSuccess)
         dkmoPrint("\n\tError : Failed to LOCK...\n");
     return true;
@@ -65,7 +67,9 @@ bool converse(vPortList& list, QoSvPortEntry& node) {
     const Option unlock = {"Unlock vPort", 0}, enable = {"Enable vPort", kNotGiven, 1}, leave = {"Return"};
     if (locked && enabled)
         return change_flags(entry, "LOCKED and ENABLED\n ", {unlock, {"Disable vPort", kNotGiven, 0}, leave});
-    if (locked) return change_flags(entry, "LOCKED and DISABLED\n", {{"Enable and Unlock vPort", 0, 1}, enable, unlock, leave});
+    if (locked)
+        return change_flags(entry, "LOCKED and DISABLED\n",
+                            {{"Enable and Unlock vPort", 0, 1}, enable, unlock, leave});
     if (!enabled) return change_flags(entry, "UNLOCKED and DISABLED\n", {enable, leave});
     return change_share(list, node, entry);
 }
@@ -77,7 +81,8 @@ int SelectAndSetBandwidth(int slot, int position) {
     at_work([&] {
         if (slot < 0 || position < 0 || slot >= std::ssize(GetQoSList())) return 0;
         vPortList& list = GetQoSList()[static_cast<std::size_t>(slot)];
-        if (!list.ports.empty()) ended_well = converse(list, list.ports[std::min<std::size_t>(position, list.ports.size() - 1)]);
+        if (!list.ports.empty())
+            ended_well = converse(list, list.ports[std::min<std::size_t>(position, list.ports.size() - 1)]);
         return 0;
     });
     return ended_well;

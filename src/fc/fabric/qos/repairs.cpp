@@ -15,7 +15,8 @@ constexpr int kNotInModel = 10;
 int change_list(const u8* port_name8, bool is_allowed, const std::function<void(vPortList&)>& change) {
     return at_work([&]() -> int {
         if (!port_name8) return kNotInModel;
-        const auto list = std::ranges::find(GetQoSList(), base::load_record<base::Wwn>({port_name8, 8}), &vPortList::WWPN);
+        const auto list =
+            std::ranges::find(GetQoSList(), base::load_record<base::Wwn>({port_name8, 8}), &vPortList::WWPN);
         if (list == GetQoSList().end()) return kSuccess;
         if (!is_allowed) return kQosTypeInvalid;
         change(*list);
@@ -48,7 +49,8 @@ int adjust_model(const AdapterEntry* entry, i16 type, i16 value) {
             const int problem = problem_of(node, type, total);
             if (problem == kSuccess) continue;
             last_problem = problem;
-            const AdapterEntry* listed = FindAdapterInAdapterListBySDMDevice(FindDeviceInDeviceListByDeviceWWPN(node.WWPN));
+            const AdapterEntry* listed =
+                FindAdapterInAdapterListBySDMDevice(FindDeviceInDeviceListByDeviceWWPN(node.WWPN));
             if (!listed) return kVportNotFound;
             if (const int status = UpdatevPortQoSTypeAndValue(*listed, type, node.QoSVal)) return status;
         }
@@ -57,7 +59,8 @@ int adjust_model(const AdapterEntry* entry, i16 type, i16 value) {
 }
 
 int DetectAndAdjustQoSInconsistenciesPerHBA(const SDMDevice& port) {
-    return DetectQoSTypeInconsistenciesPerHBA(port) ? UpdateQoSForVPortsPerHBA(port, QOS_BY_BANDWIDTH) : kSuccess;
+    return DetectQoSTypeInconsistenciesPerHBA(port) ? UpdateQoSForVPortsPerHBA(port, QOS_BY_BANDWIDTH)
+                                                    : kSuccess;
 }
 
 }  // namespace

@@ -11,12 +11,15 @@ namespace {
 
 u32 speed_of(const SDMDevice& port) { return ConvertPortSpeedToDecimal(port.DevicePortProperty.PortSpeed); }
 
-std::optional<i16> percentage_of(const UservPortQoSParameters& request, const AdapterEntry& entry, const SDMDevice& physical) {
-    if (request.value < 0 || (request.speed_unit != QOS_BW_SPEED_GBPS && request.speed_unit != QOS_BW_SPEED_MBPS))
+std::optional<i16> percentage_of(const UservPortQoSParameters& request, const AdapterEntry& entry,
+                                 const SDMDevice& physical) {
+    if (request.value < 0 ||
+        (request.speed_unit != QOS_BW_SPEED_GBPS && request.speed_unit != QOS_BW_SPEED_MBPS))
         return std::nullopt;
     const float speed = request.speed_unit == QOS_BW_SPEED_MBPS ? request.value / 1024 : request.value;
     // There and back again would lose a point.
-    if (entry.QoSType == QOS_BY_BANDWIDTH && speed == PercentageToSpeed(entry.QoSVal, speed_of(physical))) return entry.QoSVal;
+    if (entry.QoSType == QOS_BY_BANDWIDTH && speed == PercentageToSpeed(entry.QoSVal, speed_of(physical)))
+        return entry.QoSVal;
     const i16 share = SpeedToPercentage(speed, entry.PortSpeed);
     return share >= 0 && share <= MAX_BW_PERCENTAGE ? std::optional(share) : std::nullopt;
 }
@@ -40,7 +43,8 @@ int store_value(AdapterEntry& entry, i16 type, i16 value) {
 
 bool stays_disabled(const AdapterEntry& entry, i16 enable) {
     if (enable > 0 || GetQoSEnableState(entry)) return false;
-    VTCXLogMessage(kDebug, "SetvPortQoS: QoS settings is currently disabled with selected virtual port %d", entry.vPortId);
+    VTCXLogMessage(kDebug, "SetvPortQoS: QoS settings is currently disabled with selected virtual port %d",
+                   entry.vPortId);
     return true;
 }
 
@@ -51,7 +55,8 @@ int ValidateQoSvPortUpdateOptions(const SDMDevice& physical, UservPortQoSParamet
     if (port && !isVirtualPortHBA(port)) return kVportNameInvalid;
     const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
     if (!entry) return kVportNotFound;
-    if (entry->vPortId > kVirtualPortsWithQoS) return kQosDisabled;  // lets one more pass than the model counts
+    if (entry->vPortId > kVirtualPortsWithQoS)
+        return kQosDisabled;  // lets one more pass than the model counts
     if (request.type == kNotGiven) return kSuccess;
     changed |= request.type != entry->QoSType;
 
@@ -63,7 +68,8 @@ int ValidateQoSvPortUpdateOptions(const SDMDevice& physical, UservPortQoSParamet
     }
     if (!(request.value >= 0 && request.value <= INT16_MAX)) return kQosPercentInvalid;
     if (GetQoSLockState(*entry) && request.lock != 0) return kVportLocked;
-    if (stays_disabled(*entry, request.enable)) return kQosDisabled;  // before its neighbours give anything up
+    if (stays_disabled(*entry, request.enable))
+        return kQosDisabled;  // before its neighbours give anything up
     return ValidateQoSTypeAndValue(entry->WWPN, request.type, static_cast<i16>(request.value), changed);
 }
 
@@ -98,12 +104,14 @@ i16 GetCurrentAdapterQoSType(const SDMDevice& port) {
 }
 
 bool IsQoSTypeChanged(const SDMDevice& port, i16 new_type) {
-    return std::ranges::any_of(virtual_ports_of(port), [&](const AdapterEntry* entry) { return entry->QoSType != new_type; });
+    return std::ranges::any_of(virtual_ports_of(port),
+                               [&](const AdapterEntry* entry) { return entry->QoSType != new_type; });
 }
 
 bool DetectQoSTypeInconsistenciesPerHBA(const SDMDevice& port) {
     const bool differ = IsQoSTypeChanged(port, GetCurrentAdapterQoSType(port));
-    if (differ) VTCXLogMessage(kDebug, "DetectAndAdjustQoSInconsistenciesPerHBA: Detected QoS type inconsistency!");
+    if (differ)
+        VTCXLogMessage(kDebug, "DetectAndAdjustQoSInconsistenciesPerHBA: Detected QoS type inconsistency!");
     return differ;
 }
 

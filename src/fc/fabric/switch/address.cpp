@@ -16,7 +16,8 @@ constexpr u16 kSetAddresses = 0x0200, kCommit = 0x0401;
 SwitchCallStatus send(u32 handle, ct::Request request, const char* operation) {
     const ct::Exchange exchange = ct::carry(handle, std::move(request));
     if (exchange.status == HBA_STATUS_OK && exchange.answer.accepted()) return kSwitchOk;
-    if (exchange.status != HBA_STATUS_OK) VTCXLogMessage(kError, "%s - Status Error %x.", operation, exchange.status);
+    if (exchange.status != HBA_STATUS_OK)
+        VTCXLogMessage(kError, "%s - Status Error %x.", operation, exchange.status);
     if (!exchange.port_known) return kSwitchPortUnknown;
     VTCXLogMessage(kError, "%s Command Response 0x%x - Reason Code %x", operation, exchange.answer.code(),
                    exchange.answer.reason());
@@ -28,7 +29,8 @@ void store_address(base::MutableBytes request, std::size_t at, const std::string
     base::store_be16(request, at + 10, 0xFFFF);
     const std::vector<std::string_view> parts = base::tokens(std::string_view(text).substr(0, 127), ".");
     for (std::size_t i = 0; i < std::min<std::size_t>(parts.size(), 4); ++i)
-        base::store_u8(request, at + 12 + i, static_cast<u8>(std::strtol(std::string(parts[i]).c_str(), nullptr, 10)));
+        base::store_u8(request, at + 12 + i,
+                       static_cast<u8>(std::strtol(std::string(parts[i]).c_str(), nullptr, 10)));
 }
 
 // A fabric names first the switch that was asked.
@@ -49,19 +51,22 @@ bool is_switch_address(const std::string& text) {
 SwitchCallStatus SwitchSetIPAddress(const base::Wwn& switch_name, const SwitchAddresses& wanted) {
     const std::optional<u32> index = adapter_attached_to(switch_name);
     if (!index) {
-        VTCXLogMessage(kError,
-                       "Switch (%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x) not directly connected to any HBA, IP "
-                       "address set aborted...",
-                       NAME_BYTES(switch_name.bytes));
+        VTCXLogMessage(
+            kError,
+            "Switch (%02x-%02x-%02x-%02x-%02x-%02x-%02x-%02x) not directly connected to any HBA, IP "
+            "address set aborted...",
+            NAME_BYTES(switch_name.bytes));
         return kSwitchNotAttached;
     }
     const HbaApiAdapter adapter(*index);
     if (adapter.name().empty()) {
-        VTCXLogMessage(kError, "Unable to get the adapter name from the specified adapter number:  %d.\n", *index);
+        VTCXLogMessage(kError, "Unable to get the adapter name from the specified adapter number:  %d.\n",
+                       *index);
         return kSwitchAdapterNameUnknown;
     }
     if (!adapter) {
-        VTCXLogMessage(kError, "Unable to open the specified adapter:  %s, number:  %d.\n", adapter.name().c_str(), *index);
+        VTCXLogMessage(kError, "Unable to open the specified adapter:  %s, number:  %d.\n",
+                       adapter.name().c_str(), *index);
         return kSwitchAdapterNotOpened;
     }
     ct::Request request(ct::kSwitchConfiguration, kSetAddresses, 88, ct::kPayload);
@@ -73,5 +78,6 @@ SwitchCallStatus SwitchSetIPAddress(const base::Wwn& switch_name, const SwitchAd
 }
 
 SwitchCallStatus CommitSwitchConfiguration(u32 handle) {
-    return send(handle, ct::Request(ct::kSwitchConfiguration, kCommit, 24, ct::kPayload), "CommitSwitchConfiguration");
+    return send(handle, ct::Request(ct::kSwitchConfiguration, kCommit, 24, ct::kPayload),
+                "CommitSwitchConfiguration");
 }

@@ -94,7 +94,8 @@ bool read_configuration(void* connection, SwitchAttributeRecord& record) {
 
 bool read_network(void* connection, SwitchAttributeRecord& record) {
     CvswNetwork told{};
-    if (!succeeded(cvsw_swNetworkGetSettings(connection, 0, 0, &told), "cvsw_swNetworkGetSettings")) return false;
+    if (!succeeded(cvsw_swNetworkGetSettings(connection, 0, 0, &told), "cvsw_swNetworkGetSettings"))
+        return false;
     take(record.ip_address, told.address);
     take(record.network_mask, told.mask);
     take(record.gateway_address, told.gateway);
@@ -196,7 +197,8 @@ int SwitchSetSymbolicName(SwitchLoginInfo login, const char* name) {
 }
 
 int SwitchSetDomainID(SwitchLoginInfo login, u8 domain) {
-    return change_configuration(login, " (for Domain ID update)", [&](CvswConfig& config) { config.domain = domain; });
+    return change_configuration(login, " (for Domain ID update)",
+                                [&](CvswConfig& config) { config.domain = domain; });
 }
 
 int SwitchVerifyDomainID(SwitchLoginInfo login, u8 domain) {
@@ -223,7 +225,8 @@ int SwitchVerifyDomainID(SwitchLoginInfo login, u8 domain) {
 int LoadFirmwareImage(SwitchLoginInfo login, const char* image) {
     constexpr u32 kResetAfterwards = 1;
     return connected(login, [&](void* connection) {
-        if (const i32 status = cvsw_swFirmwareLoadImage(connection, login.image_parameter1, image, login.image_parameter2)) {
+        if (const i32 status =
+                cvsw_swFirmwareLoadImage(connection, login.image_parameter1, image, login.image_parameter2)) {
             VTCXLogMessage(kError, "Switch firmware load failed: (error %x)", status);
             return kSwitchLoadFailed;
         }
@@ -248,9 +251,13 @@ int SwitchSetBeacon(const SwitchLoginInfo* login, u32 state) {
 }
 
 u32 MapBeaconState(u32 state) {
-    return state == CVSW_BEACON_ON ? kElementBeaconOn : state == CVSW_BEACON_OFF ? kElementBeaconOff : kElementBeaconUnsupported;
+    return state == CVSW_BEACON_ON    ? kElementBeaconOn
+           : state == CVSW_BEACON_OFF ? kElementBeaconOff
+                                      : kElementBeaconUnsupported;
 }
 
 u32 MapSwitchBeaconState(u32 state) {
-    return state == kElementBeaconOn ? CVSW_BEACON_ON : state == kElementBeaconOff ? CVSW_BEACON_OFF : CVSW_BEACON_UNKNOWN;
+    return state == kElementBeaconOn    ? CVSW_BEACON_ON
+           : state == kElementBeaconOff ? CVSW_BEACON_OFF
+                                        : CVSW_BEACON_UNKNOWN;
 }

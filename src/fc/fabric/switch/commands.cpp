@@ -43,7 +43,8 @@ std::vector<Line> information(const SwitchAttributeRecord& record, bool as_xml) 
         {"IP Address", "IPAddress", record.ip_address},
         {"Domain ID", "DomainID", base::format("0x%x", record.domain_id)},
         {"Port Count", "PortCount", base::format("%d", record.port_count)},
-        {"Operational State", "OperationalState", as_xml && has_no_name ? "VendorSpecific/ReservedState" : state},
+        {"Operational State", "OperationalState",
+         as_xml && has_no_name ? "VendorSpecific/ReservedState" : state},
         {"Operational Status", "OperationalStatus", record.operational_status == 0 ? "Good" : "Unknown"},
     };
 }
@@ -141,7 +142,8 @@ int SetSwitchIPAddress(const base::Wwn& switch_name, const SwitchAddresses& want
     VTCXLogMessage(kDebug, "SetSwitchIPAddress: New gateway=%s", wanted.gateway.c_str());
     const WritingAdapter writing;  // no signal between the request and its commit
     const SwitchCallStatus status = SwitchSetIPAddress(switch_name, wanted);
-    report(status, status ? "Error: Unable to update the switch IP address!" : "Switch IP address update complete.");
+    report(status,
+           status ? "Error: Unable to update the switch IP address!" : "Switch IP address update complete.");
     return kSwitchAddressDone;
 }
 

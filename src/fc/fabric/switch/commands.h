@@ -7,7 +7,7 @@ struct SwitchInfoRecord : SwitchAttributeRecord {
     int status;  // a SwitchCallStatus
     const char* error;
 };
-SwitchInfoRecord GetSwitchAttributes(const SwitchLoginInfo& login);  // silent
+SwitchInfoRecord GetSwitchAttributes(const SwitchLoginInfo& login);                  // silent
 std::optional<SwitchAttributeRecord> QuerySwitchInfo(const SwitchLoginInfo& login);  // tells the user why not
 
 // 0, or kSwitchQueryFailed.

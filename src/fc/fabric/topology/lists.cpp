@@ -47,7 +47,8 @@ ElementList CopyHostTopology() { return collect(AddElementToInterConnectElementL
 ElementList BuildSwitchOnlyTopology() { return collect(AddSwitchElementToInterConnectSwitchList); }
 
 int rescan_fabric() {
-    if (!command.xml()) dkmoPrint("Scanning FC/FCoE HBAs and Devices. This process may take several minutes...\n");
+    if (!command.xml())
+        dkmoPrint("Scanning FC/FCoE HBAs and Devices. This process may take several minutes...\n");
     return VTCXUpdateCoreDevices();
 }
 

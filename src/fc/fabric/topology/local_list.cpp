@@ -14,7 +14,8 @@ bool is_same(const u8 (&name)[8], const u8* other) { return other && std::equal(
 
 int InsertInterConnectElementToLocalList(const u8* first_name, const u8* element_name, u8 tag) {
     if (!first_name || !element_name) return 0;
-    InterConnectLocalEntry* entry = base::guarded(nullptr, [] { return &g_interConnectElementList.emplace_back(); });
+    InterConnectLocalEntry* entry =
+        base::guarded(nullptr, [] { return &g_interConnectElementList.emplace_back(); });
     if (!entry) {
         VTCXLogMessage(kDebug, "Unable to allocate memory!");
         return 0;
@@ -22,17 +23,19 @@ int InsertInterConnectElementToLocalList(const u8* first_name, const u8* element
     std::copy_n(first_name, 8, entry->first_name);
     std::copy_n(element_name, 8, entry->element_name);
     entry->tag = tag;
-    VTCXLogMessage(kDebug, "InsertInterConnectElementToList: %02X-%02X-%02X-%02X-%02X-%02X-%02X-%02X ", NAME_BYTES(element_name));
+    VTCXLogMessage(kDebug, "InsertInterConnectElementToList: %02X-%02X-%02X-%02X-%02X-%02X-%02X-%02X ",
+                   NAME_BYTES(element_name));
     return 0;
 }
 
 InterConnectLocalEntry* FindEntryFromInterConnectElementLocalList(const u8* element_name) {
     for (InterConnectLocalEntry& entry : g_interConnectElementList) {
         if (!is_same(entry.element_name, element_name)) continue;
-        VTCXLogMessage(kDebug,
-                       "FindEntryFromInterConnectElementLocalList: Found %02X-%02X-%02X-%02X-%02X-%02X-%02X-%02X\n"
-                       "\t\tdevice: %02X-%02X-%02X-%02X-%02X-%02X-%02X-%02X\n",
-                       NAME_BYTES(entry.element_name), NAME_BYTES(element_name));
+        VTCXLogMessage(
+            kDebug,
+            "FindEntryFromInterConnectElementLocalList: Found %02X-%02X-%02X-%02X-%02X-%02X-%02X-%02X\n"
+            "\t\tdevice: %02X-%02X-%02X-%02X-%02X-%02X-%02X-%02X\n",
+            NAME_BYTES(entry.element_name), NAME_BYTES(element_name));
         return &entry;
     }
     return nullptr;
@@ -40,7 +43,8 @@ InterConnectLocalEntry* FindEntryFromInterConnectElementLocalList(const u8* elem
 
 int DeleteEntryFromInterConnectElementLocalList(const u8* first_name, const u8* element_name, int) {
     int place = 0;
-    for (auto entry = g_interConnectElementList.begin(); entry != g_interConnectElementList.end(); ++entry, ++place) {
+    for (auto entry = g_interConnectElementList.begin(); entry != g_interConnectElementList.end();
+         ++entry, ++place) {
         if (!is_same(entry->first_name, first_name) || !is_same(entry->element_name, element_name)) continue;
         VTCXLogMessage(kDebug,
                        "DeleteEntryFromInterConnectElementLocalList: Found "
@@ -54,7 +58,9 @@ int DeleteEntryFromInterConnectElementLocalList(const u8* first_name, const u8* 
 
 void FreeInterConnectElementLocalList() {
     for (const InterConnectLocalEntry& entry : g_interConnectElementList)
-        VTCXLogMessage(kDebug, "FreeInterConnectElementLocalList: Deallocating %02X-%02X-%02X-%02X-%02X-%02X-%02X-%02X...",
-                       NAME_BYTES(entry.element_name));
+        VTCXLogMessage(
+            kDebug,
+            "FreeInterConnectElementLocalList: Deallocating %02X-%02X-%02X-%02X-%02X-%02X-%02X-%02X...",
+            NAME_BYTES(entry.element_name));
     g_interConnectElementList.clear();
 }

@@ -14,8 +14,10 @@ int ShowHostTopology() {
         report(kOptionDisabled, "Topology support is currently disabled!");
         return kSuccess;
     }
-    if (const int status = rescan_fabric()) return report(status, "Unable to retrieve host topology information !");
-    PrintInterConnectElementList(CopyHostTopology(), command.xml() ? TopologyForm::kXml : TopologyForm::kText);
+    if (const int status = rescan_fabric())
+        return report(status, "Unable to retrieve host topology information !");
+    PrintInterConnectElementList(CopyHostTopology(),
+                                 command.xml() ? TopologyForm::kXml : TopologyForm::kText);
     return kSuccess;
 }
 

@@ -11,7 +11,8 @@ struct Layout {
     const char* indent;
     int width;
 };
-constexpr Layout kOfElement = {"", 25}, kOfPort = {"  ", 23}, kOfAttached = {"\t", 23}, kOfConnected = {"    ", 25};
+constexpr Layout kOfElement = {"", 25}, kOfPort = {"  ", 23}, kOfAttached = {"\t", 23},
+                 kOfConnected = {"    ", 25};
 
 void line(const Layout& layout, const char* label, const std::string& value) {
     dkmoPrint(base::format("%s%-*s: %s", layout.indent, layout.width, label, value.c_str()).substr(0, 255));
@@ -28,7 +29,8 @@ void banner(const char* rule, const std::string& title) {
     dkmoPrint(title);
     dkmoPrint(rule);
 }
-constexpr char kElementRule[] = "=================================", kPortRule[] = "=============================";
+constexpr char kElementRule[] = "=================================",
+               kPortRule[] = "=============================";
 
 constexpr Field<ElementValues> kElement[] = {
     {"Type", &ElementValues::type},

@@ -24,9 +24,10 @@ base::Wwn name_in(base::Bytes entry) { return base::load_record<base::Wwn>(entry
 void log_inquiry(const Attached& target) {
     const std::string stars(60, '*');
     CoreLogMessage(kDebug, "%s", stars.c_str());
-    CoreLogMessage(kDebug, "Device type %x, qualifier %x, modifier %x", target.device_type, target.qualifier, target.modifier);
-    CoreLogMessage(kDebug, "Vendor %s, product %s, revision %s", target.vendor.c_str(), target.product.c_str(),
-                   target.revision.c_str());
+    CoreLogMessage(kDebug, "Device type %x, qualifier %x, modifier %x", target.device_type, target.qualifier,
+                   target.modifier);
+    CoreLogMessage(kDebug, "Vendor %s, product %s, revision %s", target.vendor.c_str(),
+                   target.product.c_str(), target.revision.c_str());
     CoreLogMessage(kDebug, "%s", stars.c_str());
 }
 
@@ -35,7 +36,8 @@ bool inquire(u32 handle, Attached& target, bool failure_is_error) {
     std::array<u8, 162> sense{};
     HBA_WWN name;
     target.port_name.store(name.wwn);
-    if (const u32 status = HBA_SendScsiInquiry(handle, name, 0, 0, 0, data.data(), data.size(), sense.data(), sense.size())) {
+    if (const u32 status = HBA_SendScsiInquiry(handle, name, 0, 0, 0, data.data(), data.size(), sense.data(),
+                                               sense.size())) {
         const std::string failure = base::format(
             "Unable to complete HBA_SendScsiInquiry for WWPN 0x%02x%02x%02x%02x%02x%02x%02x%02x  Type:  %d",
             NAME_BYTES(name.wwn), target.device_type);
@@ -80,10 +82,12 @@ Attached identified(u32 handle, const base::Wwn& port_name) {
     HBA_WWN name;
     port_name.store(name.wwn);
     HBA_PORTATTRIBUTES attributes{};
-    if (HBA_GetPortAttributesByWWN(handle, name, &attributes) == HBA_STATUS_OK) return identified(handle, attributes, false);
+    if (HBA_GetPortAttributesByWWN(handle, name, &attributes) == HBA_STATUS_OK)
+        return identified(handle, attributes, false);
     Attached attached;
     attached.port_name = port_name;
-    VTCXLogMessage(kDebug, "Unable to find port attributes for WWPN 0x%02x%02x%02x%02x%02x%02x%02x%02x  Type:  %d\n",
+    VTCXLogMessage(kDebug,
+                   "Unable to find port attributes for WWPN 0x%02x%02x%02x%02x%02x%02x%02x%02x  Type:  %d\n",
                    NAME_BYTES(name.wwn), attached.device_type);
     look_among_targets(attached, nullptr);
     return attached;
@@ -101,41 +105,51 @@ struct OwnPort {
 
     u32 beacon() const {
         const u32 word = record ? record->BeaconControlFlags : 0;
-        return word == SDM_BEACON_ON ? kElementBeaconOn : word == SDM_BEACON_OFF ? kElementBeaconOff : kElementBeaconUnsupported;
+        return word == SDM_BEACON_ON    ? kElementBeaconOn
+               : word == SDM_BEACON_OFF ? kElementBeaconOff
+                                        : kElementBeaconUnsupported;
     }
 };
 
 bool is_open(const OwnPort& own) {
     const std::string& name = own.adapter.name();
     if (name.empty()) {
-        VTCXLogMessage(kDebug, "Unable to get the adapter name from the specified adapter number:  %d.", own.index);
+        VTCXLogMessage(kDebug, "Unable to get the adapter name from the specified adapter number:  %d.",
+                       own.index);
         return false;
     }
     VTCXLogMessage(kDebug, "Processing %s\r", name.c_str());
     if (!own.adapter)
-        CoreLogMessage(kError, "Unable to open the specified adapter:  %s, number:  %d.", name.c_str(), own.index);
+        CoreLogMessage(kError, "Unable to open the specified adapter:  %s, number:  %d.", name.c_str(),
+                       own.index);
     return static_cast<bool>(own.adapter);
 }
 
 void describe(OwnPort& own) {
     const char* name = own.adapter.name().c_str();
-    if (HBA_ADAPTERATTRIBUTES board{}; HBA_GetAdapterAttributes(own.adapter.handle(), &board) == HBA_STATUS_OK)
+    if (HBA_ADAPTERATTRIBUTES board{};
+        HBA_GetAdapterAttributes(own.adapter.handle(), &board) == HBA_STATUS_OK)
         own.serial_number = base::field_text(board.SerialNumber);
     else
         VTCXLogMessage(kDebug, "Unable to get adapter attributes:  %s, number:  %d.", name, own.index);
 
-    VTCXLogMessage(kDebug, "Trying to determine if the specified adapter (name: %s, number: %d) is a virtual adapter...",
-                   name, own.index);
+    VTCXLogMessage(
+        kDebug, "Trying to determine if the specified adapter (name: %s, number: %d) is a virtual adapter...",
+        name, own.index);
     HBA_PORTATTRIBUTES port{};
     if (HBA_GetAdapterPortAttributes(own.adapter.handle(), 0, &port) != HBA_STATUS_OK) {
-        CoreLogMessage(kError, "HBA_GetAdapterPortAttributes failed on the specified adapter: %s, number: %d.", name, own.index);
+        CoreLogMessage(kError,
+                       "HBA_GetAdapterPortAttributes failed on the specified adapter: %s, number: %d.", name,
+                       own.index);
         VTCXLogMessage(kDebug, "Unable to get adapter port attributes:  %s, number:  %d.", name, own.index);
         return;
     }
     own.attributes = port;
     own.record = FindSDMAPIAdapterByWWPN(base::Wwn(port.PortWWN.wwn));
     if (!own.record)
-        CoreLogMessage(kError, "Could not locate a pDeviceIter using the portAttributes from HBA_GetAdapterPortAttributes!");
+        CoreLogMessage(
+            kError,
+            "Could not locate a pDeviceIter using the portAttributes from HBA_GetAdapterPortAttributes!");
 }
 
 InterConnectElement without_fabric(const OwnPort& own) {
@@ -153,7 +167,8 @@ InterConnectElement without_fabric(const OwnPort& own) {
     port.state = static_cast<u8>(own.attributes->PortState);
     const u32 handle = own.adapter.handle();
     for (u32 i = 0; i < std::min(own.attributes->NumberofDiscoveredPorts, kMostDiscoveredPorts); ++i)
-        if (HBA_PORTATTRIBUTES found{}; HBA_GetDiscoveredPortAttributes(handle, 0, i, &found) == HBA_STATUS_OK)
+        if (HBA_PORTATTRIBUTES found{};
+            HBA_GetDiscoveredPortAttributes(handle, 0, i, &found) == HBA_STATUS_OK)
             port.attached.push_back(identified(handle, found, true));
     return element;
 }
@@ -185,8 +200,10 @@ class Scan {
     InterConnectElement element_of(u32 handle, const base::Wwn& name) {
         InterConnectElement element;
         element.name = name;
-        if (auto answer = GetInterconnectElementType(handle, name)) element.type = base::load_u8(answer->bytes, 19);
-        if (auto answer = GetInterconnectElementDomainID(handle, name)) element.domain_id = base::load_u8(answer->bytes, 17);
+        if (auto answer = GetInterconnectElementType(handle, name))
+            element.type = base::load_u8(answer->bytes, 19);
+        if (auto answer = GetInterconnectElementDomainID(handle, name))
+            element.domain_id = base::load_u8(answer->bytes, 17);
         if (auto answer = GetInterconnectElementManagementAddressList(handle, name))
             for (base::Bytes entry : answer->entries(ct::kPayload, kAddressEntrySize))
                 element.management_addresses.push_back(base::text_at(entry, 1, base::load_u8(entry, 0)));
@@ -212,7 +229,8 @@ class Scan {
         if (auto answer = GetInterconnectElementAttachedPorts(handle, port.port_name))
             for (base::Bytes named : answer->entries(ct::kPayload, kNameEntrySize)) {
                 Attached& attached = port.attached.emplace_back(identified(handle, name_in(named)));
-                if (attached.device_type == Attached::kNoTarget && port.type != kEPort) look_among_own_ports(attached);
+                if (attached.device_type == Attached::kNoTarget && port.type != kEPort)
+                    look_among_own_ports(attached);
             }
         return port;
     }
@@ -223,8 +241,10 @@ class Scan {
         const OwnPort& own = *found->second;
         attached.beacon = own.beacon();
         attached.serial_number = own.serial_number;
-        VTCXLogMessage(kDebug, "Got adapter serial number:  %s, number:  %d.", own.serial_number.c_str(), own.index);
-        VTCXLogMessage(kDebug, "For attached WWPN 0x%02x%02x%02x%02x%02x%02x%02x%02x\n", NAME_BYTES(attached.port_name.bytes));
+        VTCXLogMessage(kDebug, "Got adapter serial number:  %s, number:  %d.", own.serial_number.c_str(),
+                       own.index);
+        VTCXLogMessage(kDebug, "For attached WWPN 0x%02x%02x%02x%02x%02x%02x%02x%02x\n",
+                       NAME_BYTES(attached.port_name.bytes));
     }
 
     // One login for each switch, however many ports see it: a row of refused ones may lock the account.

@@ -67,7 +67,8 @@ ElementValues values_of(const InterConnectElement& element) {
     return values;
 }
 
-EndValues values_of(const InterConnectAttachedPort& attached, const InterConnectElement& element, const InterConnectPort& port) {
+EndValues values_of(const InterConnectAttachedPort& attached, const InterConnectElement& element,
+                    const InterConnectPort& port) {
     if (attached.device_type != attached.kNoTarget) return of_target(attached);
     if (const SDMDevice* own = FindSDMAPIAdapterByWWPN(attached.port_name)) return of_own_port(*own);
     EndValues values;
@@ -75,7 +76,8 @@ EndValues values_of(const InterConnectAttachedPort& attached, const InterConnect
     if (element.is_of_fabric() && port.type == kEPort)
         values.kind = "ISL";
     else
-        values.kind = !element.is_of_fabric() || has_makers_prefix(attached.port_name) ? "Initiator" : "Target";
+        values.kind =
+            !element.is_of_fabric() || has_makers_prefix(attached.port_name) ? "Initiator" : "Target";
     return values;
 }
 

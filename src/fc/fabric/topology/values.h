@@ -15,8 +15,9 @@ struct EndValues {
     enum { kTarget, kOwnPort, kStranger } form = kStranger;
     Value kind;  // "Tape", "Target", "Initiator", "ISL"
     Value node_name, port_name, vendor, serial_number;
-    Value product, revision;                                                  // of a target
+    Value product, revision;                                               // of a target
     Value model, alias, port_alias, driver, firmware, device_count, host;  // of a port of this host
 };
-EndValues values_of(const InterConnectAttachedPort& attached, const InterConnectElement& element, const InterConnectPort& port);
+EndValues values_of(const InterConnectAttachedPort& attached, const InterConnectElement& element,
+                    const InterConnectPort& port);
 EndValues values_of(const InterConnectElement& adapter, const InterConnectPort& its_port);

@@ -20,8 +20,10 @@ VirtualCreateResult create_on_adapter(const SDMDevice& port, RemoteHBAVirtualPor
     VirtualCreateResult result{};
     result.status = SDCreateVport(port.DeviceHandle, request.WWNN, request.WWPN, request.options, &result.id);
     if (result.status != SDM_OK) {
-        CoreLogMessage(kDebug, "CreateVirtualPortAdapter: Error creating VPort from physical port instance %d - %s (0x%x - %s)!",
-                       port.DeviceNumber, model_text(port).c_str(), result.status, SDGetErrorString(result.status));
+        CoreLogMessage(
+            kDebug,
+            "CreateVirtualPortAdapter: Error creating VPort from physical port instance %d - %s (0x%x - %s)!",
+            port.DeviceNumber, model_text(port).c_str(), result.status, SDGetErrorString(result.status));
         return result;
     }
     const std::optional<VPORT_INFO> found = FindVPortByVPortID(port, result.id);
@@ -51,7 +53,8 @@ AdapterEntry entry_for(const SDMDevice& port, const base::Wwn& name, u32 id) {
     entry.PortID = port.port_id();
     entry.PortSpeed = ConvertPortSpeedToDecimal(port.DevicePortProperty.PortSpeed);
     entry.InterfaceType = 3;
-    const bool by_bandwidth = std::ranges::count(virtual_ports_of(port), QOS_BY_BANDWIDTH, &AdapterEntry::QoSType) > 0;
+    const bool by_bandwidth =
+        std::ranges::count(virtual_ports_of(port), QOS_BY_BANDWIDTH, &AdapterEntry::QoSType) > 0;
     entry.QoSType = by_bandwidth ? QOS_BY_BANDWIDTH : QOS_BY_PRIORITY;
     entry.QoSVal = by_bandwidth ? 0 : kLowPriority;
     return entry;
@@ -100,20 +103,22 @@ int CreateVirtualPortHBA(SDMDevice& port) {
     const VirtualCreateResult result = create_on_adapter(port, request);
     // A port that the library made and does not list is taken back; if it stays, it is there.
     const VirtualPortRequest unlisted = {port.DeviceNumber, 0, result.id};
-    const bool exists = result.status == SDM_OK || (result.status == kVportNotFound && DeleteVirtualPort(&unlisted) != 0);
+    const bool exists =
+        result.status == SDM_OK || (result.status == kVportNotFound && DeleteVirtualPort(&unlisted) != 0);
     if (exists) AddNewvPortToAdapterList(port, name, result.id);
     if (result.status != SDM_OK)
         return report(kVportCreateFailed, base::format("Unable to create vPort %s of HBA instance %u - %s!",
                                                        shown.c_str(), port.DeviceNumber, model.c_str()));
-    return report(kSuccess, base::format("New vPort %s of HBA instance %d was created successfully", shown.c_str(),
-                                         port.DeviceNumber));
+    return report(kSuccess, base::format("New vPort %s of HBA instance %d was created successfully",
+                                         shown.c_str(), port.DeviceNumber));
 }
 
 VirtualCreateResult* CreateVirtualPortAdapter(RemoteHBAVirtualPortInfo* request) {
     static VirtualCreateResult result;
     result = {};
     result.status = static_cast<u32>(at_work([&]() -> int {
-        const SDMDevice* port = request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
+        const SDMDevice* port =
+            request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
         if (!port) return kHbaNotFound;
         result = create_on_adapter(*port, *request);
         return static_cast<int>(result.status);

@@ -19,8 +19,8 @@ bool delete_on_adapter(const SDMDevice& port, u32 id) {
     VTCXLogMessage(kDebug, "DeleteVirtualPort: HBA instance = %d", port.DeviceNumber);
     const u32 status = SDDeleteVport(port.DeviceHandle, id);
     if (status != SDM_OK)
-        VTCXLogMessage(kDebug, "DeleteVirtualPort: Error deleting vPort %d of HBA instance %d (0x%x - %s)", id,
-                       port.DeviceNumber, status, SDGetErrorString(status));
+        VTCXLogMessage(kDebug, "DeleteVirtualPort: Error deleting vPort %d of HBA instance %d (0x%x - %s)",
+                       id, port.DeviceNumber, status, SDGetErrorString(status));
     return status == SDM_OK;
 }
 
@@ -44,28 +44,35 @@ bool remove(const SDMDevice& port, AdapterEntry& entry) {
 int delete_named(const SDMDevice& port, const base::Wwn& name) {
     const WritingAdapter writing;
     AdapterEntry* entry = FindAdapterInAdapterListByWWN(name);
-    if (!entry || !is_on_adapter(port, *entry)) return report(kVportNotFound, no_such_virtual_port(name, port.DeviceNumber));
+    if (!entry || !is_on_adapter(port, *entry))
+        return report(kVportNotFound, no_such_virtual_port(name, port.DeviceNumber));
     const std::string shown = base::to_text(name);
     if (!remove(port, *entry))
-        return report(kVportDeleteFailed, base::format("Unable to delete vPort %s of HBA instance %u - %s!", shown.c_str(),
-                                                       port.DeviceNumber, model_text(port).c_str()));
-    return report(kSuccess, base::format("Configuration changed, vPort %s of HBA instance %d has been deleted.",
-                                         shown.c_str(), port.DeviceNumber));
+        return report(kVportDeleteFailed,
+                      base::format("Unable to delete vPort %s of HBA instance %u - %s!", shown.c_str(),
+                                   port.DeviceNumber, model_text(port).c_str()));
+    return report(kSuccess,
+                  base::format("Configuration changed, vPort %s of HBA instance %d has been deleted.",
+                               shown.c_str(), port.DeviceNumber));
 }
 
 int delete_marked(const SDMDevice& port) {
     const WritingAdapter writing;
     int deleted = 0, failed = 0;
     for (AdapterEntry* entry : virtual_ports_of(port))
-        if (entry->ConfigStatus == 1) ++(is_on_adapter(port, *entry) && remove(port, *entry) ? deleted : failed);
+        if (entry->ConfigStatus == 1)
+            ++(is_on_adapter(port, *entry) && remove(port, *entry) ? deleted : failed);
 
     const std::string model = model_text(port);
     if (failed)
-        return report(kVportDeleteFailed, base::format("Unable to delete selected virtual port(s) of HBA instance %u - %s!",
-                                                       port.DeviceNumber, model.c_str()));
+        return report(kVportDeleteFailed,
+                      base::format("Unable to delete selected virtual port(s) of HBA instance %u - %s!",
+                                   port.DeviceNumber, model.c_str()));
     if (deleted)
-        return report(kSuccess, base::format("Configuration changed, %d vPort(s) of HBA instance %d - %s have been deleted.",
-                                             deleted, port.DeviceNumber, model.c_str()));
+        return report(
+            kSuccess,
+            base::format("Configuration changed, %d vPort(s) of HBA instance %d - %s have been deleted.",
+                         deleted, port.DeviceNumber, model.c_str()));
     report(kSuccess, base::format("No virtual port(s) of HBA instance %d were selected!", port.DeviceNumber));
     return kHbaNotFound;  // though XML calls it a success
 }
@@ -90,7 +97,8 @@ int CmdLineDeleteVirtualPortHBA(SDMDevice& port) {
 
 int DeleteVirtualPort(const VirtualPortRequest* request) {
     return at_work([&] {
-        const SDMDevice* port = request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
+        const SDMDevice* port =
+            request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
         return port && delete_on_adapter(*port, request->vport_id) ? kSuccess : kVportDeleteFailed;
     });
 }
@@ -105,6 +113,7 @@ int DeletevPortInAdapterList(AdapterEntry* entry) {
         }
         if (entry->WWPN != *name) return kHbaNotFound;
         const SDMDevice* port = physical_port_of(*entry);
-        return port ? delete_named(*port, *name) : report(kVportNotFound, no_such_virtual_port(*name, entry->Number));
+        return port ? delete_named(*port, *name)
+                    : report(kVportNotFound, no_such_virtual_port(*name, entry->Number));
     });
 }

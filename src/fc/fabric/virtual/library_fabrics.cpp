@@ -15,7 +15,8 @@ constexpr u32 kFabricSlots = 126, kFabricOfUnboundPorts = 999;
 int with_port(const VirtualPortRequest* request, const std::function<u32(const SDMDevice&)>& work) {
     return at_work([&] {
         const CoreLockGuard lock;
-        const SDMDevice* port = request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
+        const SDMDevice* port =
+            request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
         return port ? static_cast<int>(work(*port)) : -1;
     });
 }
@@ -23,7 +24,9 @@ int with_port(const VirtualPortRequest* request, const std::function<u32(const S
 int change_binding(const VirtualPortRequest* request, u32 (*call)(u32, u32, u32), const char* failure) {
     return with_port(request, [&](const SDMDevice& port) {
         const u32 status = call(port.DeviceHandle, request->fabric_id, request->vport_id);
-        if (status) CoreLogMessage(kError, failure, request->vport_id, request->fabric_id, status, SDGetErrorString(status));
+        if (status)
+            CoreLogMessage(kError, failure, request->vport_id, request->fabric_id, status,
+                           SDGetErrorString(status));
         return status;
     });
 }
@@ -37,7 +40,8 @@ std::vector<VSAN_INFO> read_fabrics(const SDMDevice& port) {
             VTCXLogMessage(kDebug, "Call to _SDGetVSANInfo (VSAN: %d) returned %u.", slot, status);
             fabrics.push_back(fabric);
         } else {
-            VTCXLogMessage(kError, "%s error (%u) from SDVsanGetinfo call, VSAN ID: %d", status == 1 ? "Fatal" : "Unknown", status, slot);
+            VTCXLogMessage(kError, "%s error (%u) from SDVsanGetinfo call, VSAN ID: %d",
+                           status == 1 ? "Fatal" : "Unknown", status, slot);
         }
     }
     return fabrics;
@@ -71,7 +75,8 @@ void CopySdmToRpcVPortInfo(RemoteVirtualSANInfo& fabric, const VPORT_INFO& sourc
     target.used = source.used;
 }
 
-bool CopySdmToRpcVSANInfo(RemoteVirtualSANInfo& target, const VSAN_INFO& source, const std::vector<VPORT_INFO>& ports) {
+bool CopySdmToRpcVSANInfo(RemoteVirtualSANInfo& target, const VSAN_INFO& source,
+                          const std::vector<VPORT_INFO>& ports) {
     VTCXLogMessage(kDebug, "The Vport count is: %u", source.vp_count);
     target.fabric_id = source.id;
     target.vport_count = std::min<u32>(source.vp_count, std::size(source.vp_id));
@@ -80,7 +85,10 @@ bool CopySdmToRpcVSANInfo(RemoteVirtualSANInfo& target, const VSAN_INFO& source,
     for (u32 id : std::span(source.vp_id, target.vport_count)) {
         const auto found = std::ranges::find(ports, id, &VPORT_INFO::id);
         if (found == ports.end()) {
-            VTCXLogMessage(kError, "CopySdmToRpcVSANInfo: Error finding matching VPORT_INFO for VPort ID (pSdm->vp_id[iter]): %u", id);
+            VTCXLogMessage(kError,
+                           "CopySdmToRpcVSANInfo: Error finding matching VPORT_INFO for VPort ID "
+                           "(pSdm->vp_id[iter]): %u",
+                           id);
             return false;
         }
         CopySdmToRpcVPortInfo(target, *found);
@@ -100,7 +108,8 @@ void describe_fabrics(const SDMDevice& port, VirtualSANInfoResult& result) {
             VTCXLogMessage(kError, "Error copying from Sdm to Rpc for VSAN: %d", fabric.id);
     if (!result.first) VTCXLogMessage(kDebug, "No VSAN found on HBA %d!\n", port.DeviceNumber);
 
-    VTCXLogMessage(kDebug, "bFirst = %s; creating fictitious VSAN with ID 999", result.first ? "false" : "true");
+    VTCXLogMessage(kDebug, "bFirst = %s; creating fictitious VSAN with ID 999",
+                   result.first ? "false" : "true");
     RemoteVirtualSANInfo& unbound = add_fabric();
     unbound.fabric_id = kFabricOfUnboundPorts;
     VTCXLogMessage(kDebug, "Copying VPort Info for fake VSAN (999)...");
@@ -136,10 +145,12 @@ VirtualCreateResult* CreateVirtualSAN(const VirtualPortRequest* request) {
 
 int DeleteVirtualSAN(const VirtualPortRequest* request) {
     return with_port(request, [&](const SDMDevice& port) {
-        for (u32 id = 1; id < kVirtualPortSlots; ++id) SDVsanUnbind(port.DeviceHandle, request->fabric_id, id);
+        for (u32 id = 1; id < kVirtualPortSlots; ++id)
+            SDVsanUnbind(port.DeviceHandle, request->fabric_id, id);
         const u32 status = SDVsanDelete(port.DeviceHandle, request->fabric_id);
         if (status)
-            VTCXLogMessage(kError, "Failed to delete VSAN id %d, error 0x%x (%s)", request->fabric_id, status, SDGetErrorString(status));
+            VTCXLogMessage(kError, "Failed to delete VSAN id %d, error 0x%x (%s)", request->fabric_id, status,
+                           SDGetErrorString(status));
         return status;
     });
 }

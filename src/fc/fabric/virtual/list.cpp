@@ -19,8 +19,14 @@ struct Values {
 };
 
 Values values_of(const AdapterEntry& entry) {
-    return {std::to_string(entry.Number), entry.Model, entry.Description, std::to_string(entry.vPortId),
-            base::to_text(entry.WWNN), base::to_text(entry.WWPN), base::to_text(entry.PortID), entry.SerialNumber,
+    return {std::to_string(entry.Number),
+            entry.Model,
+            entry.Description,
+            std::to_string(entry.vPortId),
+            base::to_text(entry.WWNN),
+            base::to_text(entry.WWPN),
+            base::to_text(entry.PortID),
+            entry.SerialNumber,
             std::to_string(entry.vSANBound)};
 }
 
@@ -66,11 +72,13 @@ int list_from_library(const SDMDevice& port) {
 }  // namespace
 
 std::string no_such_virtual_port(const base::Wwn& name, u32 instance) {
-    return base::format("Specified vPort %s does not exist (HBA instance %u)!", base::to_text(name).c_str(), instance);
+    return base::format("Specified vPort %s does not exist (HBA instance %u)!", base::to_text(name).c_str(),
+                        instance);
 }
 
 int report_no_virtual_ports(const SDMDevice& port) {
-    return report(kVportNotFound, base::format("HBA instance %d does not have any virtual port!", port.DeviceNumber));
+    return report(kVportNotFound,
+                  base::format("HBA instance %d does not have any virtual port!", port.DeviceNumber));
 }
 
 int PrintVirtualPortInfo(const AdapterEntry& entry) {
@@ -99,7 +107,8 @@ int ListVirtualPortsHBA(SDMDevice& port) {
         if (name ? entry->WWPN == *name : entry->ConfigStatus == 1)
             status = command.xml() ? XML_EmitVirtualPortInfo(*entry) : PrintVirtualPortInfo(*entry);
     if (status) return *status;
-    return name ? report(kVportNone, no_such_virtual_port(*name, port.DeviceNumber)) : report_no_virtual_ports(port);
+    return name ? report(kVportNone, no_such_virtual_port(*name, port.DeviceNumber))
+                : report_no_virtual_ports(port);
 }
 
 int CmdLineListVirtualPortsHBA(SDMDevice& port) {
@@ -112,21 +121,24 @@ int ListVirtualPortsHBA_1(SDMDevice* port) {
 }
 
 AdapterEntry* FindAdapterInAdapterListByWWN(const u8* port_name8) {
-    return port_name8 ? FindAdapterInAdapterListByWWN(base::load_record<base::Wwn>({port_name8, 8})) : nullptr;
+    return port_name8 ? FindAdapterInAdapterListByWWN(base::load_record<base::Wwn>({port_name8, 8}))
+                      : nullptr;
 }
 
 // The system's own driver would tell them by an instance number that only that platform has.
 SDMDevice* FindSolarisVirtualPort(const SDMDevice* port, const char* serial_number, u32 id) {
     SDMDevice* found = nullptr;
     at_work([&] {
-        if (!port || !serial_number || isVirtualPortHBA(port) || port->port_id().empty() || isCVXDriver(port)) return 0;
+        if (!port || !serial_number || isVirtualPortHBA(port) || port->port_id().empty() || isCVXDriver(port))
+            return 0;
         for (const auto& record : GetDeviceList()) {
             const base::Wwn name = record->port();
             if (!isVirtualPortHBA(record.get()) || GetVirtualPortID(*record) != id || name == port->port() ||
                 name != virtual_name(port->port(), name.bytes[1]) ||
                 !base::same_word(GetAdapterSerialNoFromAPIs(record.get()), serial_number))
                 continue;
-            CoreLogMessage(kDebug, "FindSolarisVirtualPort: Found vPort %u, WWPN %s", id, base::to_text(name).c_str());
+            CoreLogMessage(kDebug, "FindSolarisVirtualPort: Found vPort %u, WWPN %s", id,
+                           base::to_text(name).c_str());
             found = record.get();
             break;
         }

@@ -36,11 +36,13 @@ int parse_user_byte(std::string_view text) {
         VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=0 Mode=Auto", kCreateVport);
         return kSuccess;
     }
-    if (text.empty() || text.size() > 4 || std::ranges::any_of(text, [](char c) { return base::hex_digit(c) < 0; }))
+    if (text.empty() || text.size() > 4 ||
+        std::ranges::any_of(text, [](char c) { return base::hex_digit(c) < 0; }))
         return kVportNameInvalid;
     if (is_reserved_byte(*base::parse_number(text, 16))) return kVportByteReserved;
     g_UserVPortOption->user_byte = static_cast<u8>(*base::parse_number(text.substr(0, 2), 16));
-    VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=1 Hex=%02X", kCreateVport, *g_UserVPortOption->user_byte);
+    VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=1 Hex=%02X", kCreateVport,
+                   *g_UserVPortOption->user_byte);
     return kSuccess;
 }
 
@@ -53,7 +55,8 @@ int parse_name(int command_type, const std::string& text) {
     base::Wwn name;
     if (!read_typed_name(text, name.bytes)) return kVportNameInvalid;
     g_UserVPortOption->name = name;
-    VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=1 WWPN=%s", command_type, base::to_text(name).c_str());
+    VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=1 WWPN=%s", command_type,
+                   base::to_text(name).c_str());
     return kSuccess;
 }
 

@@ -6,7 +6,15 @@
 #include "core/runtime/per_command.h"
 #include "hbacli/virtual_ports.h"
 
-enum VportCommand : int { kListVports, kCreateVport, kDeleteVports, kListVportQos, kBindVport, kUnbindVport, kNameVport };
+enum VportCommand : int {
+    kListVports,
+    kCreateVport,
+    kDeleteVports,
+    kListVportQos,
+    kBindVport,
+    kUnbindVport,
+    kNameVport
+};
 
 // Filled by ParseVportParameters(): 0; kVportNameInvalid, or kVportByteReserved.
 struct UserVPortOption {
@@ -26,6 +34,6 @@ int GenerateVPortWWN(const SDMDevice& port, base::Wwn& name);
 void initVPortWWNArray();
 void populateVPortWWNArray(const base::Wwn& physical_name, int count);  // free ones, each once
 std::span<i32> GetVPortWWNArray();                                      // those in use
-bool isUniqueValInArray(std::size_t index, int byte);                   // in no place before or behind this one
+bool isUniqueValInArray(std::size_t index, int byte);  // in no place before or behind this one
 
 int GetNumberOfAvailableVports(const SDMDevice& port);
