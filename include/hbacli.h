@@ -21,6 +21,7 @@
 #include "hbacli/driver_features.h"
 #include "hbacli/events.h"
 #include "hbacli/fabric.h"
+#include "hbacli/fabric_menus.h"
 #include "hbacli/failover.h"
 #include "hbacli/failover_tables.h"
 #include "hbacli/files.h"

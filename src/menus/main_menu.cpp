@@ -5,6 +5,7 @@
 #include "core/runtime/paths.h"
 #include "menus/control.h"
 #include "menus/engine/prompts.h"
+#include "menus/pages/fabric/pages.h"
 #include "menus/pages/pages.h"
 #include "report/version.h"
 
@@ -33,7 +34,7 @@ Menu main_menu(void (*show_usage)()) {
         {kInformationRow, {"HBA Information ", HBA_GEN_INFO_MENU_Display}},
         {kParametersRow, {"HBA Parameters", HBA_PARAMS_MENU_Display}},
         {kTargetListRow, {"Target/LUN List", HBA_LUN_LIST_MENU_Display}},
-        {kLinkSpeedRow, {"adDMA Settings"}},
+        {kLinkSpeedRow, {"adDMA Settings", HBA_ADDMA_MENU_Display}},
         {kBindingsRow, {"Target Persistent Bindings"}},
         {kSelectiveLunsRow, {"Selective LUNs"}},
         {kBootDeviceRow, {"Boot Device"}},
@@ -42,9 +43,9 @@ Menu main_menu(void (*show_usage)()) {
         {kBeaconRow, {"Beacon", FlashBeacon_Menu_Display}},
         {kDiagnosticsRow, {"Diagnostics", DIAG_MENU_Display}},
         {kStatisticsRow, {"Statistics", STATISTICS_MENU_Display}},
-        {kSwitchRow, {"Switch"}},
-        {kVirtualRow, {"Virtual"}},
-        {kQosRow, {"QoS"}},
+        {kSwitchRow, {"Switch", SWITCH_MENU_Display}},
+        {kVirtualRow, {"Virtual", Virtual_Menu_Display}},
+        {kQosRow, {"QoS", HBA_QOS_MENU_Display}},
         {kFcoeRow, {"FCoE", FCoE_UtilityMenu_Display}},
         {kHelpRow, {"Help", [=] { return DISPLAY_HELP_MENU_Display(show_usage); }}},
         {kExitRow, {"Exit", gives(kQuit)}},

@@ -2,6 +2,7 @@
 #include "fc/info/general.h"
 
 #include "menus/engine/prompts.h"
+#include "menus/pages/fabric/pages.h"
 #include "menus/pages/pages.h"
 #include "menus/pickers/ports.h"
 #include "report/host.h"
@@ -23,6 +24,7 @@ int SYS_GEN_INFO_Host_Refresh() {
 // Built for each showing: a refresh may bring another driver.
 Menu Build_SysGeneralInformationMenu() {
     Menu menu = {"General Information Menu", {{"Host Information", shows(SYS_GEN_INFO_Display_HostInfo)}}};
+    if (offers_topology()) menu.items.push_back({"Host Topology", SYS_GEN_INFO_Display_Topology});
     menu.items.push_back({"Refresh", SYS_GEN_INFO_Host_Refresh});
     menu.items.push_back(return_row());
     return menu;

@@ -38,6 +38,8 @@ std::string place_line(const SDMDevice& port, const SDMTarget& target, std::size
 
 std::string lun_line(const SDMLun& lun) { return detail_line("LUN ID", std::to_string(lun.LunID)); }
 
+}  // namespace
+
 std::string speed_line(const SDMDevice& port, const SDMTarget& target) {
     constexpr u32 kCodes[] = {0x1, 0x2, 0x3, 0x4, 0x8, 0x10, 0x16};  // their digits spell Gb/s
     u32 code = 0;
@@ -48,8 +50,6 @@ std::string speed_line(const SDMDevice& port, const SDMTarget& target) {
     return "\n\t   Adaptive Distribution Factor: " +
            (std::ranges::count(kCodes, code) ? base::format("%x Gbps", code) : "N/A");
 }
-
-}  // namespace
 
 Picked<SDMTarget*> MENU_Display_Select_Targets_For_HBA(SDMDevice& port, const std::string& title) {
     if (port.Targets->empty()) return {kNoTargets};

@@ -19,6 +19,8 @@ Picked<SDMTarget*> MENU_Display_Select_Targets_For_HBA(SDMDevice& port, const st
 // For the buffer test each row tells whether the target takes part. The way back is kToPreviousMenu.
 Picked<SDMTarget*> MENU_Display_Select_Targets_to_Diagnostics_For_HBA(SDMDevice& port, bool buffer_test);
 
+std::string speed_line(const SDMDevice& port, const SDMTarget& target);  // the pending speed, else its own
+
 // With link speeds, pending ones first, a row answers kApplyChanges and the way back is kToPreviousMenu.
 enum class TargetRows { View, LinkSpeed };
 Picked<TargetPlace> MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows rows, const std::string& title);

@@ -1,0 +1,158 @@
+// adDMA Settings: one speed for all targets, or one for each that is chosen.
+#include "port/targets/link_speed.h"
+
+#include "base/text.h"
+#include "core/board/chip_fabric.h"
+#include "core/model/ports.h"
+#include "fc/fabric/link_speed/set.h"
+#include "menus/engine/headers.h"
+#include "menus/engine/notices.h"
+#include "menus/engine/prompts.h"
+#include "menus/pages/fabric/pages.h"
+#include "menus/pickers/ports.h"
+#include "menus/pickers/targets.h"
+#include "port/targets/beacon_list.h"
+#include "port/targets/lookup.h"
+
+namespace menus {
+namespace {
+
+constexpr char kTitle[] = "adDMA Menu", kAdvancedTitle[] = "adDMA Menu (Advanced)";
+
+constexpr std::pair<OfferedSpeeds, int> kSpeeds[] = {{k1Gb, 0x1}, {k2Gb, 0x2},   {k4Gb, 0x4},
+                                                     {k8Gb, 0x8}, {k10Gb, 0x10}, {k16Gb, 0x16}};
+
+// The choices of one visit. They stand in the list that the pickers show, which the beacon pages use too.
+struct PendingSpeeds {
+    PendingSpeeds() { FreeBeaconTargetList(); }
+    ~PendingSpeeds() { FreeBeaconTargetList(); }
+
+    void record(const SDMDevice& port, const SDMTarget& target, int code) {
+        const std::string text = base::format("%x", code);
+        if (FindTargetInBeaconList(target.port()))
+            UpdateEntryInBeaconTargetList(nullptr, target.port(), text);
+        else
+            AddTargetToBeaconTargetList(&port, target.port(), text, static_cast<u16>(CountTargetInBeaconList()));
+    }
+
+    void apply(const std::function<int(const LinkSpeeds&)>& set) {
+        LinkSpeeds speeds;
+        for (const BeaconTargetEntry& entry : g_BeaconTargetList) speeds.emplace(entry.port_name, entry.option_value);
+        FreeBeaconTargetList();
+        if (speeds.empty()) return say_and_wait("Save configuration aborted (No changes)!\n");
+        set(speeds);
+        wait_for_enter();
+    }
+};
+
+// 0 where none can be read.
+u32 current_speed(const SDMDevice* port, const SDMTarget* target) {
+    u32 code = 0, last = 0;
+    if (target) {
+        if (const BeaconTargetEntry* pending = FindTargetInBeaconList(target->port())) return pending->option_value;
+        GetFCTargetLinkSpeed(*port, *target, code);
+        return code;
+    }
+    for (const auto& listed : GetMyDeviceList()) {
+        if (port && listed.get() != port) continue;
+        for (const auto& one : *listed->Targets)
+            if (GetFCTargetLinkSpeed(*listed, *one, code) == 0) last = code;
+    }
+    return last;
+}
+
+// Without a port for all of them, without a target for all of these. The value is 0 when the present speed is
+// not known.
+Chosen adDMASelectMenu(SDMDevice* port, const SDMTarget* target) {
+    unsigned offered = port ? chip_fabric(*port).offered : 0;
+    if (!port)
+        for (const auto& listed : GetMyDeviceList()) offered |= chip_fabric(*listed).offered_with_all;
+    std::vector<Choice> choices;
+    for (const auto& [speed, code] : kSpeeds)
+        if (offered & speed) choices.push_back({base::format("%-2x Gbps", code), code});
+
+    const int current = static_cast<int>(current_speed(port, target));
+    const Chosen chosen = choose_value(target ? kAdvancedTitle : "adDMA Menu (Basic)", choices,
+                                       port && !target ? 0 : current, port_header(port));
+    return {chosen.code, current ? chosen.value : 0};
+}
+
+int basic_configuration(SDMDevice* port) {
+    const Chosen chosen = adDMASelectMenu(port, nullptr);
+    if (chosen.code) return chosen.code == kToPreviousMenu && port ? kStay : chosen.code;
+    if (chosen.value == 0) {
+        say("Unable to read current addma settings on selected port!");
+    } else if (confirmed("The new settings will apply to all attached devices.\n    Do you want to proceed with the operation?")) {
+        const LinkSpeeds speeds = {{kEveryOtherTarget, chosen.value}};
+        port ? SetFCTargetLinkSpeedAllTargets(*port, speeds) : SetFCTargetLinkSpeedAllTargetsAllHBAs(speeds);
+        wait_for_enter();
+    }
+    return kStay;
+}
+
+Picked<SDMTarget*> MENU_Display_Select_Targets_to_Set_Link_Speed(SDMDevice& port) {
+    using enum Detail;
+    auto label = [&](const SDMTarget& target) {
+        return type_word(target) + " " + details(target, {Vendor, Product, Revision, Serial, PortName, PortId}) +
+               speed_line(port, target) + "\n";
+    };
+    return pick_target(port, kTitle, label, {{"Apply Changes to selected Target(s)\n", gives(kApplyChanges)}, return_row()});
+}
+
+int HBA_Configure_adDMA_SelectedTargets(SDMDevice& port) {
+    if (chip_fabric(port).fastest == 0) {
+        say_not_supported(port);
+        return kStay;
+    }
+    for (PendingSpeeds pending;;) {
+        const auto [code, target] = MENU_Display_Select_Targets_to_Set_Link_Speed(port);
+        if (code == kApplyChanges)
+            pending.apply([&](const LinkSpeeds& speeds) { return SetFCTargetLinkSpeedSelectedTargets(port, speeds); });
+        if (!target) return code == kToMainMenu ? code : kStay;
+        const Chosen chosen = adDMASelectMenu(&port, target);
+        if (chosen.code == kToMainMenu) return kToMainMenu;
+        if (chosen.value)
+            pending.record(port, *target, chosen.value);
+        else if (chosen.code == 0)
+            say_and_wait("Unable to set link speed to selected target!");
+    }
+}
+
+int configure_targets_of_all_ports() {
+    for (PendingSpeeds pending;;) {
+        const auto [code, place] = MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows::LinkSpeed, kAdvancedTitle);
+        if (code == kApplyChanges) {
+            pending.apply(SetFCTargetLinkSpeedAllTargetsAllHBAs);
+        } else if (!place.target) {
+            return code == kToMainMenu ? code : kStay;
+        } else if (!chip_fabric(*place.port).single_targets_with_all) {
+            say_and_wait("Configuration aborted. Selected device(s) not attached to a supported HBA!");
+        } else {
+            const Chosen chosen = adDMASelectMenu(place.port, place.target);
+            if (chosen.code) return chosen.code;
+            if (chosen.value) pending.record(*place.port, *place.target, chosen.value);
+        }
+    }
+}
+
+int HBA_Display_Select_adDMAOption(SDMDevice* port) {
+    if (port ? port->Targets->empty() : GetTotalTargetCount() == 0) {
+        say_and_wait(port ? "No fabric attached devices on selected HBA!\n" : "No fabric attached devices on all HBAs!\n");
+        return kNoTargets;
+    }
+    const Menu menu = {
+        kTitle,
+        {{"Basic Configuration", [=] { return basic_configuration(port); }},
+         {"Advance Configuration", [=] { return port ? HBA_Configure_adDMA_SelectedTargets(*port) : configure_targets_of_all_ports(); }},
+         return_row()}};
+    return until_way_back([&] { return MENU_DisplayMenuWithHBA(port, menu); });
+}
+
+}  // namespace
+
+int HBA_ADDMA_MENU_Display() {
+    return for_each_picked([] { return MENU_Display_HBA_Optional(kTitle, kWithLinkSpeeds, true, false); },
+                           HBA_Display_Select_adDMAOption);
+}
+
+}  // namespace menus

@@ -1,0 +1,64 @@
+// Host Topology: on the screen, or into a file of the current directory.
+#include "core/model/driver_kind.h"
+#include "core/runtime/command.h"
+#include "core/runtime/console.h"
+#include "core/runtime/prefs.h"
+#include "core/runtime/settings.h"
+#include "fc/fabric/topology/lists.h"
+#include "fc/fabric/topology/report.h"
+#include "hbacli/files.h"
+#include "menus/engine/prompts.h"
+#include "menus/pages/fabric/pages.h"
+
+namespace menus {
+namespace {
+
+constexpr char kTitle[] = "Host Topology Menu";
+
+void save(const ElementList& elements, TopologyForm form) {
+    constexpr char kNotSaved[] = "Unable to save topology to the file!\n";
+    char name[512];
+    if (!BuildFileName(name, form == TopologyForm::kXml2 ? "_topology_xml2" : "_topology",
+                       form == TopologyForm::kText ? "txt" : "xml", sizeof name))
+        return say(kNotSaved);
+    SetLogFileName(name);
+    if (VTCXInitializeLogFile("a") != 0) return say("Error: Unable to open file for saving!\n");
+    PrintInterConnectElementList(elements, form);
+    command.bXmlOutPut2 = false;  // the next file may be wanted in the first schema
+    const bool is_whole = VTCXUnInitializeLogFile() == 0;
+    say(is_whole ? "Topology has been successfully saved to file " + std::string(name) + "\n" : kNotSaved);
+}
+
+int save_as_xml(const ElementList& elements) {
+    const int schema = PromptXMLFormatType(kTitle);
+    if (schema > 0) save(elements, static_cast<TopologyForm>(schema));
+    return schema;
+}
+
+}  // namespace
+
+bool offers_topology() {
+    return VTCXPreferenceGetKeyValue("node.agent.fabric.scanning.enable") && !DetectLinuxIOCTLModuleDriver() &&
+           !DetectLinuxVmWareDriver() && !DetectLinuxSysFSDriver();
+}
+
+int SYS_GEN_INFO_Display_Topology() {
+    enum { kDisplay = 1, kSaveText };
+    const bool is_known = VTCXGetFabricScanningOption() && rescan_fabric() == 0;
+    const ElementList elements = CopyHostTopology();
+    for (;;) {
+        const int row = MENU_Display({kTitle, {{"Display"}, {"Save As Txt File"}, {"Save As XML File"}, return_row()}});
+        if (is_way_back(row)) return row == kToMainMenu ? row : 0;
+        if (!is_known)
+            say("Topology is currently disabled via configuration file\n");
+        else if (row == kDisplay)
+            PrintInterConnectElementList(elements, TopologyForm::kText);
+        else if (row == kSaveText)
+            save(elements, TopologyForm::kText);
+        else if (save_as_xml(elements) == kToMainMenu)
+            return kToMainMenu;
+        wait_for_enter();
+    }
+}
+
+}  // namespace menus

@@ -1,0 +1,159 @@
+// Virtual: the virtual ports of a port, to look at and to delete; the ways to the pages beside this file.
+#include "menus/pages/fabric/virtual.h"
+
+#include "core/board/board.h"
+#include "core/model/driver_kind.h"
+#include "core/model/model.h"
+#include "core/model/version_gates.h"
+#include "core/runtime/prefs.h"
+#include "fc/fabric/virtual/ports.h"
+#include "hbacli/fabric_menus.h"
+#include "menus/engine/headers.h"
+#include "menus/engine/notices.h"
+#include "menus/engine/prompts.h"
+#include "menus/pages/fabric/pages.h"
+#include "menus/pickers/ports.h"
+#include "menus/pickers/virtual_ports.h"
+#include "port/info/general_info.h"
+
+namespace menus {
+
+bool g_bVirtualPortConfigChanged = false;
+
+namespace {
+
+constexpr char kTitle[] = "vPorts Menu";
+
+// kProceed with some marked, or the way back.
+int mark_virtual_ports(SDMDevice& port, const char* title) {
+    for (;;) {
+        const int code = MENU_Display_MultiVPorts_Selection(port, title);
+        if (code == kNothingMarked)
+            say("No virtual port was selected. Please check your input!\n");
+        else if (code != kStay)
+            return code == kNoVirtualPorts ? kToPreviousMenu : code;
+    }
+}
+
+int ListVirtualPortsSelectionMenu(SDMDevice& port) {
+    for (;;) {
+        if (const int code = mark_virtual_ports(port, "Display vPorts Menu"); code != kProceed) return code;
+        ParseVportParameters(kListVports, "all");
+        ListVirtualPortsHBA(port);
+        UpdateAllAdapterEntryNodesInAdapterList(&port, 0);
+        wait_for_enter();
+    }
+}
+
+int DeleteVirtualPortsSelectionMenu(SDMDevice& port) {
+    if (const int code = mark_virtual_ports(port, "Delete vPorts Menu"); code != kProceed) return code;
+    const std::size_t before = virtual_ports_of(port).size();
+    ParseVportParameters(kDeleteVports, "all");
+    DeleteVirtualPortHBA(port);
+    g_bVirtualPortConfigChanged |= virtual_ports_of(port).size() != before;
+    UpdateAllAdapterEntryNodesInAdapterList(&port, 0);
+    wait_for_enter();
+    return kToPreviousMenu;
+}
+
+bool driver_makes_virtual_ports(const SDMDevice& port) {
+    const std::string driver = base::field_text(port.DeviceNodeProperty.DriverVersion);
+    return !isCurrDriverType(&port, "-vm") && !isCurrDriverType(&port, "vmw") &&
+           (isImprovedInboxPhase2DriverVersion(driver) || countTokenDriverVersion(driver) > 5);
+}
+
+void add_binding_rows(Menu& menu, SDMDevice& port) {
+    if (!has_virtual_fabrics()) return;
+    menu.items.push_back({"Bind vPorts to VF", [&] { return vSANsConfigMenu(port, kBindToFabric); }});
+    menu.items.push_back({"Unbind vPorts from VF", [&] { return vSANsConfigMenu(port, kUnbindFromFabric); }});
+}
+
+Menu MENU_BuildVirtualPortMenu(SDMDevice& port) {
+    Menu menu = {kTitle, {{"View vPorts Info", [&] { return ListVirtualPortsSelectionMenu(port); }}}};
+    if (isAdapterSupported(&port) && driver_makes_virtual_ports(port)) {
+        menu.items.push_back({"Create vPorts", [&] { return CreateVirtualPortsSelectionMenu(port); }});
+        menu.items.push_back({"Delete vPorts", [&] { return DeleteVirtualPortsSelectionMenu(port); }});
+    }
+    if (isAdapterSupported(&port)) add_binding_rows(menu, port);
+    menu.items.push_back(return_row(kToSecondLevel));
+    return menu;
+}
+
+int HBA_VPort_MENU_Display(SDMDevice& port) {
+    for (int code = 0;; code = MENU_DisplayMenuWithHBA(&port, MENU_BuildVirtualPortMenu(port))) {
+        if (const auto answer = offer_refresh_after_change()) return *answer;
+        if (code == kToMainMenu || code == kToSecondLevel) return code;
+    }
+}
+
+int BuildVirtualFabricMenu(SDMDevice& port) {
+    Menu menu = {kTitle, {}};
+    if (VTCXPreferenceGetKeyValue("node.hba.virtual.vport.enable"))
+        menu.items.push_back({"vPorts", [&] { return HBA_VPort_MENU_Display(port); }});
+    menu.items.push_back({"VFs", [&] { return VSAN_MENU_Display(port) == kToMainMenu ? kToMainMenu : kToPreviousMenu; }});
+    menu.items.push_back(return_row());
+    return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
+}
+
+int configure_one(SDMDevice& physical) {
+    const auto [code, port] = MENU_Display_Select_Virtual_HBA(physical, "vPort Menu");
+    if (!port) return code;
+    Menu menu = {"vPort Menu", {{"View vPorts Info", [port = port] { return PrintHBAGenInfos(*port); }}}};
+    add_binding_rows(menu, physical);
+    menu.items.push_back(return_row(kStay));
+    for (;;)
+        if (const int row = MENU_DisplayMenuWithHBA(port, menu); row == kToMainMenu || row == kStay) return row;
+}
+
+// As older pickers answer: the item, and a number that is no code.
+template <typename Item>
+int pick_for_host(SDMDevice* port, Item** item, const char* title, Picked<Item*> (*pick)(SDMDevice&, const std::string&),
+                  int without_port, int beyond_count) {
+    return exported_page([&] {
+        if (!port || !item) return without_port;
+        const Picked<Item*> picked = pick(*port, title ? title : "");
+        if (!picked.item) return picked.code;
+        *item = picked.item;
+        return static_cast<int>(virtual_ports_of(*port).size()) + beyond_count;
+    });
+}
+
+}  // namespace
+
+std::optional<int> offer_refresh_after_change() {
+    if (!g_bVirtualPortConfigChanged) return std::nullopt;
+    const std::optional<int> answer = ask_once(
+        "\n\tWould you like to refresh the configuration\n\tfor current host?\n\n\t1: Yes\n\t2: No\n\n\t\tEnter Selection: ");
+    if (answer == kYes) {
+        VTCXReinitializeDevices();
+        g_bVirtualPortConfigChanged = false;
+        return kToMainMenu;
+    }
+    if (answer != kNo) return std::nullopt;
+    say("It is strongly recommended that a manual refresh to be done at this time to ensure a duplicate WWN is "
+        "not already created or the max number of vPorts have been created!");
+    return kToSecondLevel;
+}
+
+bool has_virtual_fabrics() { return VTCXPreferenceGetKeyValue("node.hba.virtual.vf.enable"); }
+
+int Virtual_Menu_Display() {
+    return for_each_picked([] { return MENU_Display_HBA_Optional(kTitle, kWithVirtualPorts, false, true); },
+                           [](SDMDevice* port) { return has_virtual_fabrics() ? BuildVirtualFabricMenu(*port) : HBA_VPort_MENU_Display(*port); });
+}
+
+}  // namespace menus
+
+int ConfigureVirtualPortsMenu(SDMDevice* port) {
+    return menus::exported_page([=] { return port ? menus::configure_one(*port) : menus::kToPreviousMenu; });
+}
+
+int MENU_Display_VPorts_Selection_Old(SDMDevice* port, AdapterEntry** entry, const char* title) {
+    return menus::pick_for_host(port, entry, title, menus::MENU_Display_VPorts_Selection_Old, menus::kToPreviousMenu, 1);
+}
+
+int MENU_Display_Select_Phys_Virtual_HBA(SDMDevice* port, SDMDevice** virtual_port, const char* title) {
+    return menus::pick_for_host(port, virtual_port, title, menus::MENU_Display_Select_Virtual_HBA, -1, 0);
+}
+
+int HBA_NPIV_MENU_Init() { return 0; }

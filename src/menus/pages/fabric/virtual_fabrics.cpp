@@ -1,0 +1,100 @@
+// The user's virtual fabrics: what is bound to them, and their priority.
+#include "base/text.h"
+#include "core/board/board.h"
+#include "menus/engine/headers.h"
+#include "menus/engine/notices.h"
+#include "menus/engine/prompts.h"
+#include "menus/pages/fabric/virtual.h"
+#include "menus/pickers/virtual_ports.h"
+
+namespace menus {
+namespace {
+
+constexpr char kTitle[] = "vSAN Menu";
+
+// The 4 and 8 Gb FC adapters, and those with a bridge engine.
+bool is_served(const SDMDevice& port) {
+    const int update_class = Get4GbAnd8GbKXPType(&port);
+    return update_class == 1 || update_class == 3 || update_class == 4;
+}
+
+Picked<UserVSAN*> vSANsDisplayMenu(SDMDevice& port, bool with_priority, const char* title) {
+    Menu menu = {title, {}};
+    for (const UserVSAN& fabric : GetUserVSANList())
+        menu.items.push_back({base::format("VF (%d)", fabric.id) + (with_priority ? base::format(", QoS %d", fabric.QoS) : "")});
+    menu.items.push_back(return_row(kToSecondLevel));
+    const int row = MENU_DisplayMenuWithHBA(&port, menu);
+    if (row < 0) return {row};
+    return {0, &GetUserVSANList()[static_cast<std::size_t>(row - 1)]};
+}
+
+bool agrees(const std::string& question) {
+    for (;;) {
+        const std::optional<int> answer = ask_once(question + "\n\n\t1: Yes\n\t2: No\n\n\t\tEnter Selection: ");
+        if (answer == kYes || answer == kNo) return answer == kYes;
+    }
+}
+
+std::string words_for(const AdapterEntry& entry) {
+    return base::format("vPort %d (%s)", entry.vPortId, base::to_text(entry.WWPN).c_str());
+}
+
+void bind(SDMDevice& port, AdapterEntry& entry) {
+    const UserVSAN* fabric = vSANsDisplayMenu(port, false, "Bind vPorts to VF").item;
+    if (!fabric || !agrees(base::format("\n\tBind vPort %d to VF %d?", entry.vPortId, fabric->id))) return;
+    if (entry.vSANBound != kNoFabric)
+        return say_and_wait(words_for(entry) + base::format(" is currently bound to vF %d!\n", entry.vSANBound));
+    const std::string what = words_for(entry) + base::format(" to vF %d (QoS=%d)", fabric->id, fabric->QoS);
+    say_and_wait(bind_to_fabric(entry, *fabric) == 0 ? "Binding " + what + "..., done\n" : "Unable to bind " + what + "!\n");
+}
+
+void unbind(AdapterEntry& entry) {
+    if (entry.vSANBound == kNoFabric) return say_and_wait(words_for(entry) + " is not currently bound!\n");
+    if (!agrees(base::format("\n\tUnbind vPort %d from VF %d?", entry.vPortId, entry.vSANBound))) return wait_for_enter();
+    const std::string what = words_for(entry) + base::format(" from VF %d", entry.vSANBound);
+    say_and_wait(unbind_from_fabric(entry) == 0 ? "Unbinding " + what + " ..., done" : "Unable to unbind " + what + "!\n");
+}
+
+void set_priority(const UserVSAN& fabric) {
+    auto refusal = [](i64 value) -> std::optional<std::string> {
+        if (value >= 0 && value <= kHighestFabricPriority) return std::nullopt;
+        return base::format("VF QoS Priority Setting failed (Out of Range %ld)!\n", value);
+    };
+    const i64 priority = ask_number({base::format("New vF QoS Priority [0-7] [%d]: ", fabric.QoS), fabric.QoS, 2, refusal});
+    if (AddUserVSANParameters(fabric.id, static_cast<int>(priority), {}, kSetFabricPriority) != 0) return;
+    say(base::format("VF QoS Priority Settings completed with good status for VF %d\n", fabric.id));
+    g_bVirtualPortConfigChanged = true;
+}
+
+int for_each_picked_fabric(SDMDevice& port, void (*serve)(const UserVSAN&)) {
+    for (;;) {
+        const auto [code, fabric] = vSANsDisplayMenu(port, true, kTitle);
+        if (!fabric) return code;
+        serve(*fabric);
+        wait_for_enter();
+    }
+}
+
+}  // namespace
+
+int vSANsConfigMenu(SDMDevice& port, FabricCommand request) {
+    if (!is_served(port)) return 0;
+    const bool binds = request == kBindToFabric;
+    for (;;) {
+        const auto [code, entry] = MENU_Display_VPorts_Selection(port, binds ? "Bind vPorts Menu" : "Unbind vPorts Menu");
+        if (code == kNoVirtualPorts) return kToPreviousMenu;
+        if (!entry) return offer_refresh_after_change().value_or(code);
+        binds ? bind(port, *entry) : unbind(*entry);
+    }
+}
+
+int VSAN_MENU_Display(SDMDevice& port) {
+    if (!is_served(port)) return 0;
+    const Menu menu = {kTitle,
+                       {{"View VFs Info", [&] { return for_each_picked_fabric(port, DisplayUservSANInfo); }},
+                        {"Set QoS Priority", [&] { return for_each_picked_fabric(port, set_priority); }},
+                        return_row()}};
+    return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
+}
+
+}  // namespace menus
