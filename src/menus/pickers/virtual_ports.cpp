@@ -24,15 +24,17 @@ Picker<Item> picker_for(SDMDevice& port, const std::string& title) {
 }
 
 // The first row has a heading, or an empty line in its place.
-std::string row_of(int number, const std::string& heading, int id, int fabric, const base::Wwn& name, SDMDevice& port) {
+std::string row_of(int number, const std::string& heading, int id, int fabric, const base::Wwn& name,
+                   SDMDevice& port) {
     return "    " + (number == 1 ? heading + "\n    " : "") + base::format(" %2d: vPort %2d", number, id) +
-           (fabric == kNoFabric ? "" : base::format(" Bound VF %d", fabric)) + ": WWPN: " + base::to_text(name) + " " +
-           GetAdapterStatus(port);
+           (fabric == kNoFabric ? "" : base::format(" Bound VF %d", fabric)) +
+           ": WWPN: " + base::to_text(name) + " " + GetAdapterStatus(port);
 }
 
 enum class Rows { kWithMarks, kWithHeading };
 
-Picker<AdapterEntry*> list(SDMDevice& port, const std::string& title, Rows rows, std::size_t ids = kVirtualPortSlots) {
+Picker<AdapterEntry*> list(SDMDevice& port, const std::string& title, Rows rows,
+                           std::size_t ids = kVirtualPortSlots) {
     auto picker = picker_for<AdapterEntry*>(port, title);
     const bool marks = rows == Rows::kWithMarks;
     for (AdapterEntry* entry : virtual_ports_of(port)) {
@@ -45,7 +47,8 @@ Picker<AdapterEntry*> list(SDMDevice& port, const std::string& title, Rows rows,
     return picker;
 }
 
-PickedVport ask(const SDMDevice& port, Picker<AdapterEntry*> picker, const std::vector<std::pair<int, const char*>>& last_rows = {}) {
+PickedVport ask(const SDMDevice& port, Picker<AdapterEntry*> picker,
+                const std::vector<std::pair<int, const char*>>& last_rows = {}) {
     if (picker.next_number() == 1) {
         say("Selected HBA " + base::to_text(port.port()) + " does not have any virtual ports\n");
         return {kNoVirtualPorts};
@@ -60,7 +63,8 @@ void edit_name(const SDMDevice& port, std::size_t place) {
     ask_name_byte(port, base::format(" [%02X]", byte), [&](const std::string& text) {
         const std::optional<u64> typed = base::parse_number(text, 16);
         if (!typed) return false;
-        if (*typed > UINT8_MAX || is_reserved_byte(*typed) || !isUniqueValInArray(place, static_cast<int>(*typed))) {
+        if (*typed > UINT8_MAX || is_reserved_byte(*typed) ||
+            !isUniqueValInArray(place, static_cast<int>(*typed))) {
             say(kInvalidName);
             return false;
         }
@@ -80,14 +84,17 @@ PickedVport MENU_Display_VPorts_Selection_Old(SDMDevice& port, const std::string
 }
 
 PickedVport MENU_Display_VPorts_QoS_Selection(SDMDevice& port, const std::string& title) {
-    return ask(port, list(port, title, Rows::kWithHeading, kVirtualPortsWithQoS), {{kApplyQos, "Apply QoS Settings"}});
+    return ask(port, list(port, title, Rows::kWithHeading, kVirtualPortsWithQoS),
+               {{kApplyQos, "Apply QoS Settings"}});
 }
 
 int MENU_Display_MultiVPorts_Selection(SDMDevice& port, const std::string& title) {
     const bool all_marked = !CheckvPortConfigStatusInAdapterList(&port, 1);
-    const auto [code, entry] = ask(port, list(port, title, Rows::kWithMarks),
-                                   {{kMarkAll, all_marked ? "Deselect All" : "Select All"}, {kProceed, "Proceed"}});
-    if (code == kProceed) return CheckAdapterEntryConfigStatusInAdapterList(&port) ? kProceed : kNothingMarked;
+    const auto [code, entry] =
+        ask(port, list(port, title, Rows::kWithMarks),
+            {{kMarkAll, all_marked ? "Deselect All" : "Select All"}, {kProceed, "Proceed"}});
+    if (code == kProceed)
+        return CheckAdapterEntryConfigStatusInAdapterList(&port) ? kProceed : kNothingMarked;
     if (entry)
         UpdateAdapterEntryNodeInAdapterList(entry, 1, 0);
     else
@@ -99,7 +106,9 @@ Picked<SDMDevice*> MENU_Display_Select_Virtual_HBA(SDMDevice& port, const std::s
     auto picker = picker_for<SDMDevice*>(port, title);
     for (const VPORT_INFO& found : read_virtual_ports(port))
         if (SDMDevice* own = FindDeviceInDeviceListByDeviceWWPN(found.wwpn))
-            picker.offer(own, row_of(picker.next_number(), model_line(*own), static_cast<int>(found.id), kNoFabric, own->port(), *own) + "\n");
+            picker.offer(own, row_of(picker.next_number(), model_line(*own), static_cast<int>(found.id),
+                                     kNoFabric, own->port(), *own) +
+                                  "\n");
     picker.offer_return();
     return picker.ask();
 }
@@ -121,12 +130,13 @@ int MENU_VPortsDisplayMenu(SDMDevice& port, const std::string& title) {
     return code ? code : kStay;
 }
 
-bool ask_name_byte(const SDMDevice& port, const std::string& behind_question, const std::function<bool(const std::string&)>& take) {
+bool ask_name_byte(const SDMDevice& port, const std::string& behind_question,
+                   const std::function<bool(const std::string&)>& take) {
     constexpr int kNothingTyped = -2;
     const u8* name = port.DevicePortProperty.WWN;
     for (;;) {
-        say(base::format("Enter the new WWN (%02X-[XX]-%02X-%02x-%02X-%02X-%02X-%02X)%s: ", name[0], name[2], name[3],
-                         name[4], name[5], name[6], name[7], behind_question.c_str()));
+        say(base::format("Enter the new WWN (%02X-[XX]-%02X-%02x-%02X-%02X-%02X-%02X)%s: ", name[0], name[2],
+                         name[3], name[4], name[5], name[6], name[7], behind_question.c_str()));
         std::string text;
         const int status = DKMO_GetStandardUserInput(text, 4);
         if (status != 0 && input_ended()) throw EndOfInput{};

@@ -23,7 +23,8 @@ Picked<SDMDevice*> MENU_Display_Select_Virtual_HBA(SDMDevice& port, const std::s
 int MENU_VPortsDisplayMenu(SDMDevice& port, const std::string& title);
 
 // The second byte of a new name, asked for until `take` agrees. False for Enter alone.
-bool ask_name_byte(const SDMDevice& port, const std::string& behind_question, const std::function<bool(const std::string&)>& take);
+bool ask_name_byte(const SDMDevice& port, const std::string& behind_question,
+                   const std::function<bool(const std::string&)>& take);
 constexpr char kInvalidName[] = "Invalid WWN detected. Please check your inputs and try again\n";
 std::string port_is_full(const SDMDevice& port);  // the message
 

@@ -32,12 +32,14 @@ struct PendingSpeeds {
         if (FindTargetInBeaconList(target.port()))
             UpdateEntryInBeaconTargetList(nullptr, target.port(), text);
         else
-            AddTargetToBeaconTargetList(&port, target.port(), text, static_cast<u16>(CountTargetInBeaconList()));
+            AddTargetToBeaconTargetList(&port, target.port(), text,
+                                        static_cast<u16>(CountTargetInBeaconList()));
     }
 
     void apply(const std::function<int(const LinkSpeeds&)>& set) {
         LinkSpeeds speeds;
-        for (const BeaconTargetEntry& entry : g_BeaconTargetList) speeds.emplace(entry.port_name, entry.option_value);
+        for (const BeaconTargetEntry& entry : g_BeaconTargetList)
+            speeds.emplace(entry.port_name, entry.option_value);
         FreeBeaconTargetList();
         if (speeds.empty()) return say_and_wait("Save configuration aborted (No changes)!\n");
         set(speeds);
@@ -49,7 +51,8 @@ struct PendingSpeeds {
 u32 current_speed(const SDMDevice* port, const SDMTarget* target) {
     u32 code = 0, last = 0;
     if (target) {
-        if (const BeaconTargetEntry* pending = FindTargetInBeaconList(target->port())) return pending->option_value;
+        if (const BeaconTargetEntry* pending = FindTargetInBeaconList(target->port()))
+            return pending->option_value;
         GetFCTargetLinkSpeed(*port, *target, code);
         return code;
     }
@@ -82,7 +85,8 @@ int basic_configuration(SDMDevice* port) {
     if (chosen.code) return chosen.code == kToPreviousMenu && port ? kStay : chosen.code;
     if (chosen.value == 0) {
         say("Unable to read current addma settings on selected port!");
-    } else if (confirmed("The new settings will apply to all attached devices.\n    Do you want to proceed with the operation?")) {
+    } else if (confirmed("The new settings will apply to all attached devices.\n    Do you want to proceed "
+                         "with the operation?")) {
         const LinkSpeeds speeds = {{kEveryOtherTarget, chosen.value}};
         port ? SetFCTargetLinkSpeedAllTargets(*port, speeds) : SetFCTargetLinkSpeedAllTargetsAllHBAs(speeds);
         wait_for_enter();
@@ -93,10 +97,12 @@ int basic_configuration(SDMDevice* port) {
 Picked<SDMTarget*> MENU_Display_Select_Targets_to_Set_Link_Speed(SDMDevice& port) {
     using enum Detail;
     auto label = [&](const SDMTarget& target) {
-        return type_word(target) + " " + details(target, {Vendor, Product, Revision, Serial, PortName, PortId}) +
+        return type_word(target) + " " +
+               details(target, {Vendor, Product, Revision, Serial, PortName, PortId}) +
                speed_line(port, target) + "\n";
     };
-    return pick_target(port, kTitle, label, {{"Apply Changes to selected Target(s)\n", gives(kApplyChanges)}, return_row()});
+    return pick_target(port, kTitle, label,
+                       {{"Apply Changes to selected Target(s)\n", gives(kApplyChanges)}, return_row()});
 }
 
 int HBA_Configure_adDMA_SelectedTargets(SDMDevice& port) {
@@ -107,7 +113,8 @@ int HBA_Configure_adDMA_SelectedTargets(SDMDevice& port) {
     for (PendingSpeeds pending;;) {
         const auto [code, target] = MENU_Display_Select_Targets_to_Set_Link_Speed(port);
         if (code == kApplyChanges)
-            pending.apply([&](const LinkSpeeds& speeds) { return SetFCTargetLinkSpeedSelectedTargets(port, speeds); });
+            pending.apply(
+                [&](const LinkSpeeds& speeds) { return SetFCTargetLinkSpeedSelectedTargets(port, speeds); });
         if (!target) return code == kToMainMenu ? code : kStay;
         const Chosen chosen = adDMASelectMenu(&port, target);
         if (chosen.code == kToMainMenu) return kToMainMenu;
@@ -120,7 +127,8 @@ int HBA_Configure_adDMA_SelectedTargets(SDMDevice& port) {
 
 int configure_targets_of_all_ports() {
     for (PendingSpeeds pending;;) {
-        const auto [code, place] = MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows::LinkSpeed, kAdvancedTitle);
+        const auto [code, place] =
+            MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows::LinkSpeed, kAdvancedTitle);
         if (code == kApplyChanges) {
             pending.apply(SetFCTargetLinkSpeedAllTargetsAllHBAs);
         } else if (!place.target) {
@@ -137,14 +145,18 @@ int configure_targets_of_all_ports() {
 
 int HBA_Display_Select_adDMAOption(SDMDevice* port) {
     if (port ? port->Targets->empty() : GetTotalTargetCount() == 0) {
-        say_and_wait(port ? "No fabric attached devices on selected HBA!\n" : "No fabric attached devices on all HBAs!\n");
+        say_and_wait(port ? "No fabric attached devices on selected HBA!\n"
+                          : "No fabric attached devices on all HBAs!\n");
         return kNoTargets;
     }
-    const Menu menu = {
-        kTitle,
-        {{"Basic Configuration", [=] { return basic_configuration(port); }},
-         {"Advance Configuration", [=] { return port ? HBA_Configure_adDMA_SelectedTargets(*port) : configure_targets_of_all_ports(); }},
-         return_row()}};
+    const Menu menu = {kTitle,
+                       {{"Basic Configuration", [=] { return basic_configuration(port); }},
+                        {"Advance Configuration",
+                         [=] {
+                             return port ? HBA_Configure_adDMA_SelectedTargets(*port)
+                                         : configure_targets_of_all_ports();
+                         }},
+                        return_row()}};
     return until_way_back([&] { return MENU_DisplayMenuWithHBA(port, menu); });
 }
 

@@ -25,7 +25,9 @@ constexpr Kind kPriority = {"QoS Priority Menu", QOS_BY_PRIORITY, 0},
                kPercentage = {"QoS Bandwidth Percentage Menu", QOS_BY_BANDWIDTH, kAsPercent};
 constexpr char kBandwidthTitle[] = "QoS Bandwidth Menu";
 
-const char* title_below(const Kind& kind) { return kind.type == QOS_BY_PRIORITY ? kPriority.title : kBandwidthTitle; }
+const char* title_below(const Kind& kind) {
+    return kind.type == QOS_BY_PRIORITY ? kPriority.title : kBandwidthTitle;
+}
 
 struct Flag {
     const char *on, *off;
@@ -38,16 +40,19 @@ constexpr Flag kEnable = {"Enable", "Disable", GetQoSEnableState, SetQoSEnableSt
 int flag_menu(const Flag& flag, AdapterEntry& entry, const Kind& kind) {
     const bool is_on = flag.get(entry);
     auto row = [&](std::string label, bool wanted) {
-        return MenuItem{label + (wanted == is_on ? " (Current)" : ""), [&, wanted] { return flag.set(entry, wanted); }};
+        return MenuItem{label + (wanted == is_on ? " (Current)" : ""),
+                        [&, wanted] { return flag.set(entry, wanted); }};
     };
-    return MENU_DisplayMenuWithAdapterEntry(&entry, {title_below(kind), {row(flag.on, true), row(flag.off, false), return_row(kStay)}});
+    return MENU_DisplayMenuWithAdapterEntry(
+        &entry, {title_below(kind), {row(flag.on, true), row(flag.off, false), return_row(kStay)}});
 }
 
 // Another process may have changed the flags while the menu stood.
 int CheckvPortEnableStatus(const AdapterEntry& entry) {
     const bool enabled = GetQoSEnableState(entry);
     if (enabled && !GetQoSLockState(entry)) return kSetValue;
-    say("QoS settings of vPort " + base::to_text(entry.WWPN) + " is currently " + (enabled ? "locked\n" : "disabled\n"));
+    say("QoS settings of vPort " + base::to_text(entry.WWPN) + " is currently " +
+        (enabled ? "locked\n" : "disabled\n"));
     return kStay;
 }
 
@@ -58,10 +63,12 @@ int QoSLockUnlockSettingMenu(AdapterEntry& entry, const Kind& kind) {
 }
 
 int vPortQoSConfigMenu(AdapterEntry& entry, const Kind& kind) {
-    Menu menu = {title_below(kind), {{"Enable/Disable QoS", [&] { return flag_menu(kEnable, entry, kind); }}}};
+    Menu menu = {title_below(kind),
+                 {{"Enable/Disable QoS", [&] { return flag_menu(kEnable, entry, kind); }}}};
     if (GetQoSEnableState(entry)) {
         menu.items.push_back({"Lock/Unlock QoS", [&] { return QoSLockUnlockSettingMenu(entry, kind); }});
-        if (!GetQoSLockState(entry)) menu.items.push_back({"Set QoS Value", [&] { return CheckvPortEnableStatus(entry); }});
+        if (!GetQoSLockState(entry))
+            menu.items.push_back({"Set QoS Value", [&] { return CheckvPortEnableStatus(entry); }});
     }
     menu.items.push_back(return_row());
     return MENU_Display(menu);
@@ -73,7 +80,8 @@ int configure(AdapterEntry& entry, const Kind& kind) {
         int code = vPortQoSConfigMenu(entry, kind);
         const bool ends = code == kSetValue || is_way_back(code);
         if (code == kSetValue)
-            code = kind.type == QOS_BY_PRIORITY ? SetvPortPriorityQoSMenu(entry) : SetvPortBandwidthTypeQoSMenu(entry, kind.bandwidth_type);
+            code = kind.type == QOS_BY_PRIORITY ? SetvPortPriorityQoSMenu(entry)
+                                                : SetvPortBandwidthTypeQoSMenu(entry, kind.bandwidth_type);
         if (code != kSuccess && code != kStay && !is_way_back(code)) say(qos_failure(code, entry.WWPN));
         if (ends) return code;
     }
@@ -89,11 +97,12 @@ bool apply(const SDMDevice& port, const Kind& kind) {
     const bool applied = UpdateQoSForVPortsPerHBA(port, kind.type) == kSuccess;
     if (applied && kind.type == QOS_BY_PRIORITY) g_bQoSConfigChanged = false;
     FreeQoSList();
-    say_and_wait(applied ? "Changes in QoS settings have been applied to selected vPort(s)"
-                         : "Unable to apply new QoS settings to selected vPorts.\nPossible causes are:\n"
-                           "    1. Incorrect/old Firmware Preload Table is loaded for the specific adapter type\n"
-                           "    2. The current O/S does not support MSI-X!\n"
-                           "    3. Insufficient system resources to support QoS!");
+    say_and_wait(applied
+                     ? "Changes in QoS settings have been applied to selected vPort(s)"
+                     : "Unable to apply new QoS settings to selected vPorts.\nPossible causes are:\n"
+                       "    1. Incorrect/old Firmware Preload Table is loaded for the specific adapter type\n"
+                       "    2. The current O/S does not support MSI-X!\n"
+                       "    3. Insufficient system resources to support QoS!");
     return true;
 }
 
@@ -118,8 +127,9 @@ int VirtualPortQoSMenu(SDMDevice& port, i16 type) {
 
 int type_menu(SDMDevice* port) {
     for (;;) {
-        const Chosen chosen = choose_value("QoS Type Menu", {{"QoS Priority", QOS_BY_PRIORITY}, {"QoS Bandwidth", QOS_BY_BANDWIDTH}},
-                                           GetCurrentAdapterQoSType(*port), port_header(port));
+        const Chosen chosen = choose_value(
+            "QoS Type Menu", {{"QoS Priority", QOS_BY_PRIORITY}, {"QoS Bandwidth", QOS_BY_BANDWIDTH}},
+            GetCurrentAdapterQoSType(*port), port_header(port));
         if (chosen.code) {
             if (g_bQoSConfigChanged && offer_refresh()) g_bQoSConfigChanged = false;
             return chosen.code;
@@ -133,7 +143,8 @@ int type_menu(SDMDevice* port) {
 }  // namespace
 
 int HBA_QOS_MENU_Display() {
-    return for_each_picked([] { return MENU_Display_HBA_Optional("QoS Menu", kWithQos, false, true); }, type_menu);
+    return for_each_picked([] { return MENU_Display_HBA_Optional("QoS Menu", kWithQos, false, true); },
+                           type_menu);
 }
 
 }  // namespace menus

@@ -34,7 +34,8 @@ std::string ask_password(const char* question) {
 
 SwitchLoginInfo ask_login(const std::string& address, const char* for_account = "\tAccount Login [admin]: ",
                           const char* for_password = "\tPassword [********]: ") {
-    const std::string account = ask_text(for_account, sizeof SwitchLoginInfo::user).value_or(kSwitchAdministrator);
+    const std::string account =
+        ask_text(for_account, sizeof SwitchLoginInfo::user).value_or(kSwitchAdministrator);
     return switch_login(address, account, ask_password(for_password));
 }
 
@@ -56,14 +57,17 @@ std::string ask_new_password() {
 }
 
 void introduce(const char* page, const InterConnectElement& element) {
-    say(base::format("%s\n\tSelected Switch: %s (%d ports)\n", page, base::to_text(element.name).c_str(), element.port_count()));
+    say(base::format("%s\n\tSelected Switch: %s (%d ports)\n", page, base::to_text(element.name).c_str(),
+                     element.port_count()));
 }
 
 void show_configuration(const SwitchAttributeRecord& record) {
     const std::string rule = std::string(48, '=') + "\n";
     say(rule + "Switch IP Configuration\n" + rule +
-        base::format("Switch Model      : %s\nSymbolic Name     : %s\nWorld-wide Name   : %s\nCurrent IP Address: %s\n",
-                     record.model, record.symbolic_name, base::hex_pairs(record.wwn).c_str(), record.ip_address) +
+        base::format("Switch Model      : %s\nSymbolic Name     : %s\nWorld-wide Name   : %s\nCurrent IP "
+                     "Address: %s\n",
+                     record.model, record.symbolic_name, base::hex_pairs(record.wwn).c_str(),
+                     record.ip_address) +
         rule);
 }
 
@@ -95,7 +99,8 @@ void MenuSetFCSwitchIP(InterConnectElement& element) {
         changed |= typed.has_value();
         return typed.value_or(current);
     };
-    const SwitchAddresses wanted = {ask("IP Address", record->ip_address), ask("Subnet Mask", record->network_mask),
+    const SwitchAddresses wanted = {ask("IP Address", record->ip_address),
+                                    ask("Subnet Mask", record->network_mask),
                                     ask("Gateway", record->gateway_address)};
     if (!changed) return say_and_wait("No change in IP Configuration.\n");
     if (!ask_yes("\n\tDo you want to apply the changes?")) return;
@@ -112,9 +117,12 @@ void MenuSetFCSwitchPassword(InterConnectElement& element) {
             show_configuration(record);
             if (*record.ip_address) address = record.ip_address;
         }
-    const SwitchLoginInfo login = switch_login(address, kSwitchAdministrator, ask_password("\n\tOld Password   : "));
+    const SwitchLoginInfo login =
+        switch_login(address, kSwitchAdministrator, ask_password("\n\tOld Password   : "));
     const std::string new_password = ask_new_password();
-    if (ask_once("\n\n\tDo you want to set the new admin password?\n\n\t1: Yes\n\t2: Cancel\n\n\t\tEnter Selection: ") != 1) return;
+    if (ask_once("\n\n\tDo you want to set the new admin password?\n\n\t1: Yes\n\t2: Cancel\n\n\t\tEnter "
+                 "Selection: ") != 1)
+        return;
     SwitchChangeUserPassword(login, new_password);
     wait_for_enter();
 }
@@ -145,7 +153,8 @@ int switch_menu(InterConnectElement& element) {
 int information_by_address() {
     std::optional<std::string> address;
     while (!address) address = ask_address("Switch IP Address: ");
-    const int status = DisplaySwitchInformation(ask_login(*address, "Account Login (admin): ", "Password (********): "));
+    const int status =
+        DisplaySwitchInformation(ask_login(*address, "Account Login (admin): ", "Password (********): "));
     wait_for_enter();
     return status;
 }

@@ -38,8 +38,8 @@ int save_as_xml(const ElementList& elements) {
 }  // namespace
 
 bool offers_topology() {
-    return VTCXPreferenceGetKeyValue("node.agent.fabric.scanning.enable") && !DetectLinuxIOCTLModuleDriver() &&
-           !DetectLinuxVmWareDriver() && !DetectLinuxSysFSDriver();
+    return VTCXPreferenceGetKeyValue("node.agent.fabric.scanning.enable") &&
+           !DetectLinuxIOCTLModuleDriver() && !DetectLinuxVmWareDriver() && !DetectLinuxSysFSDriver();
 }
 
 int SYS_GEN_INFO_Display_Topology() {
@@ -47,7 +47,8 @@ int SYS_GEN_INFO_Display_Topology() {
     const bool is_known = VTCXGetFabricScanningOption() && rescan_fabric() == 0;
     const ElementList elements = CopyHostTopology();
     for (;;) {
-        const int row = MENU_Display({kTitle, {{"Display"}, {"Save As Txt File"}, {"Save As XML File"}, return_row()}});
+        const int row =
+            MENU_Display({kTitle, {{"Display"}, {"Save As Txt File"}, {"Save As XML File"}, return_row()}});
         if (is_way_back(row)) return row == kToMainMenu ? row : 0;
         if (!is_known)
             say("Topology is currently disabled via configuration file\n");

@@ -90,7 +90,8 @@ int BuildVirtualFabricMenu(SDMDevice& port) {
     Menu menu = {kTitle, {}};
     if (VTCXPreferenceGetKeyValue("node.hba.virtual.vport.enable"))
         menu.items.push_back({"vPorts", [&] { return HBA_VPort_MENU_Display(port); }});
-    menu.items.push_back({"VFs", [&] { return VSAN_MENU_Display(port) == kToMainMenu ? kToMainMenu : kToPreviousMenu; }});
+    menu.items.push_back(
+        {"VFs", [&] { return VSAN_MENU_Display(port) == kToMainMenu ? kToMainMenu : kToPreviousMenu; }});
     menu.items.push_back(return_row());
     return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
 }
@@ -102,13 +103,14 @@ int configure_one(SDMDevice& physical) {
     add_binding_rows(menu, physical);
     menu.items.push_back(return_row(kStay));
     for (;;)
-        if (const int row = MENU_DisplayMenuWithHBA(port, menu); row == kToMainMenu || row == kStay) return row;
+        if (const int row = MENU_DisplayMenuWithHBA(port, menu); row == kToMainMenu || row == kStay)
+            return row;
 }
 
 // As older pickers answer: the item, and a number that is no code.
 template <typename Item>
-int pick_for_host(SDMDevice* port, Item** item, const char* title, Picked<Item*> (*pick)(SDMDevice&, const std::string&),
-                  int without_port, int beyond_count) {
+int pick_for_host(SDMDevice* port, Item** item, const char* title,
+                  Picked<Item*> (*pick)(SDMDevice&, const std::string&), int without_port, int beyond_count) {
     return exported_page([&] {
         if (!port || !item) return without_port;
         const Picked<Item*> picked = pick(*port, title ? title : "");
@@ -123,14 +125,16 @@ int pick_for_host(SDMDevice* port, Item** item, const char* title, Picked<Item*>
 std::optional<int> offer_refresh_after_change() {
     if (!g_bVirtualPortConfigChanged) return std::nullopt;
     const std::optional<int> answer = ask_once(
-        "\n\tWould you like to refresh the configuration\n\tfor current host?\n\n\t1: Yes\n\t2: No\n\n\t\tEnter Selection: ");
+        "\n\tWould you like to refresh the configuration\n\tfor current host?\n\n\t1: Yes\n\t2: "
+        "No\n\n\t\tEnter Selection: ");
     if (answer == kYes) {
         VTCXReinitializeDevices();
         g_bVirtualPortConfigChanged = false;
         return kToMainMenu;
     }
     if (answer != kNo) return std::nullopt;
-    say("It is strongly recommended that a manual refresh to be done at this time to ensure a duplicate WWN is "
+    say("It is strongly recommended that a manual refresh to be done at this time to ensure a duplicate WWN "
+        "is "
         "not already created or the max number of vPorts have been created!");
     return kToSecondLevel;
 }
@@ -139,7 +143,10 @@ bool has_virtual_fabrics() { return VTCXPreferenceGetKeyValue("node.hba.virtual.
 
 int Virtual_Menu_Display() {
     return for_each_picked([] { return MENU_Display_HBA_Optional(kTitle, kWithVirtualPorts, false, true); },
-                           [](SDMDevice* port) { return has_virtual_fabrics() ? BuildVirtualFabricMenu(*port) : HBA_VPort_MENU_Display(*port); });
+                           [](SDMDevice* port) {
+                               return has_virtual_fabrics() ? BuildVirtualFabricMenu(*port)
+                                                            : HBA_VPort_MENU_Display(*port);
+                           });
 }
 
 }  // namespace menus
@@ -149,7 +156,8 @@ int ConfigureVirtualPortsMenu(SDMDevice* port) {
 }
 
 int MENU_Display_VPorts_Selection_Old(SDMDevice* port, AdapterEntry** entry, const char* title) {
-    return menus::pick_for_host(port, entry, title, menus::MENU_Display_VPorts_Selection_Old, menus::kToPreviousMenu, 1);
+    return menus::pick_for_host(port, entry, title, menus::MENU_Display_VPorts_Selection_Old,
+                                menus::kToPreviousMenu, 1);
 }
 
 int MENU_Display_Select_Phys_Virtual_HBA(SDMDevice* port, SDMDevice** virtual_port, const char* title) {

@@ -20,7 +20,9 @@ int GetMaxvPortsCreateMenu(const SDMDevice& port) {
         if (count < 0) return "Invalid request (-1), please check your inputs!\n";
         return count >= 1 && count <= available ? std::nullopt : std::optional<std::string>("");
     };
-    return static_cast<int>(ask_number({base::format("Number of vPort(s) to generate (1-%d) [%d]: ", available, available), available, 4, refusal}));
+    return static_cast<int>(
+        ask_number({base::format("Number of vPort(s) to generate (1-%d) [%d]: ", available, available),
+                    available, 4, refusal}));
 }
 
 bool create(SDMDevice& port) {
@@ -31,9 +33,11 @@ bool create(SDMDevice& port) {
 
 void commit(SDMDevice& port) {
     for (i32 byte : GetVPortWWNArray())
-        if (ParseVportParameters(kCreateVport, base::format("%02X", byte).c_str()) != 0 || !create(port)) return;
+        if (ParseVportParameters(kCreateVport, base::format("%02X", byte).c_str()) != 0 || !create(port))
+            return;
     say_and_wait(base::format(
-        "Configuration changed, %zu new vPort(s) have been created successfully. A manual refresh is needed at this time "
+        "Configuration changed, %zu new vPort(s) have been created successfully. A manual refresh is needed "
+        "at this time "
         "to ensure a duplicate WWN is not already created or the max number of vPorts have been created!\n ",
         GetVPortWWNArray().size()));
 }
@@ -77,7 +81,8 @@ int create_menu(SDMDevice& port, std::initializer_list<Way> ways) {
     int count = 1;
     auto options = [&] {
         count = GetMaxvPortsCreateMenu(port);
-        say(count ? base::format("Updating number of vPort(s) to be generated to %d..., done\n", count) : port_is_full(port));
+        say(count ? base::format("Updating number of vPort(s) to be generated to %d..., done\n", count)
+                  : port_is_full(port));
         return kStay;
     };
     Menu menu = {kTitle, {{"Options", options}}};
@@ -101,6 +106,8 @@ int CreateVirtualPortsSelectionMenu(SDMDevice& port) { return create_menu(port, 
 int CreateVirtualPortsMenu(SDMDevice* port) {
     using namespace menus;
     return exported_page([=] {
-        return port ? create_menu(*port, {{"Default", create_with_any_names}, {"Custom", create_with_typed_names}}) : kToPreviousMenu;
+        return port ? create_menu(*port,
+                                  {{"Default", create_with_any_names}, {"Custom", create_with_typed_names}})
+                    : kToPreviousMenu;
     });
 }

@@ -21,7 +21,8 @@ bool is_served(const SDMDevice& port) {
 Picked<UserVSAN*> vSANsDisplayMenu(SDMDevice& port, bool with_priority, const char* title) {
     Menu menu = {title, {}};
     for (const UserVSAN& fabric : GetUserVSANList())
-        menu.items.push_back({base::format("VF (%d)", fabric.id) + (with_priority ? base::format(", QoS %d", fabric.QoS) : "")});
+        menu.items.push_back({base::format("VF (%d)", fabric.id) +
+                              (with_priority ? base::format(", QoS %d", fabric.QoS) : "")});
     menu.items.push_back(return_row(kToSecondLevel));
     const int row = MENU_DisplayMenuWithHBA(&port, menu);
     if (row < 0) return {row};
@@ -30,7 +31,8 @@ Picked<UserVSAN*> vSANsDisplayMenu(SDMDevice& port, bool with_priority, const ch
 
 bool agrees(const std::string& question) {
     for (;;) {
-        const std::optional<int> answer = ask_once(question + "\n\n\t1: Yes\n\t2: No\n\n\t\tEnter Selection: ");
+        const std::optional<int> answer =
+            ask_once(question + "\n\n\t1: Yes\n\t2: No\n\n\t\tEnter Selection: ");
         if (answer == kYes || answer == kNo) return answer == kYes;
     }
 }
@@ -43,16 +45,20 @@ void bind(SDMDevice& port, AdapterEntry& entry) {
     const UserVSAN* fabric = vSANsDisplayMenu(port, false, "Bind vPorts to VF").item;
     if (!fabric || !agrees(base::format("\n\tBind vPort %d to VF %d?", entry.vPortId, fabric->id))) return;
     if (entry.vSANBound != kNoFabric)
-        return say_and_wait(words_for(entry) + base::format(" is currently bound to vF %d!\n", entry.vSANBound));
+        return say_and_wait(words_for(entry) +
+                            base::format(" is currently bound to vF %d!\n", entry.vSANBound));
     const std::string what = words_for(entry) + base::format(" to vF %d (QoS=%d)", fabric->id, fabric->QoS);
-    say_and_wait(bind_to_fabric(entry, *fabric) == 0 ? "Binding " + what + "..., done\n" : "Unable to bind " + what + "!\n");
+    say_and_wait(bind_to_fabric(entry, *fabric) == 0 ? "Binding " + what + "..., done\n"
+                                                     : "Unable to bind " + what + "!\n");
 }
 
 void unbind(AdapterEntry& entry) {
     if (entry.vSANBound == kNoFabric) return say_and_wait(words_for(entry) + " is not currently bound!\n");
-    if (!agrees(base::format("\n\tUnbind vPort %d from VF %d?", entry.vPortId, entry.vSANBound))) return wait_for_enter();
+    if (!agrees(base::format("\n\tUnbind vPort %d from VF %d?", entry.vPortId, entry.vSANBound)))
+        return wait_for_enter();
     const std::string what = words_for(entry) + base::format(" from VF %d", entry.vSANBound);
-    say_and_wait(unbind_from_fabric(entry) == 0 ? "Unbinding " + what + " ..., done" : "Unable to unbind " + what + "!\n");
+    say_and_wait(unbind_from_fabric(entry) == 0 ? "Unbinding " + what + " ..., done"
+                                                : "Unable to unbind " + what + "!\n");
 }
 
 void set_priority(const UserVSAN& fabric) {
@@ -60,7 +66,8 @@ void set_priority(const UserVSAN& fabric) {
         if (value >= 0 && value <= kHighestFabricPriority) return std::nullopt;
         return base::format("VF QoS Priority Setting failed (Out of Range %ld)!\n", value);
     };
-    const i64 priority = ask_number({base::format("New vF QoS Priority [0-7] [%d]: ", fabric.QoS), fabric.QoS, 2, refusal});
+    const i64 priority =
+        ask_number({base::format("New vF QoS Priority [0-7] [%d]: ", fabric.QoS), fabric.QoS, 2, refusal});
     if (AddUserVSANParameters(fabric.id, static_cast<int>(priority), {}, kSetFabricPriority) != 0) return;
     say(base::format("VF QoS Priority Settings completed with good status for VF %d\n", fabric.id));
     g_bVirtualPortConfigChanged = true;
@@ -81,7 +88,8 @@ int vSANsConfigMenu(SDMDevice& port, FabricCommand request) {
     if (!is_served(port)) return 0;
     const bool binds = request == kBindToFabric;
     for (;;) {
-        const auto [code, entry] = MENU_Display_VPorts_Selection(port, binds ? "Bind vPorts Menu" : "Unbind vPorts Menu");
+        const auto [code, entry] =
+            MENU_Display_VPorts_Selection(port, binds ? "Bind vPorts Menu" : "Unbind vPorts Menu");
         if (code == kNoVirtualPorts) return kToPreviousMenu;
         if (!entry) return offer_refresh_after_change().value_or(code);
         binds ? bind(port, *entry) : unbind(*entry);
