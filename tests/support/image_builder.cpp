@@ -110,7 +110,7 @@ std::size_t table_size(const ImageSpec& spec) {
 ImageSpec image_for(Family family) {
     ImageSpec spec;
     spec.card_lists = boards_of(family);
-    spec.chip = family == Family::None ? card("tamber", 0x6120)
+    spec.chip = family == Family::None ? card("tamber", 0x6120, 0, 0, 0x0160)
                                        : card_with(spec.card_lists.front().cards.front().device);
     for (u8 region : components_of(family)) {
         spec.components.push_back({region, size_of(spec.chip, region)});
