@@ -17,6 +17,7 @@
 #include "hbacli/address.h"
 #include "hbacli/agent.h"
 #include "hbacli/alarms.h"
+#include "hbacli/bindings.h"
 #include "hbacli/commands.h"
 #include "hbacli/driver_features.h"
 #include "hbacli/events.h"

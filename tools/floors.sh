@@ -26,7 +26,7 @@ fc/info:        $room
 fc/monitor:     $room
 fc/diag:        $room
 fc/nvram:       $room
-fc/persist:     $room
+fc/persist:     $room fc/nvram
 fc/fabric:      $room
 fc/engine:      $room
 flash/update:   $room

@@ -89,6 +89,11 @@ uint32_t ISDFoGetTargetData(uint32_t handle, int instance, const FOHBADATA* adap
 uint32_t ISDFoSetTargetData(uint32_t handle, int instance, const FOHBADATA* adapter,
                             const FOPORTSUMMARYLISTBUFFER* targets, int persistent);
 
+// Stored types hold for all adapters of the driver, and only current drivers have them. A set leaves the
+// targets alone that it does not name.
+uint32_t ISDFoGetLBPolicy(uint32_t handle, int instance, FOTGTLBDATALIST* list, int persistent);
+uint32_t ISDFoSetLBPolicy(uint32_t handle, int instance, const FOTGTLBDATALIST* list, int persistent);
+
 uint32_t ISDFoGetFoDriverVersion(uint32_t handle, FODRIVERVERSION* version);
 uint32_t ISDFoGetApiVersion(char* text,
                             uint32_t size);  // the version as a number, whatever fits into the text

@@ -41,6 +41,20 @@ typedef struct FOLUNDATALIST {  // a megabyte: keep it off the stack
 } FOLUNDATALIST;
 static_assert(sizeof(FOLUNDATALIST) == 1056800, "layout");
 
+// By which rule the driver spreads the commands for a target over its paths.
+typedef struct FOTGTLBENTRY {
+    uint8_t NodeName[8];
+    uint32_t LBPolicy;  // 0 is the driver's own choice, and is not stored
+    uint32_t Reserved[3];
+} FOTGTLBENTRY;
+
+typedef struct FOTGTLBDATALIST {
+    uint16_t Reserved0, EntryCount;  // the first: the driver's number of the adapter
+    uint32_t Reserved[7];
+    FOTGTLBENTRY Entry[256];
+} FOTGTLBDATALIST;
+static_assert(sizeof(FOTGTLBDATALIST) == 6176, "layout");
+
 // Which adapter a table belongs to. The persistent store knows it by its port name.
 typedef struct FOHBADATA {
     uint8_t NodeName[8], PortName[8];

@@ -101,6 +101,13 @@ base::PortId port_id_of(const FOPORTSUMMARYENTRY& entry) {
     return id;
 }
 
+u32 store_failover_tables(const SDMDevice& port, const FOLUNDATALIST& luns,
+                          const FOPORTSUMMARYLISTBUFFER& targets) {
+    const FOHBADATA key = failover_key(port);
+    const auto instance = static_cast<int>(port.DeviceNumber);
+    return store_tables(port.DeviceHandle, instance)(instance, &key, &luns, &targets);
+}
+
 u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes request,
                               base::MutableBytes response) {
     int instance = 0;

@@ -13,6 +13,10 @@
 FOHBADATA failover_key(const SDMDevice& port);
 base::PortId port_id_of(const FOPORTSUMMARYENTRY& entry);
 
+// Both tables into the store that the port's driver reads, in one write: there is no half of a save.
+u32 store_failover_tables(const SDMDevice& port, const FOLUNDATALIST& luns,
+                          const FOPORTSUMMARYLISTBUFFER& targets);
+
 // One request to the failover layer of a port's driver; a failed ioctl gives the system's error number.
 u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes request,
                               base::MutableBytes response);

@@ -53,8 +53,9 @@ IntFeatures fea_load_int_features(const std::string& driver) {
 // Options without a value stay as they are, or become `others` where they stand.
 u32 fea_write_int_features(const std::string& driver, const IntFeatures& options,
                            std::optional<i32> others = std::nullopt) {
+    const DriverStoreLock lock;
     auto file = OptionsFile::open();
-    if (!file) return SDM_FILE_ERROR;
+    if (!lock || !file) return SDM_FILE_ERROR;
     auto lines = file->lines(driver);
     if (lines.empty()) lines.push_back(file->add_line(driver));
     for (OptionsLine& line : lines) {
@@ -135,6 +136,7 @@ u32 SDGetHbaSupportedFeatureList(u32 handle, FEATURE_GET_LIST* list) try {
 u32 SDSetHbaFeature(u32 handle, u32 feature, u32 current, u32 operation) try {
     auto driver = driver_of(handle);
     if (!driver) return SDM_INVALID_PARAMETER;
+    const DriverStoreLock lock;
     IntFeatures options = fea_load_int_features(*driver);
     u32 status = choose(feature, current, operation, options);
     return status == SDM_OK ? fea_write_int_features(*driver, options) : status;

@@ -38,13 +38,15 @@ class Store {
     }
 
     // 0; 0x20000078 when there is nothing to read or an item is damaged; 0x20000076 when there is something
-    // that must not be replaced: a very old form, or, before a change, a file that cannot be read.
+    // that must not be replaced: a very old form, or, before a change, a file that cannot be read and a
+    // damaged line, of which readers have seen nothing.
     u32 load(bool to_change = false) {
         auto text = older_ ? old_text() : new_text(to_change);
         if (!text && to_change && !older_ && !outdated_ && ::access(conf_file(driver_).c_str(), F_OK) == 0)
             return SDM_INVALID_STORE;
         if (!text) return SDM_FILE_ERROR;
         u32 status = cvapi_get_data_from_line(*text, paths_, content);
+        if (older_ && to_change && status != SDM_OK) return SDM_INVALID_STORE;
         return older_ ? status : SDM_OK;
     }
 
@@ -171,8 +173,9 @@ u32 set_table(bool older, int instance, const FOHBADATA* adapter, const FOLUNDAT
     const ApiInstance* data = instance_data(instance);
     if (!data || !adapter || (!luns && !targets)) return SDM_INVALID_PARAMETER;
     std::string driver = base::field_text(data->DriverName);
+    const DriverStoreLock lock;
     Store store(driver, older);
-    if (store.load(true) == SDM_INVALID_STORE) return SDM_FILE_ERROR;
+    if (!lock || store.load(true) == SDM_INVALID_STORE) return SDM_FILE_ERROR;
 
     // Older drivers look under their own number of the adapter, current ones for its name.
     auto& adapters = store.content.adapters;
@@ -183,11 +186,10 @@ u32 set_table(bool older, int instance, const FOHBADATA* adapter, const FOLUNDAT
 
     if (place->name.empty()) place->targets.clear();
     place->name = base::Wwn(adapter->PortName);
+    if (luns) merge(luns->DataEntry, store.content.new_luns, *place);
     if (targets) {
         merge(targets->Entry, store.content.new_luns, *place);
         cvapi_validate_portsummary_data(store.content);
-    } else {
-        merge(luns->DataEntry, store.content.new_luns, *place);
     }
     u32 status = store.save();
     if (status == SDM_OK && !older) cvapi_update_old_conf_file(driver);
@@ -215,6 +217,8 @@ u32 each_store(Use use) {
 // `remove` tells whether it found something in a store.
 template <typename Remove>
 u32 remove_everywhere(Remove remove) {
+    const DriverStoreLock lock;
+    if (!lock) return SDM_FILE_ERROR;
     bool removed = false;
     u32 status = each_store([&](Store& store) -> u32 {
         if (!remove(store.content)) return SDM_OK;
@@ -241,6 +245,21 @@ u32 FoSetDataToPersistentStorage(int instance, const FOHBADATA* adapter, const F
 u32 cvapi_set_data_to_old_persist_store(int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
                                         const FOPORTSUMMARYLISTBUFFER* targets) {
     return set_table(true, instance, adapter, luns, targets);
+}
+
+u32 cvfoapi_get_all_lbtype(const std::string& driver, BalanceItems& items) {
+    Store store(driver, false);
+    if (store.load() != SDM_OK) return SDM_FILE_ERROR;
+    items = std::move(store.content.load_balance);
+    return SDM_OK;
+}
+
+u32 cvfoapi_set_all_lbtype(const std::string& driver, const std::function<u32(BalanceItems&)>& change) {
+    const DriverStoreLock lock;
+    Store store(driver, false);
+    if (!lock || store.load(true) == SDM_INVALID_STORE) return SDM_FILE_ERROR;
+    const u32 status = change(store.content.load_balance);
+    return status == SDM_OK ? store.save() : status;
 }
 
 u32 cvfoapi_set_data(const std::string& driver, const std::string& text) {

@@ -4,7 +4,9 @@
 // the system's module options. The newer store has its functions, the older one its own; they work alike.
 // `instance` is the FC library's number of the adapter, and results are its status words.
 #pragma once
+#include <functional>
 #include <string>
+#include <vector>
 
 #include "core/board/failover_tables.h"
 #include "hbacli/failover.h"
@@ -16,11 +18,16 @@ u32 FoGetDataFromPersistentStorage(int instance, FOLUNDATALIST* luns, FOPORTSUMM
 u32 cvapi_get_data_from_old_persist_store(int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,
                                           const FOHBADATA* adapter);
 
-// Stores the target table when it is given, else the LUN table. Targets that it does not name are forgotten.
+// Stores the tables that are given, in one write. Targets that one of them does not name are forgotten.
 u32 FoSetDataToPersistentStorage(int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
                                  const FOPORTSUMMARYLISTBUFFER* targets);
 u32 cvapi_set_data_to_old_persist_store(int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
                                         const FOPORTSUMMARYLISTBUFFER* targets);
+
+// The load-balance items of a current driver's text. `change` answers 0 to have them stored.
+using BalanceItems = std::vector<std::string>;
+u32 cvfoapi_get_all_lbtype(const std::string& driver, BalanceItems& items);
+u32 cvfoapi_set_all_lbtype(const std::string& driver, const std::function<u32(BalanceItems& items)>& change);
 
 // Makes a text the driver's option text, in file and module; when one cannot take it, both keep the old one.
 // The file before it remains as /etc/DRIVER.conf.bak.

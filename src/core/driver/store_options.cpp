@@ -1,5 +1,7 @@
 #include "core/driver/store_options.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <span>
 
@@ -39,6 +41,8 @@ bool is_store(std::string_view option) {  // old versions left the key out
     return option.starts_with(kStoreKey) || option.find("scsi-cva") != option.npos;
 }
 }  // namespace
+
+DriverStoreLock::DriverStoreLock() : Lock(base::host::path("/etc/cva_options")) {}
 
 bool OptionsLine::next(Option& option) const {
     std::size_t at = option.end;
@@ -99,6 +103,8 @@ std::optional<OptionsFile> OptionsFile::open(bool older_driver) {
     if (older_driver) places = kOlderPlaces;
     for (const char* path : places) {
         auto text = base::file::read_text(base::host::path(path));
+        // The system reads this one: options in a later file would reach no driver.
+        if (!text && ::access(base::host::path(path).c_str(), F_OK) == 0) return std::nullopt;
         if (!text) continue;
         OptionsFile file;
         file.path_ = path;

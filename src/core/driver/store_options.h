@@ -7,7 +7,14 @@
 #include <string_view>
 #include <vector>
 
+#include "base/file.h"
 #include "base/types.h"
+
+// Held from reading to the last write of a change, so that two processes lose nothing. One for the stores and
+// options of all drivers, which share the options file. Scopes nest; ask the user nothing inside one.
+struct DriverStoreLock : base::file::Lock {
+    DriverStoreLock();
+};
 
 // A line within its file. Keys end with "=".
 class OptionsLine {

@@ -253,7 +253,8 @@ int RetrieveTargetPersistForDevice(SDMDevice& port) {
     for (const FOPORTSUMMARYENTRY& entry : std::span(stored->Entry, count)) {
         base::Wwn node(entry.NodeName), name(entry.PortName);
         base::PortId id = port_id_of(entry);
-        if (node.empty() || name.empty() || port.Targets->find(id)) continue;
+        // An entry without a port id holds only LUNs, from the time when the driver bound by name.
+        if (node.empty() || name.empty() || id.empty() || port.Targets->find(id)) continue;
 
         auto target = std::make_unique<SDMTarget>();
         node.store(target->DiscTargetProperty.NodeWWN);

@@ -9,12 +9,22 @@
 #include "core/driver/failover.h"
 #include "core/model/database.h"
 #include "core/runtime/log.h"
+#include "fc/persist/change.h"
 
 namespace {
 constexpr u8 kNoChange = 0xFF;
 
 template <typename Entry>
 constexpr bool kIsLunTable = std::is_same_v<Entry, FOEXTERNALLUNDATAENTRY>;
+
+constexpr char kTargetTableName[] = "FOPortSummaryList";
+
+std::string logged(const auto& name) { return base::lower(base::to_text(name)); }
+
+void log_left_out(const char* why, const SDMTarget& target, const char* table) {
+    CoreLogMessage(kDebug, "%s target (%s) to %s [mp=%02x, nmp=%02x]", why, logged(target.port()).c_str(),
+                   table, target.TargetMultipathControl, target.TargetNewMultipathControl);
+}
 
 // What a target's entry takes from its marks.
 void mark(const SDMTarget& target, FOEXTERNALLUNDATAENTRY& entry) {
@@ -46,142 +56,151 @@ template <typename Entry>
 bool left_out(const SDMTarget& target) {
     bool configured = !(target.TargetMultipathControl & kNotConfigured);
     u8 wanted = target.TargetNewMultipathControl;
-    if (target.TargetBindFlags == 1 || (!configured && wanted == kNoChange)) return true;
+    if (target.TargetBindFlags == kUnbound || (!configured && wanted == kNoChange)) return true;
     return (wanted & kNotConfigured) && (configured || !kIsLunTable<Entry>);
 }
 
 // Fills a table with the entries of the driver's live table whose targets are still there, then with the
 // targets that the driver does not know. Returns their number.
 template <typename Entry, std::size_t N, typename Find>
-u16 build(const SDMDevice& port, const Entry (&live)[N], std::size_t live_count, Find find,
-          Entry (&table)[N]) {
-    constexpr const char* kName = kIsLunTable<Entry> ? "FOLunDataList" : "FOPortSummaryList";
+u16 build(const SDMDevice& port, std::span<Entry> live, const Find& find, Entry (&table)[N]) {
+    constexpr const char* kName = kIsLunTable<Entry> ? "FOLunDataList" : kTargetTableName;
     u16 count = 0;
     std::set<const SDMTarget*> known;
     auto add = [&](const SDMTarget& target, const Entry& entry) {
-        if (count == N || !known.insert(&target).second) return;
+        if (count == N || !known.insert(&target).second) return false;
         if (left_out<Entry>(target)) {
-            CoreLogMessage(kDebug, "Not adding unconfigured/unbound target (%s) to %s [mp=%02x, nmp=%02x]",
-                           base::lower(to_text(target.port())).c_str(), kName, target.TargetMultipathControl,
-                           target.TargetNewMultipathControl);
-            return;
+            log_left_out("Not adding unconfigured/unbound", target, kName);
+            return false;
         }
         table[count] = entry;
         mark(target, table[count++]);
+        return true;
     };
-    for (std::size_t i = 0; i < std::min(live_count, N); ++i)
-        if (const SDMTarget* target = find(live[i])) add(*target, live[i]);
+    for (const Entry& entry : live)
+        if (const SDMTarget* target = find(entry)) add(*target, entry);
     auto fresh = std::make_unique<Entry>();
     for (const auto& target : *port.Targets) {
+        if (known.contains(target.get())) continue;
         *fresh = {};
         target->node().store(fresh->NodeName);
         target->port().store(fresh->PortName);
         fresh->TargetId = static_cast<u8>(target->DiscTargetProperty.TargetID);
         describe(*target, *fresh);
-        add(*target, *fresh);
+        if (!add(*target, *fresh)) continue;
+        const std::string id = kIsLunTable<Entry> ? "" : base::format("with target 0x%x  ", fresh->TargetId);
+        CoreLogMessage(kDebug, "Adding newly configured target (%s) %sto %s", logged(target->port()).c_str(),
+                       id.c_str(), kName);
     }
     return count;
 }
 
-// The driver's tables of a port, live or persistent. What fails is logged in the name of the caller.
-class DriverTables {
+// What fails is logged in the name of the caller.
+bool done(u32 status, const char* caller, const char* what, int level = kError) {
+    if (status != SDM_OK)
+        CoreLogMessage(level, "%s: Unable to %s (0x%x) (%s)", caller, what, status, SDGetErrorString(status));
+    return status == SDM_OK;
+}
+
+// The target of an entry: by its names, in the target table as the driver binds it.
+class Finder {
   public:
-    DriverTables(const char* caller, const SDMDevice& port)
-        : caller_(caller),
-          port_(port),
-          adapter_(failover_key(port)),
-          by_port_name_(binds_by_port_name(port)) {}
+    explicit Finder(const SDMDevice& port) : port_(port), by_port_name_(binds_by_port_name(port)) {}
 
-    bool read(FOLUNDATALIST& luns) const {
-        return done(ISDFoGetLunData(port_.DeviceHandle, instance(), &adapter_, &luns, 0), "get lun data");
-    }
-    bool read(FOPORTSUMMARYLISTBUFFER& targets) const {
-        return done(ISDFoGetTargetData(port_.DeviceHandle, instance(), &adapter_, &targets, 0),
-                    "get target data", kWarning);
-    }
-    bool write(const FOLUNDATALIST& luns, int persistent) const {
-        return done(ISDFoSetLunData(port_.DeviceHandle, instance(), &adapter_, &luns, persistent),
-                    "update lun data -");
-    }
-    bool write(const FOPORTSUMMARYLISTBUFFER& targets, int persistent) const {
-        return done(ISDFoSetTargetData(port_.DeviceHandle, instance(), &adapter_, &targets, persistent),
-                    "update target data -");
-    }
-
-    // The target of an entry: by its names, in the target table as the driver binds it.
-    SDMTarget* find(const FOEXTERNALLUNDATAENTRY& entry) const {
-        return port_.Targets->find(base::Wwn(entry.NodeName), base::Wwn(entry.PortName));
-    }
-    SDMTarget* find(const FOPORTSUMMARYENTRY& entry) const {
+    SDMTarget* operator()(const FOEXTERNALLUNDATAENTRY& entry) const { return target_of(port_, entry); }
+    SDMTarget* operator()(const FOPORTSUMMARYENTRY& entry) const {
         return find_target(port_, by_port_name_, base::Wwn(entry.NodeName), base::Wwn(entry.PortName),
                            port_id_of(entry));
     }
 
   private:
-    int instance() const { return static_cast<int>(port_.DeviceNumber); }
-    bool done(u32 status, const char* what, int level = kError) const {
-        if (status != SDM_OK)
-            CoreLogMessage(level, "%s: Unable to %s (0x%x) (%s)", caller_, what, status,
-                           SDGetErrorString(status));
-        return status == SDM_OK;
-    }
-
-    const char* caller_;
     const SDMDevice& port_;
-    const FOHBADATA adapter_;
     const bool by_port_name_;
 };
-}  // namespace
 
-// The LUN table first: a stored target without it would have no LUNs.
-int SaveLinuxDeviceConfiguration(const SDMDevice& port) {
-    DriverTables driver("SaveLinuxDeviceConfiguration", port);
-    auto find = [&](const auto& entry) { return driver.find(entry); };
-
-    auto live_luns = std::make_unique<FOLUNDATALIST>(), luns = std::make_unique<FOLUNDATALIST>();
-    if (!driver.read(*live_luns)) return -1;
-    luns->EntryCount = build(port, live_luns->DataEntry, live_luns->EntryCount, find, luns->DataEntry);
-    if (!driver.write(*luns, 1)) return -1;
-
-    auto live = std::make_unique<FOPORTSUMMARYLISTBUFFER>(),
-         targets = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
-    if (!driver.read(*live)) return -1;
-    targets->EntryCount = build(port, live->Entry, live->EntryCount, find, targets->Entry);
-    return driver.write(*targets, 1) ? 0 : -1;
+// LUNs that are away at the moment keep what was stored for them.
+void keep_stored_luns(const SDMDevice& port, const LunTable& stored, FOLUNDATALIST& luns) {
+    for (FOEXTERNALLUNDATAENTRY& entry : std::span(luns.DataEntry, luns.EntryCount)) {
+        const SDMTarget& target = *target_of(port, entry);
+        const FOEXTERNALLUNDATAENTRY* before = stored.find(target);
+        if (!before || !(target.TargetAgentFlags & kTargetLunsEdited)) continue;
+        std::ranges::copy(before->Data, entry.Data);
+        mark(target, entry);
+    }
 }
 
-int UpdateDeviceConfiguration(const SDMDevice& port, int persistent) {
-    if (port.Targets->empty()) return 0;
-    for (const auto& target : *port.Targets)
-        if (target->TargetBindFlags == 1) target->TargetNewMultipathControl = kNotConfigured;
-    DriverTables driver("UpdateDeviceConfiguration", port);
-    auto luns = std::make_unique<FOLUNDATALIST>();
-    if (!driver.read(*luns)) return -1;
-    for (std::size_t i = 0; i < luns->EntryCount; ++i) {
-        FOEXTERNALLUNDATAENTRY& entry = luns->DataEntry[i];
-        const SDMTarget* target = driver.find(entry);
-        if (!target) continue;
-        entry.TargetId = static_cast<u8>(target->DiscTargetProperty.TargetID);
-        bool goes = ~target->TargetMultipathControl & target->TargetNewMultipathControl & kNotConfigured;
-        mark(*target, entry);
-        if (goes && (target->TargetAgentFlags & kTargetLunsEdited))
-            for (const SDMLun& lun : target->LunList)
-                if (lun.LunID < std::size(entry.Data)) entry.Data[lun.LunID] = 0;
-    }
-    if (!driver.write(*luns, persistent)) return -1;
+void update(const SDMTarget& target, FOEXTERNALLUNDATAENTRY& entry) {
+    if (target.TargetBindFlags == kUnbound) log_left_out("LUN Not adding unbound", target, kTargetTableName);
+    entry.TargetId = static_cast<u8>(target.DiscTargetProperty.TargetID);
+    mark(target, entry);
+    const bool goes = ~target.TargetMultipathControl & target.TargetNewMultipathControl & kNotConfigured;
+    if (!goes || !(target.TargetAgentFlags & kTargetLunsEdited)) return;
+    for (const SDMLun& lun : target.LunList)
+        if (lun.LunID < std::size(entry.Data)) entry.Data[lun.LunID] = 0;
+}
 
+void update(const SDMTarget* target, FOPORTSUMMARYENTRY& entry) {
+    if (!target) {
+        CoreLogMessage(kDebug, "Target Not found from FO data WWPN (%s), PID (%s)",
+                       logged(base::Wwn(entry.PortName)).c_str(), logged(port_id_of(entry)).c_str());
+        return;
+    }
+    if (target->TargetBindFlags == kUnbound)
+        log_left_out("Target Not adding unbound", *target, kTargetTableName);
+    mark(*target, entry);
+}
+}  // namespace
+
+void take_lun_selection(SDMTarget& target, const FOEXTERNALLUNDATAENTRY* entry, u8 also) {
+    target.TargetAgentFlags &= static_cast<u16>(~kTargetLunsEdited);
+    if (!entry) return;
+    target.TargetAgentFlags |= kTargetLunsEdited;
+    for (SDMLun& lun : target.LunList)
+        if (lun.LunID < kLunsInTable) lun.LunNewData = entry->Data[lun.LunID] | also;
+}
+
+int SaveLinuxDeviceConfiguration(const SDMDevice& port) {
+    const ChangingDriverStore changing;
+    LunTable live_luns, stored_luns;
+    TargetTable live_targets;
+    if (!done(live_luns.read(port, kLive), __func__, "get lun data") ||
+        !done(stored_luns.read(port, kStored), __func__, "get lun data") ||
+        !done(live_targets.read(port, kLive), __func__, "get target data", kWarning))
+        return -1;
+
+    const Finder find(port);
+    auto luns = std::make_unique<FOLUNDATALIST>();
+    luns->EntryCount = build(port, live_luns.entries(), find, luns->DataEntry);
+    keep_stored_luns(port, stored_luns, *luns);
     auto targets = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
-    if (!driver.read(*targets)) return -1;
-    for (std::size_t i = 0; i < targets->EntryCount; ++i)
-        if (const SDMTarget* target = driver.find(targets->Entry[i])) mark(*target, targets->Entry[i]);
-    return driver.write(*targets, persistent) ? 0 : -1;
+    targets->EntryCount = build(port, live_targets.entries(), find, targets->Entry);
+    return done(store_failover_tables(port, *luns, *targets), __func__, "update target data -") ? 0 : -1;
+}
+
+int UpdateDeviceConfiguration(const SDMDevice& port, TableSource source) {
+    if (port.Targets->empty()) return 0;
+    const ChangingDriverStore changing;
+    for (const auto& target : *port.Targets)
+        if (target->TargetBindFlags == kUnbound) target->TargetNewMultipathControl = kNotConfigured;
+    const Finder find(port);
+
+    LunTable luns;
+    if (!done(luns.read(port, kLive), __func__, "get lun data")) return -1;
+    for (FOEXTERNALLUNDATAENTRY& entry : luns.entries())
+        if (const SDMTarget* target = find(entry)) update(*target, entry);
+    if (!done(luns.write(port, source), __func__, "update lun data -")) return -1;
+
+    TargetTable targets;
+    if (!done(targets.read(port, kLive), __func__, "get target data", kWarning)) return -1;
+    for (FOPORTSUMMARYENTRY& entry : targets.entries()) update(find(entry), entry);
+    return done(targets.write(port, source), __func__, "update target data -") ? 0 : -1;
 }
 
 int ApplyDeviceConfiguration() {
     int status = -1;
     for (const auto& port : GetDeviceList()) {
         status = SaveLinuxDeviceConfiguration(*port);
-        if (status == 0) status = UpdateDeviceConfiguration(*port, 0);
+        if (status == 0) status = UpdateDeviceConfiguration(*port, kLive);
         if (status != 0) break;
     }
     CoreReinitializeDevices(1);

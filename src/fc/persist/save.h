@@ -5,15 +5,19 @@
 // id, and LunNewData where TargetAgentFlags has kTargetLunsEdited. All results are 0, or -1 when the log says
 // why.
 #pragma once
-#include "core/board/device.h"
+#include "fc/persist/tables.h"
 
 constexpr u16 kTargetLunsEdited = 0x40;
+constexpr u32 kBound = 0, kUnbound = 1;  // TargetBindFlags
 
-// For the driver's next start.
+// Marks a target's LUNs as an entry has them, with further bits. Without an entry they stay the driver's.
+void take_lun_selection(SDMTarget& target, const FOEXTERNALLUNDATAENTRY* entry, u8 also = 0);
+
+// For the driver's next start: all of it, or nothing.
 int SaveLinuxDeviceConfiguration(const SDMDevice& port);
 
-// In the tables that the driver works with now, or with `persistent` in those of its next start.
-int UpdateDeviceConfiguration(const SDMDevice& port, int persistent);
+// In the tables that the driver works with now, or in those of its next start.
+int UpdateDeviceConfiguration(const SDMDevice& port, TableSource source);
 
 // Both, for each port up to the first failure. The device list is then built anew.
 int ApplyDeviceConfiguration();

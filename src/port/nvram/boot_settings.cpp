@@ -38,6 +38,14 @@ void load_slot(const BootSlot& slot, const NvramImage& image, HBAParameters& par
     parameters.*slot.lun = static_cast<i32>(image.get(slot.lun_variable));
 }
 
+// What EFI firmware does not look at. Its hosts may set it all the same, for a board that is to move.
+void load_bios_choices(const SDMDevice& port, const NvramImage& image, HBAParameters& parameters) {
+    parameters.EnableSelectableBoot = static_cast<i32>(image.get(SelectableBoot));
+    if (has_fabric_boot_lun(port))
+        parameters.EnableFabricAssignBootLun = static_cast<i32>(image.get(FabricAssignedBootLun));
+    load_alternate_boot_devices(image, parameters);
+}
+
 void load_bios_boot_settings(const SDMDevice& port, const NvramImage& image, HBAParameters& parameters) {
     VTCXLogMessage(kDebug, "GetBootDeviceInfo: Retrieving current UEFI Boot settings of HBA %d...",
                    port.DeviceNumber);
@@ -45,10 +53,7 @@ void load_bios_boot_settings(const SDMDevice& port, const NvramImage& image, HBA
     VTCXLogMessage(kDebug, "GetBootDeviceInfo: Retrieving current BIOS Boot settings of HBA %d...",
                    port.DeviceNumber);
     parameters.DisableBIOS = static_cast<i32>(image.get(DisableBios));
-    parameters.EnableSelectableBoot = static_cast<i32>(image.get(SelectableBoot));
-    if (has_fabric_boot_lun(port))
-        parameters.EnableFabricAssignBootLun = static_cast<i32>(image.get(FabricAssignedBootLun));
-    for (const BootSlot& slot : kBootSlots) load_slot(slot, image, parameters);
+    load_slot(kBootSlots[0], image, parameters);
 }
 
 void store_efi_boot_settings(NvramImage& image, const HBAParameters& parameters) {
@@ -105,6 +110,7 @@ u32 GetBootDeviceInfo(SDMDevice& port, HBAParameters& parameters, NvramSet which
     } else {
         load_bios_boot_settings(port, image, parameters);
     }
+    load_bios_choices(port, image, parameters);
     if (image.is_large() || !has_efi_boot_layout()) {  // these store no node name
         const SDMTarget* target = port.Targets->find(parameters.BootPortName.wwn());
         parameters.BootNodeName = target ? target->node() : base::Wwn();
@@ -134,10 +140,8 @@ int SetBootDeviceInfo(SDMDevice& port, const HBAParameters& parameters) {
     if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramPreserveFailed;
     NvramImage image = held_nvram(port);
     image.set(Changed, 1);
-    if (has_efi_boot_layout())
-        store_efi_boot_settings(image, parameters);
-    else
-        store_bios_boot_settings(port, image, parameters);
+    store_bios_boot_settings(port, image, parameters);
+    if (has_efi_boot_layout()) store_efi_boot_settings(image, parameters);  // over the primary device
     VTCXLogMessage(kDebug, "SetBootDeviceInfo: BootLUN ID=%d", parameters.BootLunNumber);
 
     const int status = updateNVRam(port, image, Preserve::Identity);

@@ -1,0 +1,148 @@
+// Load-balance types of targets: in the running driver, or as items of its option text, which belong to no
+// adapter. Each item has a key of its own among those of its type:
+//
+//   scsi-lbtype-2-key0-tgtname=2000c4e51a010000
+#include "core/driver/balance.h"
+
+#include <algorithm>
+#include <bitset>
+#include <cstdio>
+#include <optional>
+
+#include "base/guard.h"
+#include "base/text.h"
+#include "core/driver/failover.h"
+#include "core/driver/features.h"
+
+namespace {
+
+constexpr u32 kGetBalance = 0xC07479D3, kSetBalance = 0xC07479D4;
+constexpr std::size_t kKeys = 256;
+
+struct Item {
+    u32 type;
+    std::optional<u32> key;
+    base::Wwn node;
+};
+
+std::optional<u32> number_behind(std::string_view item, std::string_view mark) {
+    const std::size_t at = item.find(mark);
+    if (at == item.npos) return std::nullopt;
+    item.remove_prefix(at + mark.size());
+    const auto number = base::parse_number(item.substr(0, item.find_first_not_of("0123456789")));
+    if (!number || *number > UINT32_MAX) return std::nullopt;
+    return static_cast<u32>(*number);
+}
+
+std::optional<Item> read_item(std::string_view text) {
+    constexpr std::size_t kNameDigits = 16;
+    const std::size_t value = text.find('=');
+    const auto type = number_behind(text, "scsi-lbtype-");
+    if (value == text.npos || !type) return std::nullopt;
+    const auto node = base::parse_name<base::Wwn>(text.substr(value + 1, kNameDigits));
+    if (!node) return std::nullopt;
+    return Item{*type, number_behind(text, "-key"), *node};
+}
+
+std::string text_of(const Item& item) {
+    return base::format("scsi-lbtype-%u-key%u-tgtname=%s", item.type, *item.key,
+                        base::lower(base::hex_pairs(item.node.bytes, "")).c_str());
+}
+
+std::optional<u32> cvfoapi_get_lbtype_key(const std::vector<Item>& items, u32 type) {
+    std::bitset<kKeys> used;
+    for (const Item& item : items)
+        if (item.type == type && *item.key < kKeys) used.set(*item.key);
+    for (u32 key = 0; key < kKeys; ++key)
+        if (!used[key]) return key;
+    std::printf("cvfoapi_get_lbtype_key: Exceeded max lb entries\n");
+    return std::nullopt;
+}
+
+// False when the type has no key left.
+bool set_type(std::vector<Item>& items, const base::Wwn& node, u32 type) {
+    const auto own = std::ranges::find(items, node, &Item::node);
+    if (type == 0 && own != items.end()) items.erase(own);
+    if (type == 0 || (own != items.end() && own->type == type)) return true;
+    const Item item = {type, cvfoapi_get_lbtype_key(items, type), node};
+    if (!item.key) return false;
+    (own == items.end() ? items.emplace_back() : *own) = item;
+    return true;
+}
+
+u32 exchange_live(u32 handle, u32 code, FOTGTLBDATALIST& list) {
+    int instance = 0;
+    if (check_handle(handle, &instance) != 0 || instance < 0 || instance >= std::ssize(api_priv_data))
+        return SDM_NOT_FOUND;
+    list.Reserved0 = api_priv_data[instance].DriverInstance;
+    const base::MutableBytes bytes = {reinterpret_cast<u8*>(&list), sizeof list};
+    return code == kGetBalance ? CvFailOverDeviceIoControl(handle, code, 0, {}, bytes)
+                               : CvFailOverDeviceIoControl(handle, code, 0, bytes, {});
+}
+
+u32 cvfoapi_get_set_lbtype(u32 handle, int instance, const char* verb,
+                           const std::function<u32(const std::string& driver)>& work) {
+    const auto driver = driver_of(handle);
+    if (!driver) return SDM_NOT_FOUND;
+    if (cvapi_hba_support_new_cfg_store(handle, instance)) return work(*driver);
+    std::printf("%s LB not supported\n", verb);
+    return SDM_NOT_SUPPORTED;
+}
+
+u32 guarded(const std::function<u32()>& work) {
+    return base::guarded(u32{SDM_DRIVER_MEMORY}, u32{SDM_FILE_ERROR}, work);
+}
+
+}  // namespace
+
+u32 cvfoapi_get_lbtype(const BalanceItems& texts, FOTGTLBDATALIST& list) {
+    if (texts.size() > std::size(list.Entry)) return SDM_FILE_ERROR;
+    list.EntryCount = 0;
+    for (const std::string& text : texts) {
+        const auto item = read_item(text);
+        if (!item) return SDM_FILE_ERROR;
+        FOTGTLBENTRY& entry = list.Entry[list.EntryCount++] = {};
+        item->node.store(entry.NodeName);
+        entry.LBPolicy = item->type;
+    }
+    return SDM_OK;
+}
+
+u32 cvfoapi_set_lbtype(BalanceItems& texts, const FOTGTLBDATALIST& list) {
+    if (list.EntryCount > std::size(list.Entry)) return SDM_INVALID_PARAMETER;
+    std::vector<Item> items;
+    for (const std::string& text : texts) {
+        const auto item = read_item(text);
+        if (!item || !item->key) return SDM_FILE_ERROR;
+        items.push_back(*item);
+    }
+    for (const FOTGTLBENTRY& entry : std::span(list.Entry, list.EntryCount))
+        if (!set_type(items, base::Wwn(entry.NodeName), entry.LBPolicy)) return SDM_FILE_ERROR;
+    texts.clear();
+    std::ranges::transform(items, std::back_inserter(texts), text_of);
+    return SDM_OK;
+}
+
+u32 ISDFoGetLBPolicy(u32 handle, int instance, FOTGTLBDATALIST* list, int persistent) {
+    if (!list) return SDM_INVALID_PARAMETER;
+    return guarded([&] {
+        if (!persistent) return exchange_live(handle, kGetBalance, *list);
+        return cvfoapi_get_set_lbtype(handle, instance, "Get", [&](const std::string& driver) {
+            BalanceItems items;
+            const u32 status = cvfoapi_get_all_lbtype(driver, items);
+            return status == SDM_OK ? cvfoapi_get_lbtype(items, *list) : status;
+        });
+    });
+}
+
+u32 ISDFoSetLBPolicy(u32 handle, int instance, const FOTGTLBDATALIST* list, int persistent) {
+    if (!list) return SDM_INVALID_PARAMETER;
+    return guarded([&] {
+        FOTGTLBDATALIST copy = *list;
+        if (!persistent) return exchange_live(handle, kSetBalance, copy);
+        return cvfoapi_get_set_lbtype(handle, instance, "Set", [&](const std::string& driver) {
+            return cvfoapi_set_all_lbtype(driver,
+                                          [&](BalanceItems& items) { return cvfoapi_set_lbtype(items, copy); });
+        });
+    });
+}

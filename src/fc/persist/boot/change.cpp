@@ -1,0 +1,84 @@
+#include "fc/persist/boot/change.h"
+
+#include "core/board/board.h"
+#include "core/model/adapters.h"
+#include "core/model/model.h"
+#include "core/runtime/log.h"
+#include "core/runtime/writing.h"
+#include "fc/nvram/parameters/table.h"
+#include "port/walk/told.h"
+
+namespace {
+
+// Nothing is to be done. XML says so as a failure, whose text alone it would show.
+int report_no_change(const SDMDevice& port, const char* pattern) {
+    report(kUnknownError, about(port, pattern));
+    return kSuccess;
+}
+
+int save(SDMDevice& port, const HBAParameters& settings, const char* failure = "") {
+    const WritingAdapter writing;
+    if (const int status = SetBootDeviceInfo(port, settings)) return tell({status, about(port, failure)});
+    if (const u32 status = PostVerifyHBAParameter(port))
+        return report(static_cast<int>(status), parameters_unreadable(port));
+    const bool reboot = !IsNoRebootRequired();
+    return report(kSuccess,
+                  about(port, reboot ? "HBA Parameters update complete. Changes have been saved to HBA instance %u "
+                                       "and a reboot is required."
+                                     : "HBA Parameters update complete. Changes have been saved to HBA instance %u."),
+                  reboot);
+}
+
+// 0 with the port's settings; else the user has heard all there is to say.
+int read_settings(SDMDevice& port, HBAParameters& settings) {
+    const auto status = static_cast<int>(GetBootDeviceInfo(port, settings));
+    return status == kSuccess ? kSuccess : tell({status});
+}
+
+int check_and_read(SDMDevice& port, HBAParameters& settings) {
+    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
+    if (!isAdapterSupported(&port)) return report(kHbaNotSupported, unsupported_adapter(port));
+    return read_settings(port, settings);
+}
+
+}  // namespace
+
+std::string unsupported_adapter(const SDMDevice& port) { return about(port, "Unsupported HBA (Instance %u - %s)!"); }
+
+std::string parameters_unreadable(const SDMDevice& port) {
+    return about(port, "Unable to retrieve HBA parameters of HBA instance %d!");
+}
+
+int SetAdapterBootDevices(SDMDevice& port, const BootDeviceList& requests) {
+    VTCXLogMessage(kDebug, "SetAdapterBootDevices: enter...");
+    HBAParameters settings;
+    if (const int status = check_and_read(port, settings)) return status;
+    if (SearchBootDeviceEntryList(settings, requests) == BootRequest::kAlreadyConfigured)
+        return report_no_change(port, "Selected device is already configured as current boot device of HBA instance %u");
+    if (const int status = UpdateBootDeviceEntryList(port, settings, requests))
+        return report(status, "Configuration aborted. Invalid LUN number!");
+    return save(port, settings);
+}
+
+int SetAutoBootDevices(SDMDevice& port) {
+    if (g_bIsIA64Host) return report(kHostTypeUnsupported, "Option is unsupported with selected HBA!");
+    HBAParameters settings;
+    if (const int status = check_and_read(port, settings)) return status;
+    if (settings.BootPortName.wwn().empty() && !settings.DisableBIOS && settings.EnableSelectableBoot == 1)
+        return report_no_change(port, "Current HBA already configured with BIOS boot default (HBA instance %u).");
+    UpdateBootDeviceEntryList(port, settings, {BootDeviceEntry()});
+    settings.EnableSelectableBoot = 1;  // a BIOS that is switched off stays so: that is `-n`'s to change
+    return save(port, settings, "Unable to set the BIOS boot default on HBA instance %u!");
+}
+
+int SetSelectableBootOption(SDMDevice& port, const UserParameters& given) {
+    // A virtual port has no NVRAM of its own: the write would go to the port that carries it.
+    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
+    HBAParameters settings;
+    if (const int status = read_settings(port, settings)) return status;
+    if (const Told told = UpdateUserNVRAMConfig(port, given, settings); told.status() != kSuccess)
+        return report(told);
+    if (RetrieveValueFromUserNVRAMConfig(given, "FB") && !has_fabric_boot_lun(port))
+        return report_unsupported_feature(port);  // its chip could, but the board does not store it
+    return save(port, settings);
+}
