@@ -5,7 +5,7 @@
 #include "port/walk/told.h"
 
 // Spans a change from its first read to its last message: other processes wait for it, and so does a signal.
-// The lock comes first, so that a signal still ends a process that only waits for its turn.
+// The store's lock always comes first: a signal still ends a process that only waits for its turn.
 struct ChangingDriverStore {
     DriverStoreLock lock;
     WritingAdapter writing;

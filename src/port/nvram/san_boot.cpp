@@ -37,7 +37,7 @@ bool has_present_target(const SDMDevice& port) {
 
 bool has_boot_device(const HBAParameters& settings) {
     log_boot_slots("GetFCBootConfigInfo: ", settings);
-    for (const BootSlot& slot : kBootSlots) {
+    for (const BootSlot& slot : std::span(kBootSlots, has_efi_boot_layout() ? 1 : std::size(kBootSlots))) {
         if ((settings.*slot.port_name).wwn().empty()) continue;
         VTCXLogMessage(kDebug, "GetFCBootConfigInfo: %s boot entry is configured", slot.label);
         return true;

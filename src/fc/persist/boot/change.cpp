@@ -17,7 +17,6 @@ int report_no_change(const SDMDevice& port, const char* pattern) {
 }
 
 int save(SDMDevice& port, const HBAParameters& settings, const char* failure = "") {
-    const WritingAdapter writing;
     if (const int status = SetBootDeviceInfo(port, settings)) return tell({status, about(port, failure)});
     if (const u32 status = PostVerifyHBAParameter(port))
         return report(static_cast<int>(status), parameters_unreadable(port));
@@ -51,6 +50,7 @@ std::string parameters_unreadable(const SDMDevice& port) {
 
 int SetAdapterBootDevices(SDMDevice& port, const BootDeviceList& requests) {
     VTCXLogMessage(kDebug, "SetAdapterBootDevices: enter...");
+    const WritingAdapter writing;
     HBAParameters settings;
     if (const int status = check_and_read(port, settings)) return status;
     if (SearchBootDeviceEntryList(settings, requests) == BootRequest::kAlreadyConfigured)
@@ -62,6 +62,7 @@ int SetAdapterBootDevices(SDMDevice& port, const BootDeviceList& requests) {
 
 int SetAutoBootDevices(SDMDevice& port) {
     if (g_bIsIA64Host) return report(kHostTypeUnsupported, "Option is unsupported with selected HBA!");
+    const WritingAdapter writing;
     HBAParameters settings;
     if (const int status = check_and_read(port, settings)) return status;
     if (settings.BootPortName.wwn().empty() && !settings.DisableBIOS && settings.EnableSelectableBoot == 1)
@@ -74,6 +75,7 @@ int SetAutoBootDevices(SDMDevice& port) {
 int SetSelectableBootOption(SDMDevice& port, const UserParameters& given) {
     // A virtual port has no NVRAM of its own: the write would go to the port that carries it.
     if (isVirtualPortHBA(&port)) return report_virtual_port(port);
+    const WritingAdapter writing;
     HBAParameters settings;
     if (const int status = read_settings(port, settings)) return status;
     if (const Told told = UpdateUserNVRAMConfig(port, given, settings); told.status() != kSuccess)

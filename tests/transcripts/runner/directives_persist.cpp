@@ -1,0 +1,36 @@
+// Directives for what the driver finds at its next start.
+#include <fstream>
+
+#include "base/file.h"
+#include "base/text.h"
+#include "tests/transcripts/runner/host.h"
+
+namespace {
+
+std::string in_root(const Host& host, const std::string& path) { return host.machine.directory + "/root" + path; }
+
+// etc modules.conf options cva6xxx: a file of one line in the machine's /etc; without words it is removed
+std::string etc(Host& host, const Words& words) {
+    const std::string path = in_root(host, "/etc/" + words.at(0));
+    std::filesystem::remove(path);
+    if (words.size() == 1) return "";
+    std::ofstream out(path);
+    for (std::size_t i = 1; i < words.size(); i++) out << words[i] << (i + 1 < words.size() ? " " : "\n");
+    return "";
+}
+
+// store: the items of the driver's file, a line each, and whether its module has the same text
+std::string store(Host& host, const Words&) {
+    const auto text = base::file::read_text(in_root(host, "/etc/cva6xxx.conf"));
+    if (!text) return "(no file)\n";
+    std::string shown;
+    for (std::string_view item : base::tokens(*text, "\\;\n")) shown.append(item) += '\n';
+    const auto module = base::file::read_text(
+        in_root(host, "/lib/modules/" + host.machine.get("host", "release") + "/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko"));
+    const bool same = module && module->find('\0' + *text + '\0') != std::string::npos;
+    return shown + (same ? "(the module agrees)\n" : "(the module differs)\n");
+}
+
+const Directive kDirectives[] = {{"etc", etc}, {"store", store}};
+
+}  // namespace
