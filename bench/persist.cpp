@@ -27,6 +27,7 @@ double best_ms(const std::function<int()>& work) {
 void fill(Machine& machine, int targets, int luns) {
     machine.only({"card1"});
     machine.remove("T1");
+    machine.set("fc0", "failover", "0");  // with preferred paths the driver's text holds some 150 targets
     std::string all;
     for (int i = 0; i < targets; ++i) {
         const std::string name = base::format("B%d", i);

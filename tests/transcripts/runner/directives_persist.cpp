@@ -19,12 +19,14 @@ std::string etc(Host& host, const Words& words) {
     return "";
 }
 
-// store: the items of the driver's file, a line each, and whether its module has the same text
+// store: the items of the driver's file, a line each, and whether its module has the same text. Groups in
+// which all LUNs are preferred are left out.
 std::string store(Host& host, const Words&) {
     const auto text = base::file::read_text(in_root(host, "/etc/cva6xxx.conf"));
     if (!text) return "(no file)\n";
     std::string shown;
-    for (std::string_view item : base::tokens(*text, "\\;\n")) shown.append(item) += '\n';
+    for (std::string_view item : base::tokens(*text, "\\;\n"))
+        if (item.find("preferred") == item.npos || !item.ends_with(std::string(64, 'f'))) shown.append(item) += '\n';
     const auto module = base::file::read_text(
         in_root(host, "/lib/modules/" + host.machine.get("host", "release") + "/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko"));
     const bool same = module && module->find('\0' + *text + '\0') != std::string::npos;

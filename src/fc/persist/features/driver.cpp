@@ -184,7 +184,7 @@ int commit_features(const SDMDevice& port, UserFeatures& wanted, LunsAfterwards 
     const XmlDocument document;
     // Settings that are going to be refused cost no bindings.
     if (FeatureRequest request;
-        changes_to_port_ids(port, wanted) && UpdateFeatureFromUser(port, wanted, request) == kSuccess) {
+        changes_to_port_ids(port, wanted) && OptionsFile::open() && UpdateFeatureFromUser(port, wanted, request) == kSuccess) {
         VTCXLogMessage(kDebug, "Calling GetPersistentDeviceList...");
         const std::size_t bound = GetPersistentDeviceList().size();
         VTCXLogMessage(kDebug, "Returns from GetPersistentDeviceList...");
