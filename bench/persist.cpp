@@ -40,7 +40,8 @@ void fill(Machine& machine, int targets, int luns) {
         all += (all.empty() ? "" : ",") + name;
     }
     for (int i = 0; i < luns; ++i)
-        machine.add("lun", base::format("B.%d", i), {{"of", all}, {"number", std::to_string(i)}, {"type", "0"}});
+        machine.add("lun", base::format("B.%d", i),
+                    {{"of", all}, {"number", std::to_string(i)}, {"type", "0"}});
 }
 
 void measure(int targets, int luns) {
@@ -68,6 +69,7 @@ void measure(int targets, int luns) {
 
 int main() {
     std::puts(" targets   LUNs  bind all in ms  view in ms");
-    for (const auto& [targets, luns] : {std::pair(32, 4), {64, 4}, {128, 4}, {255, 4}, {256, 4}, {32, 32}, {32, 128}})
+    for (const auto& [targets, luns] :
+         {std::pair(32, 4), {64, 4}, {128, 4}, {255, 4}, {256, 4}, {32, 32}, {32, 128}})
         measure(targets, luns);
 }

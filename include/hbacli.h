@@ -33,6 +33,7 @@
 #include "hbacli/menus.h"
 #include "hbacli/numbers.h"
 #include "hbacli/nvram.h"
+#include "hbacli/persist_menus.h"
 #include "hbacli/ports.h"
 #include "hbacli/preferences.h"
 #include "hbacli/qos.h"

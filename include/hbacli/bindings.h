@@ -28,11 +28,11 @@ void FreePersistentDeviceList(void);
 
 // The binding list.
 int AddConfiguredTargetItemToList(const TargetBinding* target);  // appends it, unchecked
-// The place of the item with the target's id, which gets the new one; or of that with its port id, which stays
-// as it is. -1 when there is none.
+// The place of the item with the target's id, which gets the new one; or of that with its port id, which
+// stays as it is. -1 when there is none.
 int UpdateTargetEntryInTargetItemList(const TargetBinding* target, uint16_t new_id, int by_port_name);
-int isUniqueID(const TargetBinding* target);  // 1 when no other target has the id
-int FindAndUpdateTargetInTargetItemList(const TargetBinding* target);  // 1 when a stranger has it
+int isUniqueID(const TargetBinding* target);                              // 1 when no other target has the id
+int FindAndUpdateTargetInTargetItemList(const TargetBinding* target);     // 1 when a stranger has it
 int SearchTargetItemList(const TargetBinding* target, int by_port_name);  // 1 when it is bound with this id
 
 // Gives the target its id in the device list, too; the holder takes the old one, as a request. 1 when it did.
@@ -45,7 +45,7 @@ int SearchPersistentDeviceInTargetItemList(const TargetBinding* target, TargetBi
 
 // Ids of the device list.
 int SearchTargetIDInPersistentDeviceList(const TargetBinding* target);  // 1 when no other target has the id
-int AddIDFromFOPortSumary(void);                // notes all as used; the last one
+int AddIDFromFOPortSumary(void);                                        // notes all as used; the last one
 int FindNextAvailableIDFromFOPortSumary(void);  // the last one and one more; 0 for an empty list
 void PrintUsedTargetIDList(void);               // to the log
 
@@ -76,7 +76,8 @@ int GetTargetIdFromFOPortSummaryPerAdapter(SDMDevice* port, const TargetBinding*
 
 // With selectable boot, binds the target with the boot device's port name to its id. The port must have
 // bindings already.
-int UpdateBindingEntryWithBootSettings(SDMDevice* port, int selectable_boot, const TargetBinding* boot_device);
+int UpdateBindingEntryWithBootSettings(SDMDevice* port, int selectable_boot,
+                                       const TargetBinding* boot_device);
 
 int runDynamicUpdate(void);  // the driver takes no changes while it runs: 0
 

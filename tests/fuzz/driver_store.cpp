@@ -30,8 +30,9 @@ void change_balance(const std::string& text) {
 }
 
 void use_as_module(base::Bytes content) {
-    const std::string path = base::host::path("/lib/modules/" + std::string(base::host::identity().system.release) +
-                                              "/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko");
+    const std::string path =
+        base::host::path("/lib/modules/" + std::string(base::host::identity().system.release) +
+                         "/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko");
     require(base::file::replace(path, content), "the machine has a place for the module");
     const auto before = cvapi_get_opt_vals(kDriver);
     const bool taken = cvapi_set_opt_vals(kDriver, "text") == 0;
@@ -63,13 +64,13 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
 
 std::vector<std::vector<u8>> fuzz_seeds() {
     const std::string target = "\\;scsi-cva1-tgt-3-di-0-";
-    const std::string items = "scsi-cva1-adapter-port=2100b4c04a010000" + target + "node=2000c4e51a010000" + target +
-                              "port=2200c4e51a010000" + target + "pid=012000" + target + "lun_disabled=3,7," + target +
-                              "lun_preferred-256=" + std::string(64, 'a') + target +
-                              "control=80\\;scsi-lbtype-2-key0-tgtname=2000c4e51a010000\\;\n";
+    const std::string items = "scsi-cva1-adapter-port=2100b4c04a010000" + target + "node=2000c4e51a010000" +
+                              target + "port=2200c4e51a010000" + target + "pid=012000" + target +
+                              "lun_disabled=3,7," + target + "lun_preferred-256=" + std::string(64, 'a') +
+                              target + "control=80\\;scsi-lbtype-2-key0-tgtname=2000c4e51a010000\\;\n";
     const std::string module = "\x7F" + entry("\007<CoNfIg\007NaMe>\007", 64, "\007<cOnFiG\007vAlUe>\007") +
-                               entry("\007<cOnFiG\007iD>\007", 64, "cva6xxx_conf") + entry("OPTIONS", 40, "old") +
-                               entry("\007<EnD\007cOnFiG>\007", 0, "");
+                               entry("\007<cOnFiG\007iD>\007", 64, "cva6xxx_conf") +
+                               entry("OPTIONS", 40, "old") + entry("\007<EnD\007cOnFiG>\007", 0, "");
     std::vector<std::vector<u8>> seeds;
     for (const std::string& text : {items, "options cva6xxx cv2xopts=" + items, module})
         seeds.emplace_back(text.begin(), text.end());

@@ -40,16 +40,19 @@ Refusal ParsePBParameters(std::size_t first, TargetItems& requests) {
     if (auto bad = ParseTargetWWN(word(first), word(first + 1), item.node, item.port)) return bad;
     if (auto bad = RetrieveTargetPortId(word(first + 2), item.port_id)) return bad;
     if (auto bad = parse_target_number(word(first + 3), item.id)) return bad;
-    VTCXLogMessage(kDebug, "ParsePBParameters:: AddTargetItemToList (NodeName: %s) (PortName:%s) ID: %d - Type: %d",
+    VTCXLogMessage(kDebug,
+                   "ParsePBParameters:: AddTargetItemToList (NodeName: %s) (PortName:%s) ID: %d - Type: %d",
                    base::to_text(item.node).c_str(), base::to_text(item.port).c_str(), item.id, 0);
-    if (const int status = AddTargetItemToList(requests, item)) return refuse(status, "Error: Dupplicate target ID!");
+    if (const int status = AddTargetItemToList(requests, item))
+        return refuse(status, "Error: Dupplicate target ID!");
     return {};
 }
 
 Parsed parse_named_bindings() {
     if (command.bAllHBA) return refuse(kHbaNotGiven, kNameOneAdapter);
     TargetItems requests;
-    if (auto bad = read_groups([&](std::size_t first) { return ParsePBParameters(first, requests); })) return *bad;
+    if (auto bad = read_groups([&](std::size_t first) { return ParsePBParameters(first, requests); }))
+        return *bad;
     if (!has_whole_groups()) return refuse_missing_input();
     return choose_handler(without_failover([=](SDMDevice& port) { return bind_targets(port, requests); }));
 }
@@ -112,7 +115,8 @@ Parsed parse_whole_targets() {
     }
     base::Wwn node, name;
     if (auto bad = ParseTargetWWN(word(4), word(5), node, name)) return *bad;
-    return choose_lun_change([=](SDMDevice& port) { return saveLunDataSpecificTarget(port, node, name, selected); });
+    return choose_lun_change(
+        [=](SDMDevice& port) { return saveLunDataSpecificTarget(port, node, name, selected); });
 }
 
 Parsed parse_luns() {
@@ -129,9 +133,11 @@ Parsed parse_luns() {
     }
     if (!has_whole_groups()) return refuse_missing_input();
     LunItems requests;
-    if (auto bad = read_groups([&](std::size_t first) { return ParseSelectiveLUNParameters(first, requests); }))
+    if (auto bad =
+            read_groups([&](std::size_t first) { return ParseSelectiveLUNParameters(first, requests); }))
         return *bad;
-    return choose_lun_change([=](SDMDevice& port) { return saveLunDataSpecificTargetSpecificLun(port, requests); });
+    return choose_lun_change(
+        [=](SDMDevice& port) { return saveLunDataSpecificTargetSpecificLun(port, requests); });
 }
 
 constexpr char PersistentBindingUsage[] = R"(   -p <hba instance>|<hba wwpn>|<all> view|info

@@ -45,8 +45,9 @@ Parsed ParseBootDeviceParameters() {
     if (auto bad = ParseLunId(word(5), lun)) return *bad;
     const auto slot = word(6).empty() ? 0 : slot_named(word(6));
     if (!slot)
-        return refuse(kBootDeviceLimit, base::format("Maximum number of boot devices can be configured is %zu!",
-                                                     std::size(kBootSlots)));
+        return refuse(
+            kBootDeviceLimit,
+            base::format("Maximum number of boot devices can be configured is %zu!", std::size(kBootSlots)));
     VTCXLogMessage(kDebug, "ParseBootDeviceParameters: Settings boot type=%zu", *slot);
     BootDeviceList requests;
     AddBootDeviceToDeviceList(requests, {node, port, lun, lun, *slot, true});

@@ -19,8 +19,9 @@ Refusal ParseFeatureParameter(const std::string& name, const std::string& text, 
     VTCXLogMessage(kDebug, "ParseFeatureParameter: paramIndex=%d value=%s", row ? static_cast<int>(*row) : -1,
                    text.c_str());
     const auto feature = ValidateFeatureName(name);
-    const auto value = is_one_of(text, {"Enable", "Disable"}) ? std::optional<u64>(base::same_word(text, "Enable"))
-                                                              : base::parse_number(text);
+    const auto value = is_one_of(text, {"Enable", "Disable"})
+                           ? std::optional<u64>(base::same_word(text, "Enable"))
+                           : base::parse_number(text);
     if (!feature || !value || !ValidateFeatureValue(*feature, *value))
         return refuse(kDriverSettingInvalid, "Invalid driver parameter settings!");
     AddUserFeatureConfig(wanted, *feature, static_cast<u32>(*value));
@@ -32,9 +33,12 @@ Parsed parse_change() {
     if (word_count() < 4 || word_count() % 2 != 0) return refuse_missing_input();
     if (auto bad = parse_one_hba(word(2))) return *bad;
     UserFeatures wanted;
-    if (auto bad = read_pairs(3, [&](auto& name, auto& value) { return ParseFeatureParameter(name, value, wanted); }))
+    if (auto bad = read_pairs(
+            3, [&](auto& name, auto& value) { return ParseFeatureParameter(name, value, wanted); }))
         return *bad;
-    auto commit = [=](SDMDevice& port) mutable { return commit_features(port, wanted, LunsAfterwards::kAsTheyAre); };
+    auto commit = [=](SDMDevice& port) mutable {
+        return commit_features(port, wanted, LunsAfterwards::kAsTheyAre);
+    };
     return choose({.port = commit, .refuses = kRefuses});
 }
 

@@ -141,8 +141,8 @@ u32 ISDFoSetLBPolicy(u32 handle, int instance, const FOTGTLBDATALIST* list, int 
         FOTGTLBDATALIST copy = *list;
         if (!persistent) return exchange_live(handle, kSetBalance, copy);
         return cvfoapi_get_set_lbtype(handle, instance, "Set", [&](const std::string& driver) {
-            return cvfoapi_set_all_lbtype(driver,
-                                          [&](BalanceItems& items) { return cvfoapi_set_lbtype(items, copy); });
+            return cvfoapi_set_all_lbtype(
+                driver, [&](BalanceItems& items) { return cvfoapi_set_lbtype(items, copy); });
         });
     });
 }

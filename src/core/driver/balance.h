@@ -5,5 +5,6 @@
 // 0, or 0x20000078 for a damaged item and for more than the list holds.
 u32 cvfoapi_get_lbtype(const BalanceItems& items, FOTGTLBDATALIST& list);
 
-// Gives the listed targets their types; type 0 takes an item away. After a failure the items are as they were.
+// Gives the listed targets their types; type 0 takes an item away. After a failure the items are as they
+// were.
 u32 cvfoapi_set_lbtype(BalanceItems& items, const FOTGTLBDATALIST& list);

@@ -11,7 +11,8 @@ int DetectFailOverConfigBySBMAllHBAs() {
         report_no_adapters();
         return kPersistentDataReadFailed;
     }
-    return std::ranges::any_of(GetMyDeviceList(), [](const auto& port) { return has_failover_driver(*port); });
+    return std::ranges::any_of(GetMyDeviceList(),
+                               [](const auto& port) { return has_failover_driver(*port); });
 }
 
 int refuse_failover_driver() {

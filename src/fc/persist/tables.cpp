@@ -14,7 +14,8 @@ template <typename Call, typename Table>
 u32 read_table(Call call, const SDMDevice& port, Table& table, TableSource source) {
     table.EntryCount = 0;
     const u32 status = ask(call, port, &table, source);
-    const bool nothing_stored = source == kStored && (status == SDM_INVALID_STORE || status == SDM_FILE_ERROR);
+    const bool nothing_stored =
+        source == kStored && (status == SDM_INVALID_STORE || status == SDM_FILE_ERROR);
     return nothing_stored ? u32{SDM_OK} : status;
 }
 

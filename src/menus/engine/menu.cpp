@@ -54,6 +54,16 @@ int MENU_HandleSelection(const Menu& menu, int selection) {
     return result;
 }
 
+// Nothing when the line is no number of fewer digits than the limit.
+std::optional<int> read_once(const Menu& menu, const std::function<std::string()>& header,
+                             std::size_t limit) {
+    draw(menu.title, (header ? header() : "") + rows_of(menu), true);
+    int number = -1;
+    if (DKMO_GetLimitedMenuUserInput(number, limit) == 0) return number;
+    if (input_ended()) throw EndOfInput{};
+    return std::nullopt;
+}
+
 int last_row(const Menu& menu) { return static_cast<int>(menu.items.size()); }
 
 }  // namespace
@@ -74,6 +84,15 @@ int MENU_TopLevelDisplay(const Menu& menu) {
         menu.title, [&] { return rows_of(menu); }, 1, last_row(menu), menu.complaint, false);
     VTCXLogMessage(kDebug, "MENU_TopLevelDisplay: selection=%d", selection);
     return MENU_HandleSelection(menu, selection);
+}
+
+int read_row(const Menu& menu, const std::function<std::string()>& header) {
+    return read_once(menu, header, 4).value_or(-1);
+}
+
+int any_number_for(const Menu& menu, const std::function<std::string()>& header) {
+    for (;;)
+        if (const auto number = read_once(menu, header, 3)) return *number;
 }
 
 int until_way_back(const std::function<int()>& step) {

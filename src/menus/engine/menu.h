@@ -48,6 +48,11 @@ int MENU_Display(const Menu& menu, const std::function<std::string()>& header = 
 int MENU_StandardDisplay(const Menu& menu);  // 0 is taken, but the screen does not say so
 int MENU_TopLevelDisplay(const Menu& menu);  // 0 is not taken
 
+// For pages with their own idea of a wrong answer: the number typed, which need be no row's; -1 for Enter
+// alone. The first answers that also for what is no number; the second asks again, and takes two digits.
+int read_row(const Menu& menu, const std::function<std::string()>& header = {});
+int any_number_for(const Menu& menu, const std::function<std::string()>& header = {});
+
 // A page: the step again and again, until it answers kToMainMenu or kToPreviousMenu.
 int until_way_back(const std::function<int()>& step);
 // The same for a page below another menu, which is to show itself again: kToSecondLevel for kToPreviousMenu.

@@ -13,4 +13,9 @@ int DIAG_MENU_Display();
 int STATISTICS_MENU_Display();
 int FCoE_UtilityMenu_Display();
 
+int SET_HBA_TARGET_PERSIST_MENU_Display();
+int SELECTIVE_LUNS_MENU_Display();
+int HBA_BOOT_DEVICE_MENU_Display();
+int FEATURE_MENU_Display();
+
 }  // namespace menus

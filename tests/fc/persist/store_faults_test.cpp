@@ -18,7 +18,9 @@ namespace {
 constexpr char kConf[] = "/etc/cva6xxx.conf";
 constexpr char kModule[] = "/lib/modules/5.14.0-sim/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko";
 
-std::string content(const char* path) { return base::file::read_text(base::host::path(path)).value_or("none"); }
+std::string content(const char* path) {
+    return base::file::read_text(base::host::path(path)).value_or("none");
+}
 void write(const char* path, const std::string& text) {
     ASSERT_TRUE(base::file::replace(base::host::path(path), base::bytes_of(text)));
 }
@@ -35,7 +37,9 @@ class StoreFaults : public WithPorts {
         load_bindings(port, list);
         return list.items.size();
     }
-    static std::string all_files() { return content(kConf) + content(kModule) + content("/etc/modprobe.conf"); }
+    static std::string all_files() {
+        return content(kConf) + content(kModule) + content("/etc/modprobe.conf");
+    }
 };
 
 }  // namespace
@@ -111,7 +115,8 @@ TEST_F(StoreFaults, LoadBalanceTypesOutliveEveryCommand) {
     SDMDevice& own = port(0);
     auto set = [&](std::initializer_list<std::pair<u8, u32>> types, int persistent = 1) {
         FOTGTLBDATALIST list{};
-        for (const auto& [node, type] : types) list.Entry[list.EntryCount++] = {{0x20, 0, 0, 0, 0, 0, 0, node}, type, {}};
+        for (const auto& [node, type] : types)
+            list.Entry[list.EntryCount++] = {{0x20, 0, 0, 0, 0, 0, 0, node}, type, {}};
         return ISDFoSetLBPolicy(own.DeviceHandle, 0, &list, persistent);
     };
     FOTGTLBDATALIST list{};

@@ -7,7 +7,9 @@
 
 namespace {
 
-std::string in_root(const Host& host, const std::string& path) { return host.machine.directory + "/root" + path; }
+std::string in_root(const Host& host, const std::string& path) {
+    return host.machine.directory + "/root" + path;
+}
 
 // etc modules.conf options cva6xxx: a file of one line in the machine's /etc; without words it is removed
 std::string etc(Host& host, const Words& words) {
@@ -26,9 +28,11 @@ std::string store(Host& host, const Words&) {
     if (!text) return "(no file)\n";
     std::string shown;
     for (std::string_view item : base::tokens(*text, "\\;\n"))
-        if (item.find("preferred") == item.npos || !item.ends_with(std::string(64, 'f'))) shown.append(item) += '\n';
-    const auto module = base::file::read_text(
-        in_root(host, "/lib/modules/" + host.machine.get("host", "release") + "/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko"));
+        if (item.find("preferred") == item.npos || !item.ends_with(std::string(64, 'f')))
+            shown.append(item) += '\n';
+    const auto module =
+        base::file::read_text(in_root(host, "/lib/modules/" + host.machine.get("host", "release") +
+                                                "/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko"));
     const bool same = module && module->find('\0' + *text + '\0') != std::string::npos;
     return shown + (same ? "(the module agrees)\n" : "(the module differs)\n");
 }

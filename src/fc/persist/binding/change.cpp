@@ -16,7 +16,8 @@ Told binding_outcome(const SDMDevice& port, int status) {
     constexpr Message kMessages[] = {
         {kSuccess,
          "Configuration saved on HBA instance %u (WWPN %s). Changes have been saved to persistent storage.\n"
-         "Please reload the VKA driver module/rebuild the RAM disk for the saved configuration to take effect."},
+         "Please reload the VKA driver module/rebuild the RAM disk for the saved configuration to take "
+         "effect."},
         {kTargetIdDuplicate, kDuplicateId},
         {kTargetNotFound, "Unable to find selected target(s)!"},
         {kNoDevices,
@@ -89,7 +90,8 @@ Told unbind_all_targets(const SDMDevice& port, LunsAfterwards luns) {
     TargetTable stored;
     if (stored.read(port, kStored) != SDM_OK) return {kPersistentDataReadFailed, kStoreUnreadable};
     if (stored.entries().empty()) return {passed_over(kTargetNotFound), about(port, kNothingBound)};
-    const Told told = removal_outcome(port, ISDFoDeletePersistentDeviceEntry(port.port().bytes.data()) == SDM_OK);
+    const Told told =
+        removal_outcome(port, ISDFoDeletePersistentDeviceEntry(port.port().bytes.data()) == SDM_OK);
     if (told.status() != kSuccess || luns == LunsAfterwards::kNone) return told;
     const int status = store_live_luns(port);
     return status == kSuccess ? told : binding_outcome(port, status);
@@ -100,8 +102,9 @@ Told unbind_all_targets(const SDMDevice& port, LunsAfterwards luns) {
 int saveTargetPersistentData(const SDMDevice& port, const BindingList& list) {
     PrintTargetItemList(list.items);
     if (const int status = checkForInvalidAndDuplicateID(list)) {
-        VTCXLogMessage(kDebug, "%s",
-                       status == kTargetIdDuplicate ? kDuplicateId : "Configuration aborted. Invalid target id!");
+        VTCXLogMessage(
+            kDebug, "%s",
+            status == kTargetIdDuplicate ? kDuplicateId : "Configuration aborted. Invalid target id!");
         return status;
     }
     const ChangingDriverStore changing;
@@ -127,10 +130,11 @@ Told removal_outcome(const SDMDevice& port, bool stored) {
     if (!stored)
         return told_of(port, kTargetNotBound,
                        "Unable to delete existing target persistent data on this HBA (Instance %u)!");
-    return told_of(port, kSuccess,
-                   "Configuration changed on HBA instance %u (WWPN %s). Changes have been saved to persistent "
-                   "storage.\nYou must reload the VKA driver module/rebuild the RAM disk in order for the saved "
-                   "configuration to become effective.");
+    return told_of(
+        port, kSuccess,
+        "Configuration changed on HBA instance %u (WWPN %s). Changes have been saved to persistent "
+        "storage.\nYou must reload the VKA driver module/rebuild the RAM disk in order for the saved "
+        "configuration to become effective.");
 }
 
 int bind_targets(const SDMDevice& port, const TargetItems& requests) {

@@ -36,7 +36,8 @@ std::vector<Row> rows_of(const SDMDevice& port, const BindingList& list) {
 
 void xml_binding(const TargetItem& names, const std::string& id) {
     xml_line("<TargetBinding TargetWWNN=\"%s\" TargetWWPN=\"%s\" TargetPortID=\"%s\" TargetID=\"%s\" />",
-             to_text(names.node).c_str(), to_text(names.port).c_str(), to_text(names.port_id).c_str(), id.c_str());
+             to_text(names.node).c_str(), to_text(names.port).c_str(), to_text(names.port_id).c_str(),
+             id.c_str());
 }
 
 void xml_bindings(const SDMDevice& port, const BindingList& list) {
@@ -47,7 +48,8 @@ void xml_bindings(const SDMDevice& port, const BindingList& list) {
             xml_binding(row.names, id);
         else
             xml_line(
-                "<BindingInfo Bind=\"%s\" Type=\"%s\" TargetInfo=\"%s\" TargetWWPN=\"%s\" TargetPortID=\"%s\" "
+                "<BindingInfo Bind=\"%s\" Type=\"%s\" TargetInfo=\"%s\" TargetWWPN=\"%s\" "
+                "TargetPortID=\"%s\" "
                 "TargetID=\"%s\" />",
                 row.bound, row.type.c_str(), row.info.c_str(), to_text(row.names.port).c_str(),
                 to_text(row.names.port_id).c_str(), id.c_str());
@@ -77,7 +79,9 @@ void print_bindings(SDMDevice& port, const BindingList& list) {
                                row.id.empty() ? "" : " ", row.id.c_str()));
 }
 
-void XML_EmitJustOneHBATargetPersistBinding(const SDMDevice& port) { xml_bindings(port, bindings_to_show(port)); }
+void XML_EmitJustOneHBATargetPersistBinding(const SDMDevice& port) {
+    xml_bindings(port, bindings_to_show(port));
+}
 
 void XML_3_EmitJustOneHBATargetPersistBinding(const SDMDevice& port) {
     TargetTable stored;

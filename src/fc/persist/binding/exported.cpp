@@ -27,7 +27,8 @@ TargetItems& devices() { return *g_GetDevicePersisListWWNList; }
 // A missing record or name is one of zeros, which no target has.
 TargetItem given_item(const TargetBinding* given) {
     if (!given) return {};
-    return {base::Wwn(given->NodeName), base::Wwn(given->PortName), base::PortId(given->PortId), given->TargetId};
+    return {base::Wwn(given->NodeName), base::Wwn(given->PortName), base::PortId(given->PortId),
+            given->TargetId};
 }
 base::Wwn name_at(const u8* bytes) {
     base::Wwn name;
@@ -91,8 +92,8 @@ int merge_device_list(const SDMDevice& port) {
         const bool known = is_bound_as(entry, by_port_name);
         if (known && by_port_name) continue;
         if (const int status = AddTargetItemToList(*g_cmdtargetitemlist, entry, known || by_port_name)) {
-            VTCXLogMessage(by_port_name ? kDebug : kError, "%sDuplicate id  %s %d\n", by_port_name ? "Error: " : "",
-                           base::to_text(entry.port).c_str(), entry.id);
+            VTCXLogMessage(by_port_name ? kDebug : kError, "%sDuplicate id  %s %d\n",
+                           by_port_name ? "Error: " : "", base::to_text(entry.port).c_str(), entry.id);
             return status;
         }
     }
@@ -118,7 +119,8 @@ BindingList take_device_list(const SDMDevice& port) {
 int delete_target(const SDMDevice& port, const base::Wwn& node, TargetItems stored) {
     const ChangingDriverStore changing;
     devices().clear();
-    for (const TargetItem& item : stored) VTCXLogMessage(kDebug, "FO entry %s", base::to_text(item.node).c_str());
+    for (const TargetItem& item : stored)
+        VTCXLogMessage(kDebug, "FO entry %s", base::to_text(item.node).c_str());
     if (!first(stored, [&](const TargetItem& item) { return item.node == node; }))
         return report(kTargetNotBound, not_bound(node));
     return report(removal_outcome(port, ISDFoDeletePersistentTargetEntry(node.bytes.data()) == SDM_OK));
@@ -156,7 +158,8 @@ int AddConfiguredTargetItemToList(const TargetBinding* target) {
 }
 
 int UpdateTargetEntryInTargetItemList(const TargetBinding* target, u16 new_id, int by_port_name) {
-    TargetItem* item = by_port_name ? holder(bound(), given_item(target).id) : at_port_id(bound(), given_item(target));
+    TargetItem* item =
+        by_port_name ? holder(bound(), given_item(target).id) : at_port_id(bound(), given_item(target));
     if (!item) return -1;
     if (by_port_name) item->id = new_id;
     return static_cast<int>(item - bound().data());
@@ -181,12 +184,14 @@ int FindTargetInTargetItemList(const TargetBinding* target, int by_port_name) {
 }
 
 int SearchPersistentDeviceInPersistentDeviceList(const u8* node_name, TargetBinding* found) {
-    return hand_back(first(devices(), [&](const TargetItem& item) { return item.node == name_at(node_name); }), found);
+    return hand_back(
+        first(devices(), [&](const TargetItem& item) { return item.node == name_at(node_name); }), found);
 }
 
 int SearchDeviceInPersistentDeviceList(const TargetBinding* target, TargetBinding* found) {
-    return hand_back(first(devices(), [&](const TargetItem& item) { return item.is_same_target(given_item(target)); }),
-                     found);
+    return hand_back(
+        first(devices(), [&](const TargetItem& item) { return item.is_same_target(given_item(target)); }),
+        found);
 }
 
 int SearchPersistentDeviceInTargetItemList(const TargetBinding* target, TargetBinding* found) {
@@ -210,7 +215,8 @@ int FindNextAvailableIDFromFOPortSumary() { return devices().empty() ? 0 : devic
 void PrintUsedTargetIDList() {
     at_work([] {
         int number = 0;
-        for (const u16 id : *g_UsedTargetIDList) VTCXLogMessage(kDebug, "%3d: Not available ID: %d", number++, id);
+        for (const u16 id : *g_UsedTargetIDList)
+            VTCXLogMessage(kDebug, "%3d: Not available ID: %d", number++, id);
         return kSuccess;
     });
 }
@@ -226,7 +232,8 @@ int updateTargetPersistentList(SDMDevice* port) {
         stored.read(*port, kStored);
         for (const FOPORTSUMMARYENTRY& entry : stored.entries()) {
             if (is_bound_as(item_of(entry), by_port_name)) continue;
-            if (const int status = AddTargetItemToList(*g_cmdtargetitemlist, item_of(entry), true)) return status;
+            if (const int status = AddTargetItemToList(*g_cmdtargetitemlist, item_of(entry), true))
+                return status;
         }
         return kSuccess;
     });
@@ -264,7 +271,8 @@ int removeTargetPersistentDataSpecificTarget3(SDMDevice* port, const u8* node_na
 }
 
 int unbindSpecificTargetPerHBA(SDMDevice* port, const u8* node_name) {
-    return with_port(port, kTold, [&] { return delete_target(*port, name_at(node_name), GetPersistentDeviceList()); });
+    return with_port(port, kTold,
+                     [&] { return delete_target(*port, name_at(node_name), GetPersistentDeviceList()); });
 }
 
 int UnbindAllTargetsSingleHBA(SDMDevice* port) {
@@ -272,9 +280,11 @@ int UnbindAllTargetsSingleHBA(SDMDevice* port) {
         const ChangingDriverStore changing;
         FOPERSISTENTDEVICEENTRYLIST stored;
         const auto is_port = [&](const auto& entry) { return base::Wwn(entry.PortName) == port->port(); };
-        if (ISDFoGetPersistentDeviceEntryList(&stored) != SDM_OK || std::ranges::none_of(stored.DeviceList, is_port))
+        if (ISDFoGetPersistentDeviceEntryList(&stored) != SDM_OK ||
+            std::ranges::none_of(stored.DeviceList, is_port))
             return report(told_of(*port, kTargetNotFound, kNothingBound));
-        return report(removal_outcome(*port, ISDFoDeletePersistentDeviceEntry(port->port().bytes.data()) == SDM_OK));
+        return report(
+            removal_outcome(*port, ISDFoDeletePersistentDeviceEntry(port->port().bytes.data()) == SDM_OK));
     });
 }
 
@@ -293,9 +303,10 @@ int DeleteAllTargetPersistentBindingAllHBAs() {
         for (const auto& port : GetMyDeviceList())
             if (removeAllTargetPersistentDataSpecificHBA(port.get()) != kSuccess) failed = port.get();
         if (failed) return report(removal_outcome(*failed, false));
-        return report(kSuccess,
-                      "Configuration changed. Changes have been saved to persistent storage.\nYou must reload the VKA "
-                      "driver module/rebuild the RAM\ndisk in order for the saved configuration to become effective.");
+        return report(
+            kSuccess,
+            "Configuration changed. Changes have been saved to persistent storage.\nYou must reload the VKA "
+            "driver module/rebuild the RAM\ndisk in order for the saved configuration to become effective.");
     });
 }
 
@@ -317,7 +328,8 @@ int GetTargetIdFromFOPortSummaryPerAdapter(SDMDevice* port, const TargetBinding*
         *id = target->DiscTargetProperty.TargetID;
         TargetTable stored;
         if (const u32 status = stored.read(*port, kStored); status != SDM_OK) {
-            VTCXLogMessage(kDebug, "GetTargetIdFromFOPortSummaryPerAdapter: ISDFoGetTargetData() failed 0x%x (%s)",
+            VTCXLogMessage(kDebug,
+                           "GetTargetIdFromFOPortSummaryPerAdapter: ISDFoGetTargetData() failed 0x%x (%s)",
                            status, SDGetErrorString(status));
             return kPersistentDataReadFailed;
         }
@@ -327,14 +339,16 @@ int GetTargetIdFromFOPortSummaryPerAdapter(SDMDevice* port, const TargetBinding*
     });
 }
 
-int UpdateBindingEntryWithBootSettings(SDMDevice* port, int selectable_boot, const TargetBinding* boot_device) {
+int UpdateBindingEntryWithBootSettings(SDMDevice* port, int selectable_boot,
+                                       const TargetBinding* boot_device) {
     return with_port(port, kSilent, [&]() -> int {
         const ChangingDriverStore changing;
         BindingList list;
         if (!load_bindings(*port, list)) return kPersistentDataReadFailed;
         if (list.items.empty()) return kTargetNotFound;
         const TargetItem wanted = given_item(boot_device);
-        const SDMTarget* target = selectable_boot ? FindTargetInTargetListByWWPN(*port, wanted.port) : nullptr;
+        const SDMTarget* target =
+            selectable_boot ? FindTargetInTargetListByWWPN(*port, wanted.port) : nullptr;
         if (!target) return kSuccess;
         const int status = AddNewEntryToTargetItemList(list, item_of(*target, wanted.id));
         return status ? status : saveTargetData(*port, list);

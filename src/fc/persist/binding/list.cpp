@@ -10,7 +10,9 @@
 #include "fc/persist/tables.h"
 #include "port/targets/lookup.h"
 
-TargetItem item_of(const SDMTarget& target, u16 id) { return {target.node(), target.port(), target.port_id(), id}; }
+TargetItem item_of(const SDMTarget& target, u16 id) {
+    return {target.node(), target.port(), target.port_id(), id};
+}
 
 TargetItem item_of(const FOPORTSUMMARYENTRY& entry) {
     return {base::Wwn(entry.NodeName), base::Wwn(entry.PortName), port_id_of(entry), entry.TargetId};

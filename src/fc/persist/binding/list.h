@@ -12,7 +12,9 @@ struct TargetItem {
     u16 id = 0;
 
     bool has_names_of(const TargetItem& other) const { return node == other.node && port == other.port; }
-    bool is_same_target(const TargetItem& other) const { return has_names_of(other) && port_id == other.port_id; }
+    bool is_same_target(const TargetItem& other) const {
+        return has_names_of(other) && port_id == other.port_id;
+    }
     bool shares_no_name(const TargetItem& other) const {
         return node != other.node && port != other.port && port_id != other.port_id;
     }
@@ -45,8 +47,8 @@ int FindLocationInTargetItemList(const BindingList& list, const TargetItem& targ
 int AddNewEntryToTargetItemList(BindingList& list, const TargetItem& wanted);
 int DeleteEntryInTargetItemList(BindingList& list, const TargetItem& target);  // 0, or kTargetNotBound
 
-// Gives each discovered target without a binding the lowest free id. 0, kNoDevices, or kTargetIdDuplicate when
-// no id is left.
+// Gives each discovered target without a binding the lowest free id. 0, kNoDevices, or kTargetIdDuplicate
+// when no id is left.
 int AddDevicesToHBABindingList(const SDMDevice& port, BindingList& list);
 
 int checkForInvalidAndDuplicateID(const BindingList& list);  // 0, kTargetIdInvalid or kTargetIdDuplicate

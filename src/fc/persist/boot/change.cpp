@@ -21,11 +21,12 @@ int save(SDMDevice& port, const HBAParameters& settings, const char* failure = "
     if (const u32 status = PostVerifyHBAParameter(port))
         return report(static_cast<int>(status), parameters_unreadable(port));
     const bool reboot = !IsNoRebootRequired();
-    return report(kSuccess,
-                  about(port, reboot ? "HBA Parameters update complete. Changes have been saved to HBA instance %u "
-                                       "and a reboot is required."
-                                     : "HBA Parameters update complete. Changes have been saved to HBA instance %u."),
-                  reboot);
+    return report(
+        kSuccess,
+        about(port, reboot ? "HBA Parameters update complete. Changes have been saved to HBA instance %u "
+                             "and a reboot is required."
+                           : "HBA Parameters update complete. Changes have been saved to HBA instance %u."),
+        reboot);
 }
 
 // 0 with the port's settings; else the user has heard all there is to say.
@@ -42,7 +43,9 @@ int check_and_read(SDMDevice& port, HBAParameters& settings) {
 
 }  // namespace
 
-std::string unsupported_adapter(const SDMDevice& port) { return about(port, "Unsupported HBA (Instance %u - %s)!"); }
+std::string unsupported_adapter(const SDMDevice& port) {
+    return about(port, "Unsupported HBA (Instance %u - %s)!");
+}
 
 std::string parameters_unreadable(const SDMDevice& port) {
     return about(port, "Unable to retrieve HBA parameters of HBA instance %d!");
@@ -54,7 +57,8 @@ int SetAdapterBootDevices(SDMDevice& port, const BootDeviceList& requests) {
     HBAParameters settings;
     if (const int status = check_and_read(port, settings)) return status;
     if (SearchBootDeviceEntryList(settings, requests) == BootRequest::kAlreadyConfigured)
-        return report_no_change(port, "Selected device is already configured as current boot device of HBA instance %u");
+        return report_no_change(
+            port, "Selected device is already configured as current boot device of HBA instance %u");
     if (const int status = UpdateBootDeviceEntryList(port, settings, requests))
         return report(status, "Configuration aborted. Invalid LUN number!");
     return save(port, settings);
@@ -66,7 +70,8 @@ int SetAutoBootDevices(SDMDevice& port) {
     HBAParameters settings;
     if (const int status = check_and_read(port, settings)) return status;
     if (settings.BootPortName.wwn().empty() && !settings.DisableBIOS && settings.EnableSelectableBoot == 1)
-        return report_no_change(port, "Current HBA already configured with BIOS boot default (HBA instance %u).");
+        return report_no_change(port,
+                                "Current HBA already configured with BIOS boot default (HBA instance %u).");
     UpdateBootDeviceEntryList(port, settings, {BootDeviceEntry()});
     settings.EnableSelectableBoot = 1;  // a BIOS that is switched off stays so: that is `-n`'s to change
     return save(port, settings, "Unable to set the BIOS boot default on HBA instance %u!");

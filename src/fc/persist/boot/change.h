@@ -1,5 +1,5 @@
-// What a port boots from: the changes of `-e`. Each is one write of its NVRAM, and tells whether the host must
-// be restarted.
+// What a port boots from: the changes of `-e`. Each is one write of its NVRAM, and tells whether the host
+// must be restarted.
 #pragma once
 #include "core/runtime/parameters.h"
 #include "fc/persist/boot/requests.h"

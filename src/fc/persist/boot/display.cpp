@@ -18,7 +18,9 @@ constexpr char kColumnRule[] = "----------------------------     ------";
 
 std::string name_text(const RecordName& name) { return base::to_text(name.wwn()); }
 
-void print_switch(const char* name, bool on) { dkmoPrint(std::string(name) + (on ? ": Enabled" : ": Disabled")); }
+void print_switch(const char* name, bool on) {
+    dkmoPrint(std::string(name) + (on ? ": Enabled" : ": Disabled"));
+}
 
 void PrintBootDeviceInfo(SDMDevice& port, const HBAParameters& settings) {
     const bool efi = has_efi_boot_layout(), has_primary = !settings.BootPortName.wwn().empty();
@@ -37,7 +39,8 @@ void PrintBootDeviceInfo(SDMDevice& port, const HBAParameters& settings) {
         dkmoPrint(i == 0 || has_primary ? kWideRule : kColumnRule);
         dkmoPrint(base::format("(%-11s) Boot Port Name        LUN", kBootSlotNames[i]));
         dkmoPrint(kColumnRule);
-        dkmoPrint(base::format("%s            %4d", name_text(settings.*slot.port_name).c_str(), settings.*slot.lun));
+        dkmoPrint(base::format("%s            %4d", name_text(settings.*slot.port_name).c_str(),
+                               settings.*slot.lun));
     }
 }
 
@@ -110,8 +113,9 @@ int ViewSingleAdapterBootDevices(SDMDevice& port) {
                                   about(port, "Boot device feature is disabled on this OS (Instance %d)!"));
     HBAParameters settings;
     if (const u32 status = GetBootDeviceInfo(port, settings))
-        return report_unavailable(port, static_cast<int>(status),
-                                  "Unable to retrieve HBA parameters of HBA WWPN " + base::to_text(port.port()) + "!");
+        return report_unavailable(
+            port, static_cast<int>(status),
+            "Unable to retrieve HBA parameters of HBA WWPN " + base::to_text(port.port()) + "!");
     if (command.xml()) XML_EmitMainHeader();
     show(port, settings);
     if (command.xml()) XML_EmitMainFooter();  // this document never had a status block

@@ -40,7 +40,8 @@ Verdict about_default(const HBAParameters& settings, const BootDeviceEntry& entr
     if (!entry.ConfigMode) return {kClears, "Disable BIOS boot default."};
     if (!settings.EnableSelectableBoot)
         return {kSetsDefault, "Boot device added but enable selectable boot is disabled."};
-    return {kSetsDefault, lun ? "Boot from a specific lun but from any target wwn mode." : "Set BIOS boot default."};
+    return {kSetsDefault,
+            lun ? "Boot from a specific lun but from any target wwn mode." : "Set BIOS boot default."};
 }
 
 Verdict judge(const HBAParameters& settings, const BootDeviceEntry& entry) {
@@ -87,8 +88,8 @@ void AddBootDeviceToDeviceList(BootDeviceList& requests, const BootDeviceEntry& 
 void PrintBootDeviceList(const BootDeviceList& requests) {
     VTCXLogMessage(kDebug, "PrintBootDeviceList: Enter...");
     for (const BootDeviceEntry& entry : requests)
-        dkmoPrint(base::format("Boot Cfg Type %zu: %s TargetId %d LunId %x", entry.Entry, names_of(entry).c_str(),
-                               entry.TargetNumber, entry.LunID));
+        dkmoPrint(base::format("Boot Cfg Type %zu: %s TargetId %d LunId %x", entry.Entry,
+                               names_of(entry).c_str(), entry.TargetNumber, entry.LunID));
     VTCXLogMessage(kDebug, "PrintBootDeviceList: Exit...");
 }
 
@@ -101,10 +102,11 @@ BootRequest SearchBootDeviceEntryList(const HBAParameters& settings, const BootD
     return verdict.request;
 }
 
-int UpdateBootDeviceEntryList(const SDMDevice& port, HBAParameters& settings, const BootDeviceList& requests) {
+int UpdateBootDeviceEntryList(const SDMDevice& port, HBAParameters& settings,
+                              const BootDeviceList& requests) {
     for (const BootDeviceEntry& entry : requests) {
-        VTCXLogMessage(kDebug, "UpdateBootDeviceEntryList %s TID=%d LID=%d BType=%zu", names_of(entry).c_str(),
-                       entry.TargetNumber, entry.LunID, entry.Entry);
+        VTCXLogMessage(kDebug, "UpdateBootDeviceEntryList %s TID=%d LID=%d BType=%zu",
+                       names_of(entry).c_str(), entry.TargetNumber, entry.LunID, entry.Entry);
         if (entry.TargetPortName.empty()) {
             VTCXLogMessage(kDebug, "UpdateBootDeviceEntryList: EnableSelectableBoot=%d BType=%zu",
                            settings.EnableSelectableBoot, entry.Entry);
@@ -129,7 +131,8 @@ BootRequest SearchBootDeviceEntries(const HBAParameters& settings, const BootDev
     log_switches("SearchBootDeviceEntries:", settings);
     VTCXLogMessage(kDebug, "SearchBootDeviceEntries: %zu - %s target id=%d lun=%d", entry.Entry,
                    names_of(entry).c_str(), entry.TargetNumber, entry.LunID);
-    VTCXLogMessage(kDebug, "SearchBootDeviceEntries: new Boot Port Name %s", to_text(entry.TargetPortName).c_str());
+    VTCXLogMessage(kDebug, "SearchBootDeviceEntries: new Boot Port Name %s",
+                   to_text(entry.TargetPortName).c_str());
     const bool efi = has_efi_boot_layout();
     const base::Wwn current = settings.BootPortName.wwn();
     if (current.empty() && entry.TargetPortName.empty()) {
@@ -151,7 +154,8 @@ int UpdateBootDeviceEntries(const SDMDevice& port, HBAParameters& settings, cons
         const bool named = !entry.TargetPortName.empty();
         if (named && lacks_lun(port, entry)) return kLunNotFound;
         if (named)
-            VTCXLogMessage(kDebug, "UpdateBootDeviceEntries::Copying %s", to_text(entry.TargetPortName).c_str());
+            VTCXLogMessage(kDebug, "UpdateBootDeviceEntries::Copying %s",
+                           to_text(entry.TargetPortName).c_str());
         if (!named || has_efi_boot_layout()) entry.TargetNumber = entry.LunID = 0;
         entry.Entry = 0;
         fill_slot(settings, entry);

@@ -32,7 +32,8 @@ constexpr struct {
     {kFeaturePersistentPlusNew, "Driver Settings - Group: Persistent",
      "Present targets that are persistently bound plus any new target(s)   : %s",
      "\t\t<Info PersistentPlusNew=\"%s\""},
-    {kFeaturePersistentOnly, nullptr, "Present targets that are persistently bound Only                     : %s",
+    {kFeaturePersistentOnly, nullptr,
+     "Present targets that are persistently bound Only                     : %s",
      "\t\tPersistentOnly=\"%s\""},
     {kFeatureNewOnly, nullptr, "Present target with driver default                                   : %s",
      "\t\tNewOnly=\"%s\""},
@@ -59,7 +60,8 @@ void PrintHBAFeatureList(SDMDevice& port, const FeatureList& features) {
     PrintHBAHeader(port);
     for (const auto& line : kLines) {
         if (line.group) print_title(line.group);
-        if (is_offered(port, line.feature)) dkmoPrint(base::format(line.text, state_of(features, line.feature)));
+        if (is_offered(port, line.feature))
+            dkmoPrint(base::format(line.text, state_of(features, line.feature)));
     }
 }
 
@@ -77,10 +79,12 @@ Told SetFeatures(const SDMDevice& port, const FeatureRequest& request) {
     std::ranges::copy(request, list.entries);
     const u32 status = SDSetHbaFeatureList(port.DeviceHandle, reinterpret_cast<FEATURE_SET_LIST*>(&list));
     if (status == SDM_OK)
-        return told_of(port, kSuccess,
-                       "Driver Settings - The commit operation completed. Please reboot the system for the changes "
-                       "to take effect.");
-    VTCXLogMessage(kDebug, "SetFeatures: Second call to SDSetHbaSupportedFeatureList failed with error: %x %s.\n",
+        return told_of(
+            port, kSuccess,
+            "Driver Settings - The commit operation completed. Please reboot the system for the changes "
+            "to take effect.");
+    VTCXLogMessage(kDebug,
+                   "SetFeatures: Second call to SDSetHbaSupportedFeatureList failed with error: %x %s.\n",
                    status, SDGetErrorString(status));
     return not_modified(port, kDriverSettingReadFailed);
 }
@@ -89,7 +93,8 @@ Told SetFeatures(const SDMDevice& port, const FeatureRequest& request) {
 
 std::optional<FeatureList> GetFeatures(const SDMDevice& port) {
     ListOf<FEATURE_GET_ENTRY> list;
-    const u32 status = SDGetHbaSupportedFeatureList(port.DeviceHandle, reinterpret_cast<FEATURE_GET_LIST*>(&list));
+    const u32 status =
+        SDGetHbaSupportedFeatureList(port.DeviceHandle, reinterpret_cast<FEATURE_GET_LIST*>(&list));
     if (status == SDM_OK) return FeatureList(list.entries, list.entries + list.count);
     VTCXLogMessage(kDebug, "GetFeatures: SDGetHbaSupportedFeatureList failed with error:  %d", status);
     return std::nullopt;
@@ -147,7 +152,8 @@ void PrintFeatureConfigTable(SDMDevice& port, const FeatureRequest& request) {
     print_title("Feature Configuration");
     for (const FEATURE_SET_ENTRY& entry : request)
         if (is_offered(port, entry.Feature))
-            dkmoPrint(base::format("Feature:%d (0x%x)  Value: %d", entry.Feature, entry.Feature, entry.Current));
+            dkmoPrint(
+                base::format("Feature:%d (0x%x)  Value: %d", entry.Feature, entry.Feature, entry.Current));
     dkmoPrint(std::string(62, '-'));
 }
 
@@ -155,7 +161,8 @@ void PrintHBAFeatureSetList(const FeatureRequest& request) {
     for (const FEATURE_SET_ENTRY& entry : request)
         for (const FeatureName& row : User_Feature_Entry)
             if (row.feature == entry.Feature)
-                dkmoPrint(base::format("Feature: %d (%s) Current: %d", entry.Feature, row.name, entry.Current));
+                dkmoPrint(
+                    base::format("Feature: %d (%s) Current: %d", entry.Feature, row.name, entry.Current));
 }
 
 bool changes_to_port_ids(const SDMDevice& port, const UserFeatures& wanted) {
@@ -174,8 +181,9 @@ int SetHBAFeatureList(const SDMDevice& port, const UserFeatures& wanted) {
     const ChangingDriverStore changing;
     FeatureRequest request;
     if (const int status = UpdateFeatureFromUser(port, wanted, request))
-        return report(told_of(port, status,
-                              "Unsupported driver feature settings on this HBA (Instance %u). Not a failover driver!"));
+        return report(
+            told_of(port, status,
+                    "Unsupported driver feature settings on this HBA (Instance %u). Not a failover driver!"));
     return report(SetFeatures(port, request));
 }
 
@@ -183,8 +191,8 @@ int commit_features(const SDMDevice& port, UserFeatures& wanted, LunsAfterwards 
     const ChangingDriverStore changing;
     const XmlDocument document;
     // Settings that are going to be refused cost no bindings.
-    if (FeatureRequest request;
-        changes_to_port_ids(port, wanted) && OptionsFile::open() && UpdateFeatureFromUser(port, wanted, request) == kSuccess) {
+    if (FeatureRequest request; changes_to_port_ids(port, wanted) && OptionsFile::open() &&
+                                UpdateFeatureFromUser(port, wanted, request) == kSuccess) {
         VTCXLogMessage(kDebug, "Calling GetPersistentDeviceList...");
         const std::size_t bound = GetPersistentDeviceList().size();
         VTCXLogMessage(kDebug, "Returns from GetPersistentDeviceList...");

@@ -22,8 +22,8 @@ bool ValidateFeatureValue(DriverFeature feature, u64 value) {
 }
 
 void AddUserFeatureConfig(UserFeatures& wanted, DriverFeature feature, u32 value) {
-    VTCXLogMessage(kDebug, "AddUserFeatureConfig: Feature=%s Value=%d", User_Feature_Entry[row_of(feature)].alias,
-                   value);
+    VTCXLogMessage(kDebug, "AddUserFeatureConfig: Feature=%s Value=%d",
+                   User_Feature_Entry[row_of(feature)].alias, value);
     if (feature == kFeatureBindByPortName || feature == kFeatureBindByPortId) {
         for (DriverFeature other : {kFeatureBindByPortName, kFeatureBindByPortId})
             wanted.values[row_of(other)] = value != 1;

@@ -13,8 +13,10 @@ struct FeatureName {
     DriverFeature feature;
 };
 inline constexpr FeatureName User_Feature_Entry[] = {
-    {"PersistentOnly", "PO", kFeaturePersistentOnly}, {"PersistentPlusNew", "PN", kFeaturePersistentPlusNew},
-    {"BindWWPN", "BW", kFeatureBindByPortName},       {"BindPortID", "BP", kFeatureBindByPortId},
+    {"PersistentOnly", "PO", kFeaturePersistentOnly},
+    {"PersistentPlusNew", "PN", kFeaturePersistentPlusNew},
+    {"BindWWPN", "BW", kFeatureBindByPortName},
+    {"BindPortID", "BP", kFeatureBindByPortId},
     {"NewOnly", "NO", kFeatureNewOnly},
 };
 

@@ -38,7 +38,8 @@ bool mark_as_stored(const SDMDevice& port, const BoundTargets& bound, const char
         const std::string name = to_text(target->port());
         const auto binding = bound.find(target.get());
         if (binding == bound.end()) {
-            VTCXLogMessage(kDebug, "%s: Setting %s to unconfigured (0x%x)...", caller, name.c_str(), kNotConfigured);
+            VTCXLogMessage(kDebug, "%s: Setting %s to unconfigured (0x%x)...", caller, name.c_str(),
+                           kNotConfigured);
             target->TargetNewMultipathControl = kNotConfigured;
             continue;
         }
@@ -75,9 +76,10 @@ int updateLunPersistentList(const SDMDevice& port, const LunItems& requests) {
     }
     if (!mark_as_stored(port, bound, __func__)) return kPersistentDataReadFailed;
     for (const auto& [lun, selected] : changes) {
-        VTCXLogMessage(kDebug,
-                       "updateLunPersistentList: Found matched lun (pLunIter->LunID=%d, pLunItem->lunid=%d lunData=%d",
-                       lun->LunID, lun->LunID, selected);
+        VTCXLogMessage(
+            kDebug,
+            "updateLunPersistentList: Found matched lun (pLunIter->LunID=%d, pLunItem->lunid=%d lunData=%d",
+            lun->LunID, lun->LunID, selected);
         select(*lun, selected);
         VTCXLogMessage(kDebug, "updateLunPersistentList: Set LUN %d to 0x%x", lun->LunID, lun->LunNewData);
     }
@@ -88,8 +90,8 @@ int updateLunPersistentList(const SDMDevice& port, const LunItems& requests) {
 
 bool is_stored(const TargetTable& stored, const base::Wwn& node_name, const base::Wwn& port_name) {
     for (const FOPORTSUMMARYENTRY& entry : stored.entries()) {
-        VTCXLogMessage(kDebug, "saveLunDataSpecificTarget: Port (%s %s)", to_text(base::Wwn(entry.PortName)).c_str(),
-                       to_text(port_id_of(entry)).c_str());
+        VTCXLogMessage(kDebug, "saveLunDataSpecificTarget: Port (%s %s)",
+                       to_text(base::Wwn(entry.PortName)).c_str(), to_text(port_id_of(entry)).c_str());
         if (base::Wwn(entry.NodeName) != node_name || base::Wwn(entry.PortName) != port_name) continue;
         debugPrint(kDetail, "Debug: Matched %s/%s", to_text(node_name).c_str(), to_text(port_name).c_str());
         return true;
@@ -158,12 +160,14 @@ int saveLunDataAll(const SDMDevice& port, bool selected) {
     debugPrint(kDetail, "saveLunDataAll: Total FO Port entry count: %zu\n", stored.entries().size());
     if (port.Targets->empty()) return report(kTargetNotFound, no_targets(port));
     const BoundTargets bound = bound_targets(port, stored);
-    if (bound.empty()) return report(kTargetNotFound, "Configuration aborted. Device(s) not currently bound!");
+    if (bound.empty())
+        return report(kTargetNotFound, "Configuration aborted. Device(s) not currently bound!");
 
     if (!mark_as_stored(port, bound, __func__)) return report(kPersistentDataReadFailed, kNoLunData);
     for (const auto& [target, entry] : bound) select_all(*target, selected);
     if (SaveLinuxDeviceConfiguration(port) != 0)
-        return report(told_of(port, kSelectiveLunSaveFailed,
-                              "Unable to save selective LUN configuration of all targets on this HBA (Instance %u)!"));
+        return report(
+            told_of(port, kSelectiveLunSaveFailed,
+                    "Unable to save selective LUN configuration of all targets on this HBA (Instance %u)!"));
     return report(told_of(port, kSuccess, kSaved));
 }

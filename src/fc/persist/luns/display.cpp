@@ -60,9 +60,10 @@ void xml_row(const Row& row, bool in_list) {
     const std::string port = to_text(row.target.port());
     const char* blanks = in_list ? "                " : "";
     if (command.bXmlOutPut2)
-        xml_line("\t\t<SelectiveLunInfo Enable=\"%s\" Type=\"%s\" LUNInfo=\"%s\" LUNWWPN=\"%s\" LUNID=\"%u\" />\n",
-                 row.answer(), GetDeviceTypeStr(row.target).c_str(), target_text(row.target).c_str(), port.c_str(),
-                 row.lun);
+        xml_line(
+            "\t\t<SelectiveLunInfo Enable=\"%s\" Type=\"%s\" LUNInfo=\"%s\" LUNWWPN=\"%s\" LUNID=\"%u\" />\n",
+            row.answer(), GetDeviceTypeStr(row.target).c_str(), target_text(row.target).c_str(), port.c_str(),
+            row.lun);
     else if (row.selected)
         xml_line("%s<EnabledLUN ID=\"%u\"  LUNWWNN=\"%s\" %sLUNWWPN=\"%s\" />\n", blanks, row.lun,
                  to_text(row.target.node()).c_str(), blanks, port.c_str());
@@ -104,7 +105,8 @@ int report_but_succeed(const std::string& text) {
 
 }  // namespace
 
-void XML_EmitSelectiveLunsThisOneTarget(const LunTable& stored, const SDMTarget& target, bool each_in_target) {
+void XML_EmitSelectiveLunsThisOneTarget(const LunTable& stored, const SDMTarget& target,
+                                        bool each_in_target) {
     for (const Row& row : rows_of(stored, target)) {
         std::optional<XmlTarget> frame;
         if (each_in_target) frame.emplace(&target);
@@ -127,8 +129,9 @@ int retrieveLunDataAll(SDMDevice& port) {
     LunTable stored;
     if (stored.read(port, kStored) != SDM_OK) return kPersistentDataReadFailed;
     if (stored.entries().empty())
-        return report(told_of(port, kTargetNotFound,
-                              "LUN configuration is disabled with this HBA (Instance %u). No persistent binding data!"));
+        return report(told_of(
+            port, kTargetNotFound,
+            "LUN configuration is disabled with this HBA (Instance %u). No persistent binding data!"));
     PrintHBAHeader(port);
     print_heading();
     for (const FOEXTERNALLUNDATAENTRY& entry : stored.entries())
@@ -175,8 +178,8 @@ int retrieveLunDataSpecificTargetSpecificLun(SDMDevice& port, const base::Wwn& n
     return kSuccess;
 }
 
-std::optional<bool> retrieveLunDataSpecificTargetSpecificLunOnMenu(const LunTable& stored, const SDMTarget& target,
-                                                                   u16 lun) {
+std::optional<bool> retrieveLunDataSpecificTargetSpecificLunOnMenu(const LunTable& stored,
+                                                                   const SDMTarget& target, u16 lun) {
     const FOEXTERNALLUNDATAENTRY* entry = stored.find(target);
     if (!entry || lun >= kLunsInTable) return std::nullopt;
     return (entry->Data[lun] & kLunEnabled) != 0;

@@ -17,5 +17,5 @@ void XML_EmitSelectiveLunsThisOneTarget(const LunTable& stored, const SDMTarget&
                                         bool each_in_target = false);
 
 // Whether a LUN is selected; nothing when the table does not tell.
-std::optional<bool> retrieveLunDataSpecificTargetSpecificLunOnMenu(const LunTable& stored, const SDMTarget& target,
-                                                                   u16 lun);
+std::optional<bool> retrieveLunDataSpecificTargetSpecificLunOnMenu(const LunTable& stored,
+                                                                   const SDMTarget& target, u16 lun);

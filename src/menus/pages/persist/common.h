@@ -1,0 +1,23 @@
+// What the pages about bindings, selective LUNs, boot devices and driver settings have in common.
+#pragma once
+#include "fc/persist/binding/list.h"
+#include "fc/persist/change.h"
+#include "menus/engine/notices.h"
+#include "menus/engine/prompts.h"
+#include "menus/pickers/ports.h"
+#include "menus/pickers/target_rows.h"
+
+namespace menus {
+
+constexpr char kNoChanges[] = "Save configuration aborted (No changes)!\n";
+
+int say_and_wait(const std::string& text, int code);  // for Enter; returns the code
+
+// True, and the user has been told, when the host's driver takes no bindings and LUN selections.
+bool driver_refuses_changes();
+
+// The targets with what the list says of each. kNoTargets when the port has none.
+Picked<SDMTarget*> pick_with_bindings(SDMDevice& port, const BindingList& list, const std::string& title,
+                                      const std::vector<MenuItem>& last_rows);
+
+}  // namespace menus
