@@ -9,8 +9,6 @@
 
 namespace menus {
 
-constexpr char kNoChanges[] = "Save configuration aborted (No changes)!\n";
-
 int say_and_wait(const std::string& text, int code);  // for Enter; returns the code
 
 // True, and the user has been told, when the host's driver takes no bindings and LUN selections.
