@@ -30,7 +30,7 @@ int DisplayAdapterAlias(const SDMDevice& port, Alias kind) {
     if (alias.empty() || alias == " ")
         return report(
             0, "HBA " + name + (of_port ? " does not have a port alias." : " does not have an alias."));
-    return report(0, of_port ? "HBA port alias " + name + " is " + alias
+    return report(kSuccess, of_port ? "HBA port alias " + name + " is " + alias
                              : "HBA alias " + base::to_text(port.node()) + " is " + alias);
 }
 

@@ -176,7 +176,7 @@ int DeleteUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests
     if (u32 error =
             SDDeleteLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
         return say(not_applied(kLunNameDeleteFailed, request, error));
-    return report(0, base::format("Persistent LUN name %s of target %d LUN %d has been successfully deleted.",
+    return report(kSuccess, base::format("Persistent LUN name %s of target %d LUN %d has been successfully deleted.",
                                   name.c_str(), request.target, request.lun));
 }
 

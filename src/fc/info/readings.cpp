@@ -20,7 +20,7 @@ int report_temperature(const SDMDevice& port) {
         return report_unsupported_option(port, kHbaFeatureUnsupported);
     const std::string model = model_text(port);
     if (status == 0)
-        return report(0, base::format("Current temperature of HBA instance %d (%s) is %d C",
+        return report(kSuccess, base::format("Current temperature of HBA instance %d (%s) is %d C",
                                       port.DeviceNumber, model.c_str(), reading.temperature));
     const char* pattern = "Unable to read current temperature of HBA instance %d (%s)!";
     if (status == kTemperatureMailboxFailed)
@@ -61,7 +61,7 @@ int save_trace(const SDMDevice& port, const std::string& file) {
         return report(kTraceReadFailed, "Unable to get FCE trace of " + board + " ");
 
     if (base::file::replace(file, *filled))
-        return report(0, "FCE trace of " + board + " has been saved successfully as " + file);
+        return report(kSuccess, "FCE trace of " + board + " has been saved successfully as " + file);
     if (errno == ENOSPC || errno == EDQUOT || errno == EFBIG || errno == EIO)
         return report(kFileWriteFailed, "Unable to write file '" + file + "'!");
     return report(kFileOpenFailed, "Unable to open file '" + file + "' for saving!");
@@ -81,7 +81,7 @@ int DisplayAdapterBoardTemperatureInfo(SDMDevice& port) {
 
 int DisplayAdapterSerdesParams(SDMDevice& port) {
     if (command.xml()) return XML_EmitReadAdaptersSerdesParams(port);
-    if (const std::optional<std::string> text = read_serdes(port)) return report(0, *text);
+    if (const std::optional<std::string> text = read_serdes(port)) return report(kSuccess, *text);
     return report(kSerdesReadFailed,
                   base::format("Unable to read serdes parameter of adapter instance %d (%s)",
                                port.DeviceNumber, model_text(port).c_str()));

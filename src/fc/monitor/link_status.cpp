@@ -151,5 +151,5 @@ int StartResetLinkStatus(SDMDevice& port) {
         return report(kLinkStatusResetFailed,
                       base::format("Unable to reset link status of this HBA (Instance %u - %s)!",
                                    port.DeviceNumber, SDGetErrorString(error)));
-    return report(0, base::format("Link status of HBA %d has been reset.", port.DeviceNumber));
+    return report(kSuccess, base::format("Link status of HBA %d has been reset.", port.DeviceNumber));
 }

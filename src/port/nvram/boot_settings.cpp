@@ -5,6 +5,7 @@
 #include "core/model/adapters.h"
 #include "core/model/host_info.h"
 #include "core/runtime/log.h"
+#include "core/runtime/writing.h"
 #include "hbacli/nvram.h"
 
 int g_MacOSXi386 = 0;
@@ -137,6 +138,7 @@ int GetAdapterBootDeviceInfo(SDMDevice& port, HBAParameters& parameters) {
 }
 
 int SetBootDeviceInfo(SDMDevice& port, const HBAParameters& parameters) {
+    const WritingAdapter writing;
     if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramPreserveFailed;
     NvramImage image = held_nvram(port);
     image.set(Changed, 1);

@@ -2,6 +2,7 @@
 
 #include "base/cli_status.h"
 #include "core/board/board.h"
+#include "core/runtime/writing.h"
 #include "port/nvram/write.h"
 
 namespace {
@@ -12,6 +13,7 @@ constexpr u8 kSelectionEnabled = 0x01;
 template <typename Value>
 int change(SDMDevice& port, Value FcfVlan::*setting, Value value) {
     if (!has_fcf_settings(port)) return kHbaNotFound;
+    const WritingAdapter writing;
     if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramReadFailed;
     NvramImage image = held_nvram(port);
     FcfVlan vlan = fcf_vlan_of(image);

@@ -3,6 +3,7 @@
 #include "base/cli_status.h"
 #include "core/board/chip_nvram.h"
 #include "core/runtime/log.h"
+#include "core/runtime/writing.h"
 #include "port/nvram/boot_settings.h"
 
 namespace {
@@ -124,6 +125,7 @@ int GetHBAParamsInfo(SDMDevice& port, HBAParameters& parameters, NvramSet which)
 }
 
 u32 UpdateHBAParameters(SDMDevice& port, const HBAParameters& parameters) {
+    const WritingAdapter writing;
     // A menu may have read the record long ago: all that is not in it stays as the adapter has it now.
     if (u32 status = read_nvram(port, NvramSet::Current)) return status;
     NvramImage image = held_nvram(port);

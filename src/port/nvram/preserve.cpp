@@ -23,6 +23,15 @@ void preserve_names(NvramImage& image, const NvramImage& old) {
     if (old.get(OwnNodeName)) carry_names(image, old, {NodeName});
 }
 
+// A new name is in the current image alone until the adapter is reset. A damaged image names nobody.
+NvramImage image_with_own_names(const SDMDevice& port) {
+    const NvramImage current = held_nvram(port);
+    NvramImage summed = current;
+    ComputeNVRAMDataChecksum(summed.bytes());
+    const bool sound = std::ranges::equal(summed.bytes(), current.bytes()) && !current.name(PortName).empty();
+    return sound ? current : held_nvram(port, NvramSet::Initial);
+}
+
 void preserve_host_settings(const SDMDevice& port, NvramImage& image, const NvramImage& old) {
     carry(image, old, {DisableBios, HostSettingA, SelectableBoot, HostSettingB, ExtendedLogging});
     if (CoreIsHostSystemEFISupportedType()) {
@@ -63,7 +72,7 @@ void preserve_areas(const SDMDevice& port, NvramImage& image, NvramImage& old) {
 
 void PreserveNvramData(const SDMDevice& port, NvramImage& image, Preserve what) {
     const base::Wwn built = image.name(PortName);
-    preserve_names(image, held_nvram(port, NvramSet::Initial));
+    preserve_names(image, image_with_own_names(port));
     if (what == Preserve::NewSerial || what == Preserve::NewSerialOfMultiPort) {
         base::Wwn name = image.name(PortName);
         base::store_bytes(name.bytes, kSerialBytes, base::Bytes(built.bytes).subspan(kSerialBytes));

@@ -10,7 +10,7 @@ enum class Preserve {
     NewSerialOfMultiPort,
 };
 
-// From the images that the port's record holds: names from the initial one, the rest from the current one.
+// From the current image that the port's record holds; when that is damaged, the names from the initial one.
 void PreserveNvramData(const SDMDevice& port, NvramImage& image, Preserve what);
 
 // Names and addresses from an image that was read from a flash region.

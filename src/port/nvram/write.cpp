@@ -18,12 +18,12 @@ bool has_arrived(SDMDevice& port, const NvramImage& image) {
 
 u32 write_nvram(SDMDevice& port, NvramImage& image, bool never_reset) {
     constexpr i32 kWholeImage = 3;
+    const WritingAdapter writing;
     // A reset on a guess could take the host's system disk away.
     const SanBoot boot = never_reset ? SanBoot{true} : ask_san_boot(port);
     if (!boot.certain) return SDM_UNKNOWN;
     set_reboot_required(boot.configured);
 
-    const WritingAdapter writing;
     ComputeNVRAMDataChecksum(image.bytes());
     const u32 status = SDUpdateNVRam(port.DeviceHandle, boot.configured, kWholeImage, image.bytes().data(),
                                      static_cast<u32>(image.bytes().size()));
@@ -34,6 +34,7 @@ u32 write_nvram(SDMDevice& port, NvramImage& image, bool never_reset) {
 }
 
 int updateNVRam(SDMDevice& port, NvramImage image, Preserve what, bool never_reset) {
+    const WritingAdapter writing;
     // What the record holds may be old, or zeros from a read that failed when the port was listed.
     for (NvramSet which : {NvramSet::Initial, NvramSet::Current}) {
         if (u32 status = read_nvram(port, which)) {

@@ -1,4 +1,5 @@
 #include "core/board/board.h"
+#include "core/runtime/writing.h"
 #include "fc/nvram/images/defaults.h"
 #include "fc/nvram/images/factory.h"
 #include "fc/nvram/images/load.h"
@@ -10,6 +11,7 @@
 #include "hbacli/nvram.h"
 #include "port/nvram/fcf.h"
 #include "tests/fc/nvram/fixture.h"
+#include "tests/support/child.h"
 
 namespace {
 
@@ -182,6 +184,51 @@ TEST_F(NvramCommands, ASerialNumberTakesThreeBytesOfThePortName) {
         updateNOVRAMBuffer(image, {*options.serial, options.date_code, multi_port});
         EXPECT_EQ(base::to_text(image.name(NvramVariable::PortName)), name);
     }
+}
+
+TEST_F(NvramCommands, ANewNameOutlivesALoadBeforeTheRebootAndADamagedOneDoesNot) {
+    machine.only({"card13"});  // never reset
+    SDMDevice& fc = port(0);
+    auto name = [&](NvramSet which) { return held_nvram(fc, which).name(NvramVariable::PortName); };
+    ASSERT_EQ(SaveSingleAdapterNVRAMToFile(fc, file), kSuccess);
+    ASSERT_EQ(programAdapterNOVRAM(fc, {.serial = 77}), kSuccess);
+    const base::Wwn programmed = name(NvramSet::Current);
+    ASSERT_NE(programmed, name(NvramSet::Initial));
+    ASSERT_EQ(UpdateAdapterNVRAMFromFile(fc, file), kSuccess);
+    EXPECT_EQ(name(NvramSet::Current), programmed);
+
+    for (u8 damage : {0x00, 0xFF}) {
+        std::vector<u8> image(kLargeNvram, damage);
+        ASSERT_EQ(SDUpdateNVRam(fc.DeviceHandle, 1, 3, image.data(), kLargeNvram), SDM_OK);
+        ASSERT_EQ(UpdateAdapterNVRAMFromFile(fc, file, true), kSuccess);
+        EXPECT_EQ(name(NvramSet::Current), name(NvramSet::Initial));
+    }
+}
+
+TEST_F(NvramCommands, TwoProcessesThatChangeOnePortLoseNothing) {
+    constexpr u32 kRounds = 20;
+    machine.only({"card11"});
+    SDMDevice& fc = port(0);
+    Child other([&](Child& self) {
+        self.ready();
+        UserParameters vlan(UserFCFParamEntry);
+        for (u32 id = 1; id <= kRounds; ++id) {
+            vlan[kVlanId] = id;
+            if (SetFCFPrimaryVLanIdSettings(fc, vlan) != kSuccess) return 1;
+        }
+        return 0;
+    });
+    ASSERT_TRUE(other.wait_until_ready());
+    for (u32 count = 1; count <= kRounds; ++count) {
+        ASSERT_EQ(set(fc, "LR", count), kSuccess);
+        const WritingAdapter after_the_others_turn;
+        ASSERT_EQ(read_nvram(fc, NvramSet::Current), SDM_OK);
+        ASSERT_EQ(held_nvram(fc).get(NvramVariable::LoginRetryCount), count);
+    }
+    ASSERT_EQ(other.result(), 0);
+    ASSERT_EQ(read_nvram(fc, NvramSet::Current), SDM_OK);
+    EXPECT_EQ(held_nvram(fc).get(NvramVariable::LoginRetryCount), kRounds);
+    EXPECT_EQ(fcf_vlan_of(held_nvram(fc)).id, kRounds);
 }
 
 TEST_F(NvramCommands, OnlyWhatAPortHasCountsAsAChange) {

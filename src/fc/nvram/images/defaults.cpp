@@ -107,6 +107,7 @@ int RestoreNVRAMDefaultAllHBAs() {
 
 int load_default_definition(SDMDevice& port, std::string& path) {
     if (!isAdapterSupported(&port)) return kHbaNotSupported;
+    const WritingAdapter writing;
     if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramPreserveFailed;
     const SubsystemIds ids(held_nvram(port));
     const Definition found = FindNVRAMDir(port, ids);

@@ -88,6 +88,7 @@ void settle_address(const SDMDevice& port, const Family& family, NvramKind kind,
 }
 
 int load_converged(const SDMDevice& port, const Family& family, const NvramFile& file, NvramKind kind) {
+    const WritingAdapter writing;
     auto fail = [&] { return say(kNvramUpdateFailed, about(port, kFailedToUpdate)); };
     const auto region = find_region(port, family, kind);
     if (!region) return kFlashRegionReadFailed;
@@ -107,7 +108,6 @@ int load_converged(const SDMDevice& port, const Family& family, const NvramFile&
 
     announce(port, kind == NvramKind::Fc ? "Updating FC NVRAM Data on HBA instance %d (%s)..."
                                          : "Updating FCoE NVRAM Data on HBA instance %d (%s)...");
-    const WritingAdapter writing;
     if (replace_flash_region(port, region->code, before, content) != SDM_OK) return fail();
     return say(kSuccess, "Success");
 }

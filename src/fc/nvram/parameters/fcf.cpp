@@ -50,6 +50,7 @@ int DisplayFCFPrimaryVLanIdSettings(SDMDevice& port) {
 int SetFCFPrimaryVLanIdSettings(SDMDevice& port, const UserParameters& given) {
     if (!has_fcf_settings(port))
         return report(kHbaNotSupported, about(port, "Unsupport HBA instance %d (%s)"));
+    const WritingAdapter writing;
     if (read_nvram(port, NvramSet::Current) != SDM_OK)
         return report(kNvramReadFailed, about(port, kCannotRetrieve));
     NvramImage image = held_nvram(port);
@@ -57,7 +58,6 @@ int SetFCFPrimaryVLanIdSettings(SDMDevice& port, const UserParameters& given) {
     if (wanted == present) return report(kFcfVlanUnchanged, "No configuration change!");
     store_fcf_vlan(image, wanted);
 
-    const WritingAdapter writing;
     const int status = updateNVRam(port, image, Preserve::Identity);
     if (status == kSuccess) return report(update_complete(port));
     if (status == kNvramReadFailed) return report(written_but_not_read(port));

@@ -73,8 +73,10 @@ Objection data_rate(const Change& change) {
 
 Objection connection(const Change& change) {
     const NvramTraits& chip = nvram_traits(change.port);
-    if (!chip.link_options)
-        return isCrovexAdapter(&change.port) && change.value != kLoopOnly ? invalid(change) : Objection();
+    if (!chip.link_options) {
+        if (!isCrovexAdapter(&change.port)) return {};
+        return change.value == kLoopOnly ? kIgnored : invalid(change);
+    }
     if (change.value > kLoopPreferred) return invalid(change);
     if (chip.fixed_connection || (isCalvorHBA(&change.port) && change.value != kPointToPointOnly))
         return not_permitted(change);
