@@ -119,11 +119,8 @@ int DisplayAppExitCodes() {
 }
 
 int GetAppVersion(char* buffer, unsigned length) {
-    std::string text = base::format("%d.%d.%d.%d %s", AppVersion.major, AppVersion.minor, AppVersion.sub,
-                                    AppVersion.build, kBuildDate);
-    if (buffer && length > 0) {
-        std::strncpy(buffer, text.c_str(), length);
-        buffer[length - 1] = '\0';
-    }
+    if (buffer)
+        std::snprintf(buffer, length, "%d.%d.%d.%d %s", AppVersion.major, AppVersion.minor, AppVersion.sub,
+                      AppVersion.build, kBuildDate);
     return AppVersion.number();
 }

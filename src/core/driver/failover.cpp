@@ -4,6 +4,7 @@
 #include <new>
 #include <vector>
 
+#include "base/guard.h"
 #include "base/host.h"
 #include "base/maker.h"
 #include "base/text.h"
@@ -379,8 +380,10 @@ int cvapi_drvr_support_new_cfg_store(const char* driver, int* found) {
 
 int q_system(const char* command_line) {
     constexpr int kNotStarted = 127;
-    std::vector<std::string> words = base::split(command_line, ' ');
-    std::erase(words, "");
-    int exit_code = base::host::run(words).exit_code;
+    const int exit_code = base::guarded(kNotStarted, [&] {
+        std::vector<std::string> words = base::split(command_line, ' ');
+        std::erase(words, "");
+        return base::host::run(words).exit_code;
+    });
     return (exit_code == kNotStarted ? 1 : exit_code) << 8;
 }

@@ -93,7 +93,7 @@ int CheckHexNumber(const char* text) {
 }
 
 int FillDataPattern(const char* text, u8* out8) {
-    return text && read_data_pattern(text, {out8, 8}) ? 0 : -1;
+    return base::guarded(-1, [&] { return text && read_data_pattern(text, {out8, 8}) ? 0 : -1; });
 }
 
 int BuildHexStr(const char* text, u8* out, int length) {

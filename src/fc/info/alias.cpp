@@ -31,7 +31,7 @@ int DisplayAdapterAlias(const SDMDevice& port, Alias kind) {
         return report(
             0, "HBA " + name + (of_port ? " does not have a port alias." : " does not have an alias."));
     return report(kSuccess, of_port ? "HBA port alias " + name + " is " + alias
-                             : "HBA alias " + base::to_text(port.node()) + " is " + alias);
+                                    : "HBA alias " + base::to_text(port.node()) + " is " + alias);
 }
 
 int UpdateAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind) {

@@ -176,8 +176,9 @@ int DeleteUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests
     if (u32 error =
             SDDeleteLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
         return say(not_applied(kLunNameDeleteFailed, request, error));
-    return report(kSuccess, base::format("Persistent LUN name %s of target %d LUN %d has been successfully deleted.",
-                                  name.c_str(), request.target, request.lun));
+    return report(kSuccess,
+                  base::format("Persistent LUN name %s of target %d LUN %d has been successfully deleted.",
+                               name.c_str(), request.target, request.lun));
 }
 
 int SetLinuxLunUDevNamePerHBA(SDMDevice& port, const LunNameRequest& request) {

@@ -21,7 +21,7 @@ int report_temperature(const SDMDevice& port) {
     const std::string model = model_text(port);
     if (status == 0)
         return report(kSuccess, base::format("Current temperature of HBA instance %d (%s) is %d C",
-                                      port.DeviceNumber, model.c_str(), reading.temperature));
+                                             port.DeviceNumber, model.c_str(), reading.temperature));
     const char* pattern = "Unable to read current temperature of HBA instance %d (%s)!";
     if (status == kTemperatureMailboxFailed)
         pattern = "Unable to read current temperature (Fw mailbox failed) of HBA instance %d (%s)!";
