@@ -77,6 +77,14 @@ void measure_lists(Host size) {
                 xml, xml * 1e3 / records, heap_kib * 1024 / records);
 }
 
+void measure_full_report(Host size) {
+    host = size;
+    double text = best_ms("-z", 3), xml = best_ms("-z -x2", 3);
+    u32 records = size.ports * (1 + size.targets * (1 + size.luns));
+    std::printf("%6u %8u %6u %9.2f %9.2f %17.2f %18.0f\n", size.ports, size.targets, size.luns, text, xml,
+                xml * 1e3 / records, heap_kib * 1024 / records);
+}
+
 // A monitor or test without end gets a key for each round, so that it does not wait, and at last the abort
 // key.
 long peak_kib_after(const char* line, std::size_t rounds) {
@@ -161,4 +169,8 @@ int main(int argc, char** argv) {
     for (Host size : {Host{16, 4, 4}, Host{128, 4, 4}, Host{1024, 4, 4}, Host{1, 32, 4}, Host{1, 256, 4},
                       Host{1, 2048, 4}, Host{1, 16, 16}, Host{1, 16, 64}, Host{1, 16, 256}})
         measure_lists(size);
+    std::puts(" ports  targets   LUNs  -z in ms    -z -x2   us for a record   bytes for a record");
+    for (Host size : {Host{4, 4, 4}, Host{32, 4, 4}, Host{256, 4, 4}, Host{2, 32, 4}, Host{2, 256, 4},
+                      Host{2, 16, 32}, Host{2, 16, 256}})
+        measure_full_report(size);
 }

@@ -35,6 +35,7 @@
 #include "hbacli/nvram.h"
 #include "hbacli/persist_menus.h"
 #include "hbacli/ports.h"
+#include "hbacli/survey.h"
 #include "hbacli/preferences.h"
 #include "hbacli/qos.h"
 #include "hbacli/regions.h"

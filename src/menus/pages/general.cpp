@@ -6,6 +6,7 @@
 #include "menus/pages/pages.h"
 #include "menus/pickers/ports.h"
 #include "report/host.h"
+#include "survey/survey.h"
 
 namespace menus {
 namespace {
@@ -14,6 +15,15 @@ void SYS_GEN_INFO_Display_HostInfo() {
     say("\n\n");
     ShowHostInfo();
     DisplayCorvaneDevices();
+}
+
+// That of all ports pauses by itself.
+int show_report(SDMDevice* port) {
+    return port ? shows([=] { DisplayAllInformationByDevNum(port->DeviceNumber); })() : DisplayAllInformation();
+}
+
+int SYS_GEN_INFO_Display_Configuration() {
+    return as_subpage([] { return for_each_picked([] { return MENU_Display_Select_HBA_Or_ALL("Report Menu"); }, show_report); });
 }
 
 int SYS_GEN_INFO_Host_Refresh() {
@@ -25,6 +35,7 @@ int SYS_GEN_INFO_Host_Refresh() {
 Menu Build_SysGeneralInformationMenu() {
     Menu menu = {"General Information Menu", {{"Host Information", shows(SYS_GEN_INFO_Display_HostInfo)}}};
     if (offers_topology()) menu.items.push_back({"Host Topology", SYS_GEN_INFO_Display_Topology});
+    menu.items.push_back({"Report", SYS_GEN_INFO_Display_Configuration});
     menu.items.push_back({"Refresh", SYS_GEN_INFO_Host_Refresh});
     menu.items.push_back(return_row());
     return menu;

@@ -1,0 +1,34 @@
+// -z: all about one port, or about the host.
+#include "survey/survey.h"
+
+#include "cli/commands.h"
+
+namespace {
+
+Parsed parse_full_report() {
+    if (word_count() == 1) command.bAllHBA = true;
+    if (auto bad = word_count() > 1 ? ParseHBAId(word(2)) : Refusal()) return *bad;
+    return choose({.run = [] { return command.bAllHBA ? DisplayAllInformation() : display_all_information(named_port()); }});
+}
+
+constexpr char AllInfoUsage[] = R"(   -z <hba instance>|<hba wwpn>|<all>
+                     - Displays all information about one HBA or about all.
+)";
+
+void DisplayAllInformationUsage() {
+    print_page(R"(Generate Report
+USAGE:
+      tsxadm -z [<hba instance>|<hba wwpn>|<all>]
+
+      Displays the host and, for each port, its information, settings, targets, LUNs and transceiver.
+)");
+}
+
+constexpr Command kCommands[] = {
+    {.words = {"-z"}, .parse = parse_full_report, .page = {Topic::FullReport, DisplayAllInformationUsage}},
+};
+constexpr UsageLines kUsage[] = {{Listed::FullReport, AllInfoUsage}};
+
+}  // namespace
+
+const Subject kSurveyCommands = {kCommands, kUsage};
