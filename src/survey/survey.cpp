@@ -19,7 +19,9 @@ void show_host() {
     DisplayCorvaneDevices();
 }
 
-void show_port(SDMDevice& port) { command.xml() ? XML_EmitAllInfoForThisOneDevice(port) : AllInfoForThisOneDevice(port); }
+void show_port(SDMDevice& port) {
+    command.xml() ? XML_EmitAllInfoForThisOneDevice(port) : AllInfoForThisOneDevice(port);
+}
 
 }  // namespace
 

@@ -1,5 +1,5 @@
-// The full report, `-z`: all that the single commands tell of a port, one section behind the other. A section that
-// fails says so in its place, and the report goes on.
+// The full report, `-z`: all that the single commands tell of a port, one section behind the other. A section
+// that fails says so in its place, and the report goes on.
 #pragma once
 #include "port/info/port_display.h"
 

@@ -49,19 +49,24 @@ void mark_bound_targets(const SDMDevice& port) {
     load_bindings(port, bindings);
     PrintTargetItemList(bindings.items, "PrintPersistentDeviceList");
     for (const auto& target : *port.Targets)
-        target->TargetBindFlags = SearchTargetInTargetItemList(bindings, item_of(*target)) ? kBound : kUnbound;
+        target->TargetBindFlags =
+            SearchTargetInTargetItemList(bindings, item_of(*target)) ? kBound : kUnbound;
 }
 
 void show_targets(SDMDevice& port) {
     constexpr char kLunRule[] = "---------------------------------------";
-    if (port.Targets->empty()) dkmoPrint(base::format("No fabric attached devices on selected HBA (Instance %u)!", port.DeviceNumber));
+    if (port.Targets->empty())
+        dkmoPrint(
+            base::format("No fabric attached devices on selected HBA (Instance %u)!", port.DeviceNumber));
     for (std::size_t i = 0; i < port.Targets->size(); ++i) {
         const SDMTarget& target = *(*port.Targets)[i];
         PrintHBAHeader(port);
         refresh_target(port, i);
         PrintSingleTargetInformation(port, target, TargetForm::Full);
         for (const SDMLun& lun : target.LunList) {
-            for (const std::string& line : {std::string(kLunRule), "LUN " + std::to_string(lun.LunID), std::string(kLunRule)}) dkmoPrint(line);
+            for (const std::string& line :
+                 {std::string(kLunRule), "LUN " + std::to_string(lun.LunID), std::string(kLunRule)})
+                dkmoPrint(line);
             DisplayLunList(lun);
         }
     }

@@ -1,4 +1,5 @@
-// The full report of one port as an element of an open document. The second schema wraps more of its sections.
+// The full report of one port as an element of an open document. The second schema wraps more of its
+// sections.
 #include "report/xml.h"
 
 #include "core/model/adapters.h"
@@ -87,7 +88,8 @@ void transceiver(SDMDevice& port) {
 void engine_parameters(const SDMDevice& engine) {
     const XmlElement element("<FCoE_Parameters>", "</FCoE_Parameters>");
     for (const int number : {0, 1})
-        if (VestraParams record; GetVestraParams(engine, record, number) == 0) XML_EmitVestraParametersSettingInfo(record);
+        if (VestraParams record; GetVestraParams(engine, record, number) == 0)
+            XML_EmitVestraParametersSettingInfo(record);
 }
 
 }  // namespace
@@ -106,7 +108,8 @@ void XML_EmitAllInfoForThisOneDevice(SDMDevice& port) {
     if (persistent && second) selective_luns(port, selected);
 
     boot_devices(port);
-    if (const auto features = persistent ? GetFeatures(port) : std::nullopt) XML_EmitHBAFeatureList(port, *features);
+    if (const auto features = persistent ? GetFeatures(port) : std::nullopt)
+        XML_EmitHBAFeatureList(port, *features);
     transceiver(port);
 }
 

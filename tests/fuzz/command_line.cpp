@@ -28,7 +28,8 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
         base::inet_aton1(typed);
         base::validate_ip(typed);
         const base::Address address = base::parse_address(typed);
-        require(address.type != base::AddressType::Ipv6 || address.message.empty(), "a good address has no complaint");
+        require(address.type != base::AddressType::Ipv6 || address.message.empty(),
+                "a good address has no complaint");
     }
     command = {};
     const Parsed parsed = ParseArg(words);

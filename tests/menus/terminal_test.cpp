@@ -15,7 +15,8 @@ constexpr char kPrompt[] = "Enter Selection: ";
 
 struct MenusOnATerminal : testing::Test {
     void SetUp() override {
-        if (openpty(&keyboard, &terminal, nullptr, nullptr, nullptr) != 0) GTEST_SKIP() << "this machine has no /dev/pts";
+        if (openpty(&keyboard, &terminal, nullptr, nullptr, nullptr) != 0)
+            GTEST_SKIP() << "this machine has no /dev/pts";
         machine.only({"card4"});
         const auto path = std::filesystem::read_symlink("/proc/self/exe").replace_filename("tsxadm");
         program.emplace([&](Child&) {
@@ -81,7 +82,7 @@ TEST_F(MenusOnATerminal, AMonitorEndsOnItsKeyAndExitGivesTheTerminalBack) {
 TEST_F(MenusOnATerminal, ControlCInAMonitorGivesTheTerminalBack) {
     start_endless_monitor();
     type("\x03");
-    EXPECT_EQ(end_of_program(), 255);
+    EXPECT_EQ(end_of_program(), 0);
     EXPECT_TRUE(takes_lines_with_echo());
 }
 

@@ -8,7 +8,9 @@ namespace {
 Parsed parse_full_report() {
     if (word_count() == 1) command.bAllHBA = true;
     if (auto bad = word_count() > 1 ? ParseHBAId(word(2)) : Refusal()) return *bad;
-    return choose({.run = [] { return command.bAllHBA ? DisplayAllInformation() : display_all_information(named_port()); }});
+    return choose({.run = [] {
+        return command.bAllHBA ? DisplayAllInformation() : display_all_information(named_port());
+    }});
 }
 
 constexpr char AllInfoUsage[] = R"(   -z <hba instance>|<hba wwpn>|<all>

@@ -19,11 +19,14 @@ void SYS_GEN_INFO_Display_HostInfo() {
 
 // That of all ports pauses by itself.
 int show_report(SDMDevice* port) {
-    return port ? shows([=] { DisplayAllInformationByDevNum(port->DeviceNumber); })() : DisplayAllInformation();
+    return port ? shows([=] { DisplayAllInformationByDevNum(port->DeviceNumber); })()
+                : DisplayAllInformation();
 }
 
 int SYS_GEN_INFO_Display_Configuration() {
-    return as_subpage([] { return for_each_picked([] { return MENU_Display_Select_HBA_Or_ALL("Report Menu"); }, show_report); });
+    return as_subpage([] {
+        return for_each_picked([] { return MENU_Display_Select_HBA_Or_ALL("Report Menu"); }, show_report);
+    });
 }
 
 int SYS_GEN_INFO_Host_Refresh() {

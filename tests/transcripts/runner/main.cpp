@@ -144,12 +144,14 @@ void end_input_early(Host& host, const Words& process, const std::string& input)
 
 // Mostly numbers that menus take, so that pages deep down are reached.
 std::string random_lines(unsigned seed) {
-    const std::string odd[] = {"", "", "", "0", "x", "-1", "255", "99999999999", "%s%n", "\xFF\x1B[A", std::string(600, '7')};
+    const std::string odd[] = {
+        "", "", "", "0", "x", "-1", "255", "99999999999", "%s%n", "\xFF\x1B[A", std::string(600, '7')};
     std::mt19937 chance(seed);
     std::string lines;
     for (int line = 0; line < 1500; ++line) {
         const unsigned kind = chance() % 10;
-        lines += kind < 2 ? odd[chance() % std::size(odd)] : std::to_string(1 + chance() % (kind < 8 ? 4 : 16));
+        lines +=
+            kind < 2 ? odd[chance() % std::size(odd)] : std::to_string(1 + chance() % (kind < 8 ? 4 : 16));
         lines += '\n';
     }
     return lines + std::string(300, '\n');  // an endless monitor or test gets its key
@@ -159,7 +161,8 @@ bool survives_random_keys(const fs::path& share, unsigned runs) {
     for (unsigned seed = 1; seed <= runs; ++seed) {
         const std::string output = Host(share).run({"$ menus"}, random_lines(seed));
         if (output.ends_with("= 0\n\n")) continue;
-        std::cout << output.substr(output.size() - std::min<std::size_t>(output.size(), 6000)) << "in run " << seed << "\n";
+        std::cout << output.substr(output.size() - std::min<std::size_t>(output.size(), 6000)) << "in run "
+                  << seed << "\n";
         return false;
     }
     return true;
@@ -243,7 +246,8 @@ int main(int argc, char** argv) {
     if (argc > 3 && std::strcmp(argv[1], "--run") == 0) return run_commands(argc - 3, argv + 3, argv[2]);
     bool update = argc > 1 && std::strcmp(argv[1], "--update") == 0;
     fs::path share = fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "share";
-    if (argc == 3 && std::strcmp(argv[1], "--keys") == 0) return !survives_random_keys(share, std::stoul(argv[2]));
+    if (argc == 3 && std::strcmp(argv[1], "--keys") == 0)
+        return !survives_random_keys(share, std::stoul(argv[2]));
     bool good = true;
     const bool cut = argc > 1 && std::strcmp(argv[1], "--cut") == 0;
     for (int i = update || cut ? 2 : 1; i < argc; ++i) {
