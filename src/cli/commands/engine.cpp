@@ -27,7 +27,7 @@ std::optional<Place> scan_for_place() {
     bool mistyped_port = false, mistyped_lif = false;
     for (const std::string& given : command.argumentList) {
         const bool is_port = given.find("--port") != given.npos, is_lif = given.find("--lif") != given.npos;
-        const int number = given.back() - '0';
+        const int number = given.ends_with('1');
         if (is_port && is_one_of(given, {"--port0", "--port1"}))
             return mistyped_lif ? std::nullopt : std::optional(Place{.port = number});
         if (is_lif && is_one_of(given, {"--lif0", "--lif1"}))

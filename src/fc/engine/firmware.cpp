@@ -112,6 +112,7 @@ int VestraFirmwareUpdate(SDMDevice& port, const std::string& file) {
 }
 
 int ResetVestraChip(SDMDevice& port) {
+    WritingAdapter not_while_another_process_loads_firmware;
     if (const int status = ResetVestraASIC(port).Status)
         return report(status, "Unable to reset FCoE engine " + instance_and_model(port) + "!");
     return report(kSuccess, "Vestra reset completed successfully " + instance_and_model(port));

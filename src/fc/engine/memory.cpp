@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
+#include "core/runtime/writing.h"
 #include "fc/engine/engine.h"
 #include "hbacli/numbers.h"
 #include "port/engine/access.h"
@@ -48,6 +49,7 @@ int VestraWriteMemory(const SDMDevice& port, const EngineMemory& kept) {
 }
 
 int VestraWriteMemoryCmdLine(const SDMDevice& port, const UserConfig& settings, bool modify) {
+    WritingAdapter from_the_read_on;
     XmlDocument document;
     EngineMemory kept;
     if (const int status = VestraReadMemory(port, settings.address, settings.size, kept)) return status;

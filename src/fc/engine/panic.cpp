@@ -2,12 +2,14 @@
 
 #include "base/host.h"
 #include "base/text.h"
+#include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "fc/engine/engine.h"
 #include "fc/engine/logs.h"
 #include "port/engine/access.h"
 #include "port/engine/counters.h"
 #include "report/report.h"
+#include "report/xml.h"
 
 namespace {
 
@@ -47,6 +49,16 @@ constexpr struct {
     {4776, 408, 2, NSL_PORT_StatTable, "NSL LIF Statistics Details (Port %d)"},
 };
 
+VestraPanicLogEntry BuildPanicLogEntryList(base::Bytes block) {
+    return block.size() < sizeof(VestraPanicLogEntry) ? VestraPanicLogEntry{} : base::load_record<VestraPanicLogEntry>(block);
+}
+
+int with_panic_log(const SDMDevice& port, const std::function<int(base::Bytes)>& show) {
+    const VestraReply reply = engine_information(port, kVestraPanicLog);
+    if (reply.Status) return report_about_engine(kEnginePanicLogFailed, "Error getting panic log of", port);
+    return show(reply.Data);
+}
+
 std::string kind_of(const VestraPanicLogEntry& panic) {
     constexpr u32 kSolicited = 1, kException = 2;
     if (panic.type & kSolicited) return format("Solicited Panic(0x%x)", panic.type);
@@ -83,9 +95,7 @@ int PrintPanicLogData(base::Bytes block) {
     for (const std::string& line :
          {rule, std::string("Panic Log"), base::host::time_text("%a %b %e %H:%M:%S %Y\n"), rule})
         dkmoPrint(line);
-    const auto panic = block.size() < sizeof(VestraPanicLogEntry)
-                           ? VestraPanicLogEntry{}
-                           : base::load_record<VestraPanicLogEntry>(block);
+    const VestraPanicLogEntry panic = BuildPanicLogEntryList(block);
     if (panic.entries == 0) {
         dkmoPrint("No panic log data found!");
         return kEnginePanicLogEmpty;
@@ -101,8 +111,22 @@ int PrintPanicLogData(base::Bytes block) {
     return kSuccess;
 }
 
-int GetVestraPanicLog(SDMDevice& port) {
-    const VestraReply reply = engine_information(port, kVestraPanicLog);
-    if (reply.Status) return report_about_engine(kEnginePanicLogFailed, "Error getting panic log of", port);
-    return PrintPanicLogData(reply.Data);
+int GetVestraPanicLog(SDMDevice& port) { return with_panic_log(port, PrintPanicLogData); }
+
+int DisplayVestraPanicLogData(SDMDevice& port) {
+    return with_panic_log(port, [&](base::Bytes block) {
+        XmlDocument document;
+        XmlPort element(&port);
+        return command.xml() ? int{kSuccess} : PrintPanicLogData(block);
+    });
+}
+
+void PrintVestraPanicLogList(const SDMDevice& port, base::Bytes block) {
+    const VestraPanicLogEntry panic = BuildPanicLogEntryList(block);
+    print_rule();
+    print_model(port);
+    print_rule();
+    dkmoPrint(format("HBA Instance                     : %d", port.DeviceNumber));
+    dkmoPrint(format("Panic Log Type                   : %d", panic.type));
+    dkmoPrint(format("Number of Entries                : %d", panic.entries));
 }

@@ -94,6 +94,7 @@ VestraParams UpdateVestraLocalParams(base::Bytes reply, int engine_port) {
     };
     const bool second = engine_port != 0;
     VestraParams p;
+    p.reply_size = reply.size();
     p.PortSelection = static_cast<u32>(engine_port);
     p.PortType = number(kPortTypeAt[second]);
     p.PauseType = number(kPauseTypeAt[second]);
@@ -147,8 +148,8 @@ int UpdateVestraParams(const SDMDevice& port, const VestraParams& parameters, in
     const SDMDevice* way = port_to_engine_port(port, engine_port != 0);
     if (!way) return kHbaNotFound;
     const std::vector<u8> reply = read_parameters(*way);
-    // All are sent each time: what a cut reply leaves out would be set to 0.
-    if (reply.size() <= kRetryCountAt) return kEngineParameterReadFailed;
+    // All are sent each time: what a cut reply, this or the caller's, leaves out would be set to 0.
+    if (reply.size() <= kRetryCountAt || reply.size() != parameters.reply_size) return kEngineParameterReadFailed;
     const bool takes_format = reply.size() >= kReplyWithFormat;
     const VestraParams old = UpdateVestraLocalParams(reply, engine_port);
     if (!takes_format && (old.FCMap != parameters.FCMap || old.FCoEConfig != parameters.FCoEConfig))

@@ -20,6 +20,7 @@ struct VestraParams {
         FCoEConfigMax = 0;  // frame formats: 0 before T11, 1 T11 revision 0
     u32 FCoEConfigEnable = 0;
     u32 FCMap = 0;  // three bytes
+    std::size_t reply_size = 0;  // what lay beyond it has been taken for 0
 };
 
 // The rows of what a user may give, for the command line and the menus.

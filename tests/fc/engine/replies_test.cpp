@@ -1,0 +1,40 @@
+#include "fc/engine/panic.h"
+#include "fc/engine/parameters.h"
+#include "port/engine/access.h"
+#include "tests/support/host_with_ports.h"
+
+namespace {
+
+class Engine : public HostWithPorts {
+  protected:
+    Engine() { machine.only({"card6"}); }
+};
+
+TEST_F(Engine, ParametersThatWereReadFromACutReplyAreNotWrittenBack) {
+    SDMDevice& listed = port();
+    UserParameters given = InitializeVestraParamTable();
+    given[kEngineCos] = 5;
+    for (const char* length : {"100", "157"}) {  // without the time-outs; without the FC-MAP
+        machine.add("fault", std::string("cut") + length, {{"call", "SDVestraMgt"}, {"short", length}});
+        printed_by([&] { EXPECT_EQ(SetVestraParameters(listed, 0, given), 305) << length; });
+        VestraParams now;
+        ASSERT_EQ(GetVestraParams(listed, now, 0), 0);
+        EXPECT_EQ(now.VestraTimeOut, 100u);
+        EXPECT_EQ(now.FCMap, 0x0EFC00u);
+    }
+}
+
+TEST_F(Engine, TheShortFormsOfThePanicLogTellItsTypeOrNothing) {
+    machine.set("engine6", "panic", "2");
+    SDMDevice& listed = port();
+    const std::string list =
+        printed_by([&] { PrintVestraPanicLogList(listed, engine_information(listed, kVestraPanicLog).Data); });
+    EXPECT_TRUE(list.ends_with(": 2\nNumber of Entries                : 6\n")) << list;
+    for (bool xml : {false, true}) {
+        command.bXmlOutPut = xml;
+        const std::string shown = printed_by([&] { EXPECT_EQ(DisplayVestraPanicLogData(listed), 0); });
+        EXPECT_EQ(shown.find("CPU Exception(AdEL)") == shown.npos, xml);
+    }
+}
+
+}  // namespace
