@@ -40,9 +40,14 @@ int DKMO_DisplayHBATargetInfo(int ignored);
 int HBA_RESET_STATISTICS_MENU_Display(void);
 int Reset_Link_Status_Menu_Display(void);
 int HBA_UPDATE_EDC_FW_MENU_Display(void);
-int HBA_BIOS_FCODE_UTILITY_MENU_Display(void);  // does nothing
-int HBA_UTILITY_UpdateDriver(void);             // likewise
-int MenuSetSolarisExtendedLogging(void);        // only asks
+int HBA_BIOS_FCODE_UTILITY_MENU_Display(void);          // does nothing
+int HBA_UTILITY_UpdateDriver(void);                     // likewise
+int MenuSetSolarisExtendedLogging(void);                // only asks
+int FCoEDataCenterBridgingConfigMenu(SDMDevice* port);  // only shows
+int FCoEMpiConfigUpdateMenu(SDMDevice* port);           // null: all adapters
+int FCoEMpiConfigTableSaveMenu(SDMDevice* port);
+int BuildFCoEMainMenu(
+    void);  // 1 converged adapters, 2 bridge engines; each is offered once after a search of the host
 int Vestra_Utility_Menu_Display(void);
 int VestraParamsActionMenu(SDMDevice* port, int engine_port);
 int VestraPortSelectionMenu(int* engine_port);  // the one in force, then the one chosen

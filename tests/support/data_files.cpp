@@ -64,6 +64,8 @@ Area area_of(const sim::ChipFacts& chip, u32 region) {
         case kRegionActivePartitions:
         case kRegionDefaultPartitions:
             return partitions(chip, region);
+        case kRegionDcbx0:
+            return first_bytes(chip, region, 0, {{86, 0, 8, "SAN bandwidth"}});
         case kRegionLayoutTable:
             return first_bytes(chip, region, 0, {{4, 0, 16, "Checksum"}});
         case kRegionIscsiFactoryDefaults:

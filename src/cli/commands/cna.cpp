@@ -12,16 +12,16 @@ namespace {
 
 constexpr int kConfigurationPorts = 4;
 
-// Nothing when a word looks like a port's and none is.
-std::optional<int> scan_for_port() {
+// Old scripts give one of --port0 to --port3. It chooses nothing, since the instance names the port.
+bool has_mistyped_port() {
     bool mistyped = false;
     for (const std::string& given : command.argumentList) {
         if (given.find("--port") == given.npos) continue;
         for (int port = 0; port < kConfigurationPorts; port++)
-            if (base::same_word(given, "--port" + std::to_string(port))) return port;
+            if (base::same_word(given, "--port" + std::to_string(port))) return false;
         mistyped = true;
     }
-    return mistyped ? std::nullopt : std::optional(0);
+    return mistyped;
 }
 
 const CnaKeyword* find_keyword(const std::string& given) {
@@ -34,7 +34,7 @@ const CnaKeyword* find_keyword(const std::string& given) {
 
 Parsed parse_cna() {
     VTCXLogMessage(kDebug, "Number of argument = %d index=%d \n", static_cast<int>(word_count()), 1);
-    if (!scan_for_port()) return refuse(kInputMissing, "Specified MPI config port number is invalid!");
+    if (has_mistyped_port()) return refuse(kInputMissing, "Specified MPI config port number is invalid!");
     if (word_count() < 3) return refuse_missing_input();
     if (auto bad = ParseHBAId(word(2))) return *bad;
     const CnaKeyword* keyword = find_keyword(word(3));
@@ -101,12 +101,6 @@ Refusal cna_file(std::string& file) {
 Refusal cna_existing_file(std::string& file) {
     if (auto bad = cna_file(file)) return bad;
     return check_image_file(word(4));
-}
-
-int cna_named_port() { return scan_for_port().value_or(0); }
-
-int cna_port_index(const SDMDevice& port) {
-    return FindAdapterInAdapterListByWWN(port.port()) ? GetPortIndex(&port) - 1 : 0;
 }
 
 bool is_supported(const SDMDevice& port) { return isAdapterSupported(&port); }

@@ -6,11 +6,6 @@
 Refusal cna_file(std::string& file);
 Refusal cna_existing_file(std::string& file);
 
-// Of the words --port0 to --port3, wherever one stands; else 0.
-int cna_named_port();
-// The port's place on its board, from 0.
-int cna_port_index(const SDMDevice& port);
-
 // For Operation::serves.
 bool is_supported(const SDMDevice& port);
 bool is_supported_kallor(const SDMDevice& port);

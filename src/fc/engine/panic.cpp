@@ -50,7 +50,8 @@ constexpr struct {
 };
 
 VestraPanicLogEntry BuildPanicLogEntryList(base::Bytes block) {
-    return block.size() < sizeof(VestraPanicLogEntry) ? VestraPanicLogEntry{} : base::load_record<VestraPanicLogEntry>(block);
+    return block.size() < sizeof(VestraPanicLogEntry) ? VestraPanicLogEntry{}
+                                                      : base::load_record<VestraPanicLogEntry>(block);
 }
 
 int with_panic_log(const SDMDevice& port, const std::function<int(base::Bytes)>& show) {

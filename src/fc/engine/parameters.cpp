@@ -149,7 +149,8 @@ int UpdateVestraParams(const SDMDevice& port, const VestraParams& parameters, in
     if (!way) return kHbaNotFound;
     const std::vector<u8> reply = read_parameters(*way);
     // All are sent each time: what a cut reply, this or the caller's, leaves out would be set to 0.
-    if (reply.size() <= kRetryCountAt || reply.size() != parameters.reply_size) return kEngineParameterReadFailed;
+    if (reply.size() <= kRetryCountAt || reply.size() != parameters.reply_size)
+        return kEngineParameterReadFailed;
     const bool takes_format = reply.size() >= kReplyWithFormat;
     const VestraParams old = UpdateVestraLocalParams(reply, engine_port);
     if (!takes_format && (old.FCMap != parameters.FCMap || old.FCoEConfig != parameters.FCoEConfig))

@@ -19,7 +19,7 @@ struct VestraParams {
     u32 FCoEConfig = 0, FCoEConfigMin = 0,
         FCoEConfigMax = 0;  // frame formats: 0 before T11, 1 T11 revision 0
     u32 FCoEConfigEnable = 0;
-    u32 FCMap = 0;  // three bytes
+    u32 FCMap = 0;               // three bytes
     std::size_t reply_size = 0;  // what lay beyond it has been taken for 0
 };
 

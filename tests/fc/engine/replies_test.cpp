@@ -27,8 +27,8 @@ TEST_F(Engine, ParametersThatWereReadFromACutReplyAreNotWrittenBack) {
 TEST_F(Engine, TheShortFormsOfThePanicLogTellItsTypeOrNothing) {
     machine.set("engine6", "panic", "2");
     SDMDevice& listed = port();
-    const std::string list =
-        printed_by([&] { PrintVestraPanicLogList(listed, engine_information(listed, kVestraPanicLog).Data); });
+    const std::string list = printed_by(
+        [&] { PrintVestraPanicLogList(listed, engine_information(listed, kVestraPanicLog).Data); });
     EXPECT_TRUE(list.ends_with(": 2\nNumber of Entries                : 6\n")) << list;
     for (bool xml : {false, true}) {
         command.bXmlOutPut = xml;

@@ -102,7 +102,7 @@ std::optional<UpdateOptions> ask_about_image(SDMDevice& port, const std::string&
              versions.ExistingMultibootVersionSubMinor);
     const std::string coming = text(versions.NewMultibootVersionMajor, versions.NewMultibootVersionMinor,
                                     versions.NewMultibootVersionSubMinor);
-    if (!confirm_versions("the flash image", present, coming, differ == 0)) return std::nullopt;
+    if (!confirmed(versions_question("the flash image", present, coming, differ == 0))) return std::nullopt;
 
     const auto answer = IsConfigureToBootFromSAN(port)
                             ? std::optional<int>(kNo)

@@ -1,5 +1,6 @@
 #include "menus/pages/utilities/tables.h"
 
+#include "cna/mpi_table.h"
 #include "core/model/adapters.h"
 #include "core/runtime/text.h"
 #include "flash/regions/tables/load.h"
@@ -20,9 +21,6 @@ constexpr Message kAnyTable[] = {
 
 constexpr char
     kChecksum[] = "Selected file has incorrect checksum (%s)!\n",
-    kSignature[] =
-        "Incorrect file signature detected, please use the file for the specific HBA (Instance %d - %s) !\n",
-    kNoVersion[] = "Unable to read version from file!\n",
     kNoPreloadFile[] =
         "Incorrect file detected, please use the correct fw preload file for the specific HBA (Instance %d - "
         "%s)!\n",
@@ -31,28 +29,20 @@ constexpr char
         "- %s)!\n";
 constexpr Message kPreloadRefusals[] = {
     {kSubsystemIdMismatch, kNoPreloadFile},          {kPreloadFileMismatch, kNoPreloadFile},
-    {kChecksumIncorrect, kChecksum, Message::kFile}, {kFileSignatureInvalid, kSignature},
+    {kChecksumIncorrect, kChecksum, Message::kFile}, kWrongSignature,
     {kPreloadFileVersionMissing, kNoVersion},
 };
 constexpr Message kSerdesRefusals[] = {
     {kSubsystemIdMismatch, kNoSerdesFile},           {kPreloadFileMismatch, kNoSerdesFile},
-    {kChecksumIncorrect, kChecksum, Message::kFile}, {kFileSignatureInvalid, kSignature},
+    {kChecksumIncorrect, kChecksum, Message::kFile}, kWrongSignature,
     {kSerdesFileVersionMissing, kNoVersion},
 };
+constexpr Message kMpiRefusals[] = {kNoMpiFile, kNoMpiVersion};
 
 std::string refusal(const TablePages& table, int status, const SDMDevice& port, const std::string& file) {
     for (const std::span<const Message> messages : {table.refusals, std::span<const Message>(kAnyTable)})
         if (find_message(messages, status)) return told_by(messages, status, port, file).text;
     return base::format("Error encountered during file validation (error=%d)!\n", status);
-}
-
-bool is_accepted(const TablePages& table, const SDMDevice& port, const DataFile& file) {
-    if (const int status = table.check(port, file)) {
-        say_and_wait(refusal(table, status, port, file.path()));
-        return false;
-    }
-    const auto [present, coming, same] = table.versions(port);
-    return confirm_versions(same ? table.name_when_same : table.name, present, coming, same);
 }
 
 int table_page(const TablePages& table, const char* title, bool with_all,
@@ -129,22 +119,66 @@ const TablePages kSerdesTable = {
     .save = SaveAdapterSerdesRegionToFile,
 };
 
-void update_table(const TablePages& table, const SDMDevice* port) {
-    if (port) table.show_version(*port);
-    const auto name = confirmed(table.warning) ? ask_file_name(kLongestFileName) : std::nullopt;
-    if (!name) return;
-    const DataFile file(*name);  // what is written is what was checked
-    if (port && !is_accepted(table, *port, file)) return;
-    port ? table.update(*port, file) : table.update_all(file);
-    wait_for_enter();
+const TablePages kMpiTable = {
+    .update_title = "MPI Config Table Update Menu",
+    .save_title = "MPI Config Table Save Menu",
+    .chips = chips::kWithMpiTable,
+    .warning =
+        "Warning:\n\n\tPlease update the MPI Config Table with extreme care.\n"
+        "\tIncorrectly updating the HBA FW Table may render the HBA inoperable.\n\n\tDo you want to proceed "
+        "with the operation?",
+    .name = "the mpi config table",
+    .name_when_same = "mpi config table",
+    .refusals = kMpiRefusals,
+    .show_version =
+        [](const SDMDevice& port) {
+            FreeMpiCfgVersion();
+            GetMpiCfgVersionFromAdapter(port);
+            PrintMpiCfgVersionFromAdapter(port);
+        },
+    .check = GetMpiCfgVersionFromFile,
+    .versions =
+        [](const SDMDevice&) {
+            const MpiCfgVersion& record = *GetMpiCfgVersion();
+            return TableVersions{version_text(record.adapter), version_text(record.file),
+                                 CompareMpiCfgVersion() == 0};
+        },
+    .update = UpdateAdapterMpiCfgFromDatFile,
+    .update_all = UpdateAllAdaptersWithMpiCfgFile,
+    .save = SaveAdapterMpiCfgToDatFile,
+};
+
+std::optional<std::string> checked_file_question(const TablePages& table, const SDMDevice& port,
+                                                 const DataFile& file) {
+    if (const int status = table.check(port, file)) {
+        say_and_wait(refusal(table, status, port, file.path()));
+        return std::nullopt;
+    }
+    const auto [present, coming, same] = table.versions(port);
+    return versions_question(same ? table.name_when_same : table.name, present, coming, same);
 }
 
-void save_table(const TablePages& table, const SDMDevice& port) {
-    table.show_version(port);
-    if (const auto name = ask_file_name(kLongestFileName)) {
-        table.save(port, with_extension(*name, "dat"));
-        wait_for_enter();
+std::optional<int> update_table(const TablePages& table, const SDMDevice* port) {
+    if (port) table.show_version(*port);
+    const auto name = confirmed(table.warning) ? ask_file_name(kLongestFileName) : std::nullopt;
+    if (!name) return std::nullopt;
+    const DataFile file(*name);  // what is written is what was checked
+    if (port) {
+        const auto question = checked_file_question(table, *port, file);
+        if (!question || !confirmed(*question)) return std::nullopt;
     }
+    const int status = port ? table.update(*port, file) : table.update_all(file);
+    wait_for_enter();
+    return status;
+}
+
+std::optional<int> save_table(const TablePages& table, const SDMDevice& port) {
+    table.show_version(port);
+    const auto name = ask_file_name(kLongestFileName);
+    if (!name) return std::nullopt;
+    const int status = table.save(port, with_extension(*name, "dat"));
+    wait_for_enter();
+    return status;
 }
 
 int update_page(const TablePages& table) {

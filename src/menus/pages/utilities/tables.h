@@ -28,13 +28,26 @@ struct TablePages {
     int (*update_all)(const DataFile& file);
     int (*save)(const SDMDevice& port, const std::string& file);
 };
-extern const TablePages kPreloadTable, kSerdesTable;
+extern const TablePages kPreloadTable, kSerdesTable, kMpiTable;
+
+constexpr Message kWrongSignature = {
+    kFileSignatureInvalid,
+    "Incorrect file signature detected, please use the file for the specific HBA (Instance %d - %s) !\n"};
+constexpr Message kNoMpiFile = {kSubsystemIdMismatch,
+                                "Incorrect file detected, please use the correct MPI config file for the "
+                                "specific HBA (Instance %d - %s)!\n"};
+constexpr char kNoVersion[] = "Unable to read version from file!\n";
+constexpr Message kNoMpiVersion = {kMpiFileVersionMissing, kNoVersion};
 
 int update_page(const TablePages& table);
 int save_page(const TablePages& table);
 
-// What they do once the adapter is known; null for all.
-void update_table(const TablePages& table, const SDMDevice* port);
-void save_table(const TablePages& table, const SDMDevice& port);
+// What they do once the adapter is known; null for all. The status, or nothing when it did not come to that.
+std::optional<int> update_table(const TablePages& table, const SDMDevice* port);
+std::optional<int> save_table(const TablePages& table, const SDMDevice& port);
+
+// The last question before an update. For a file that fails the check there is none: it says why, and waits.
+std::optional<std::string> checked_file_question(const TablePages& table, const SDMDevice& port,
+                                                 const DataFile& file);
 
 }  // namespace menus

@@ -21,12 +21,11 @@ int for_each_adapter(const char* title, const PortTest& offered, bool with_all,
     });
 }
 
-bool confirm_versions(const std::string& updating, const std::string& present, const std::string& coming,
-                      bool same) {
-    return confirmed("\n\tUpdating " + updating + " from the current version v" + present +
-                     "\n\tto the new version v" + coming +
-                     (same ? "\n\n\tWarning: The versions are the same" : "") +
-                     "\n\n\tDo you want to proceed with the operation?");
+std::string versions_question(const std::string& updating, const std::string& present,
+                              const std::string& coming, bool same) {
+    return "\n\tUpdating " + updating + " from the current version v" + present + "\n\tto the new version v" +
+           coming + (same ? "\n\n\tWarning: The versions are the same" : "") +
+           "\n\n\tDo you want to proceed with the operation?";
 }
 
 int HBA_UTILITY_MENU_Display() {
@@ -43,6 +42,8 @@ int HBA_UTILITY_MENU_Display() {
         {{"Save Firmware Preload Table", [] { return save_page(kPreloadTable); }}, kPreloadTable.chips},
         {{"Update Firmware Serdes Table", [] { return update_page(kSerdesTable); }}, kSerdesTable.chips},
         {{"Save Firmware Serdes Table", [] { return save_page(kSerdesTable); }}, kSerdesTable.chips},
+        {{"Update MPI Config Table", [] { return update_page(kMpiTable); }}, kMpiTable.chips},
+        {{"Save MPI Config Table", [] { return save_page(kMpiTable); }}, kMpiTable.chips},
     };
     Menu menu = {"Utilities Menu", {}};
     for (const auto& row : rows)

@@ -20,7 +20,7 @@ int for_each_adapter(const char* title, const PortTest& offered, bool with_all,
                      const std::function<int(SDMDevice* port)>& serve);
 
 // The question before a new version replaces the present one.
-bool confirm_versions(const std::string& updating, const std::string& present, const std::string& coming,
-                      bool same);
+std::string versions_question(const std::string& updating, const std::string& present,
+                              const std::string& coming, bool same);
 
 }  // namespace menus
