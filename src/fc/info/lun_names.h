@@ -34,7 +34,7 @@ int CheckDuplicateExistingUdevNames(const UdevNameList& names,
 enum UdevNameFault { kNameIsGood = 0, kNoName = -1, kNameTooLong = -2, kNameIsPath = -4, kBadCharacter = -6 };
 constexpr std::size_t kLongestLunName = 80;
 UdevNameFault ValidateUdevLUNNames(const std::string& name);
-std::string lun_name_fault(UdevNameFault fault);  // in words, with a line end
+std::string lun_name_fault(UdevNameFault fault);  // in words
 
 void XML_EmitOnlyThisLunUdevInfo(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun);
 inline void XML_EmitUdevLunInfo(LunChoice choice) { xml_luns(choice, XML_EmitOnlyThisLunUdevInfo); }

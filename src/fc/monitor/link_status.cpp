@@ -142,8 +142,7 @@ int StartGetLinkStatus(SDMDevice& port) {
 }  // namespace
 
 int CreateThreadForLinkStatus(SDMDevice& port) {
-    run_worker({"CreateThreadForLinkStatus"}, [&] { return StartGetLinkStatus(port); });
-    return 0;
+    return run_worker({"CreateThreadForLinkStatus"}, [&] { return StartGetLinkStatus(port); });
 }
 
 int StartResetLinkStatus(SDMDevice& port) {

@@ -2,5 +2,5 @@
 #pragma once
 #include "core/board/device.h"
 
-int CreateThreadForLinkStatus(SDMDevice& port);  // the monitor; 0, whatever it saw
+int CreateThreadForLinkStatus(SDMDevice& port);  // the monitor; whatever it saw, 0 or its log file's status
 int StartResetLinkStatus(SDMDevice& port);       // with its message

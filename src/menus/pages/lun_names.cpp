@@ -23,7 +23,7 @@ struct NamedLun {
 
 void show_between_rules(const SDMLun& lun) {
     say(std::string(kTargetRule) + "\n");
-    DisplayLunInfo(lun, LunForm::Full);
+    DisplayLunInfo(lun, LunForm::Brief);
     say(std::string(kTargetRule) + "\n");
 }
 
@@ -37,7 +37,7 @@ std::optional<std::string> PromptForPersistentNames(const UdevNameList& taken) {
             say(kNoChanges);
             return std::nullopt;
         } else if (const UdevNameFault fault = ValidateUdevLUNNames(*name)) {
-            say(lun_name_fault(fault));
+            say(lun_name_fault(fault) + "\n");
         } else if (CheckDuplicateExistingUdevNames(taken, *name)) {
             say("The LUN name " + *name + " already exist\n");
         } else {
@@ -76,7 +76,7 @@ int show_once(NamedLun named) {
     Menu menu = {kTitle, {{"Add", [&] { return add_name(named); }}}, Complaint::kWithLineEnd};
     if (!read || !named.names.empty()) {
         auto info = [&] {
-            DisplayLunInfo(named.lun, LunForm::Full);
+            DisplayLunInfo(named.lun, LunForm::Brief);
             PrintUdevNameList(named.names);
         };
         menu.items.insert(menu.items.begin(), {"Info", shows(info)});

@@ -34,8 +34,8 @@ bool take_custom_pattern() {
         say(message + "\n");
         return false;
     }
-    // One of the patterns that have a word stays under its word.
-    AddUserDiagnosticsData("DP", text.size() >= 16 ? "Custom" : text);
+    AddUserDiagnosticsData("DP", text);  // one of those that have a word stays under it
+    if (user_pattern_type() == kCustomPattern) AddUserDiagnosticsData("DP", "Custom");
     return true;
 }
 
