@@ -1,6 +1,7 @@
 // The way in which a port's flash is written, by its chip, its board and the host.
 #pragma once
 #include "core/board/chip_flash.h"
+#include "core/model/board_ports.h"
 #include "flash/update/result.h"
 
 FlashUpdateMethod doKXPCheckForOptionROM(const SDMDevice& port);
@@ -8,6 +9,9 @@ bool has_vmware_inbox_driver(const SDMDevice& port);
 
 // Whether a menu offers the flash commands: an UpdatePort as a number, or kFlashUpdateUnsupported.
 int disableOptionROMCmdOnHBA(const SDMDevice& port);
+inline UpdatePort update_role(const SDMDevice& port) {
+    return static_cast<UpdatePort>(disableOptionROMCmdOnHBA(port));
+}
 
 // Writes the pending request's region of the port's chip from a file, and shows how that went.
 UpdateResult run_method(FlashUpdateMethod method, const SDMDevice& port, const std::string& file,

@@ -24,10 +24,11 @@ std::string adapter_row(const std::vector<SDMDevice*>& ports, int number) {
 
 }  // namespace
 
-PickedPort MENU_Display_Select_HBA_Level(const std::string& title, const PortTest& offered, bool with_all) {
+PickedPort pick_adapter(const std::string& title, const std::vector<std::vector<SDMDevice*>>& rows,
+                        const PortTest& offered, bool with_all) {
     if (GetMyDeviceList().empty()) return {kToPreviousMenu};
     Picker<SDMDevice*> picker(title);
-    for (const auto& ports : ports_by_adapter(true)) {
+    for (const auto& ports : rows) {
         if (offered(*ports.front()))
             picker.offer(ports.front(), "     " + adapter_row(ports, picker.next_number()));
         else
@@ -36,6 +37,10 @@ PickedPort MENU_Display_Select_HBA_Level(const std::string& title, const PortTes
     if (with_all && picker.next_number() > 2) picker.offer_row(kAllChosen, "All HBAs");
     picker.offer_return();
     return picker.ask();
+}
+
+PickedPort MENU_Display_Select_HBA_Level(const std::string& title, const PortTest& offered, bool with_all) {
+    return pick_adapter(title, ports_by_adapter(true), offered, with_all);
 }
 
 PickedPort MENU_Display_Select_HBA(const std::string& title) {

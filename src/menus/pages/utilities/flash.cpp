@@ -135,10 +135,6 @@ int BuildFlashUpdateMenu(SDMDevice& port) {
     return MENU_DisplayMenuWithHBA(&port, menu);
 }
 
-UpdatePort update_role(const SDMDevice& port) {
-    return static_cast<UpdatePort>(disableOptionROMCmdOnHBA(port));
-}
-
 bool takes_update(const SDMDevice& port) {
     const UpdatePort role = update_role(port);
     if (role == UpdatePort::ThroughFirst || role == UpdatePort::ThroughThird)
