@@ -27,7 +27,8 @@ struct FlashPickers : WithPorts {
 
 TEST_F(FlashPickers, EveryPortThatCanBeWrittenHasANumber) {
     for (auto [line, picked] : {std::pair{"2", 1}, {"6", 3}, {"9", -5}, {"0", -3}})
-        EXPECT_EQ(pick(line, [](SDMDevice** out) { return MENU_Display_Select_HBA_Port(out, "Ports"); }), picked);
+        EXPECT_EQ(pick(line, [](SDMDevice** out) { return MENU_Display_Select_HBA_Port(out, "Ports"); }),
+                  picked);
 }
 
 TEST_F(FlashPickers, TheModeDecidesWhichPortsHaveANumber) {
@@ -35,8 +36,8 @@ TEST_F(FlashPickers, TheModeDecidesWhichPortsHaveANumber) {
         int mode, size;
         const char* line;
         int picked;
-    } kRows[] = {{0, 8, "5", 4},   {9, 8, "4", 3},  {9, 8, "5", -5}, {9, 9, "5", -13},
-                 {7, 9, "1", -5}, {2, 9, "1", 2}};
+    } kRows[] = {{0, 8, "5", 4},   {9, 8, "4", 3},  {9, 8, "5", -5},
+                 {9, 9, "5", -13}, {7, 9, "1", -5}, {2, 9, "1", 2}};
     for (const auto& row : kRows) {
         auto picker = [&](SDMDevice** out) {
             return MENU_Display_Select_MULTIPLE_HBAs_For_OptionROMCmd(out, &row.size, "Adapters", row.mode);

@@ -54,7 +54,6 @@ Outcome update_kallor(const Adapter& adapter, const Request& request) {
 Outcome update_r7v(const Adapter& adapter, const Request& request) {
     return run_update(kR7vDriver, adapter, request, [](Run& run) {
         if (Stop stop = write_file(run)) return *stop;
-        if (run.written != run.driver.regions) return run.incomplete();
         run.vpd_status = renew_adapter_vpd(run, "Updating Adapter VPD... ", false);
         return run.complete();
     });

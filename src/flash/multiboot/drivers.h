@@ -70,6 +70,9 @@ struct Driver {
     int regions;            // as messages count them
     u8 pause;               // seconds after the last region
     bool two_sets = false;  // of images in the flash; such a family also numbers its refusals differently
+
+    // The sections of an R7V chip only work together: a file must bring one component for each region.
+    bool needs_all_regions() const { return revisions == Revisions::Sections; }
 };
 
 extern const Driver kKallorDriver, kR7vDriver, kOrvellDriver, kBreskaDriver, kTamberDriver;

@@ -43,8 +43,7 @@ std::string please_wait_text(u32 instance, const std::string& model, bool has_se
 const char* completion_text(bool has_several_ports, bool needs_reboot) {
     if (needs_reboot)
         return "Flash update complete. Changes have been saved to all ports of this HBA. You must reboot in "
-               "order "
-               "for the changes to become effective.";
+               "order for the changes to become effective.";
     return has_several_ports ? "Flash update complete. Changes have been saved to the HBA port(s)."
                              : "Flash update complete. Changes have been saved to all ports of this HBA.";
 }
@@ -105,15 +104,11 @@ Stop Run::read_file_and_layout() {
                        format("Unable to validate flash layout tables of HBA instance %u - %s!",
                               adapter.instance, adapter.shown_model.c_str())};
     if (status != SDM_OK)
-        return Outcome{
-            kFlashLayoutReadFailed,
-            format("Unable to get flash update layout of this HBA (Instance %u). Error=(x%x) (%s)!",
-                   adapter.instance, status, adapter.flash.text_of(status))};
+        return Outcome{kFlashLayoutReadFailed, layout_failure_text(adapter.flash, adapter.instance, status)};
     for (auto [code, size] : layout.regions) trace("%s: Region No=0x%02x Size=%u.", driver.name, code, size);
 
     // No family writes a single region from such a file; R7V finds that out by its count.
-    const bool single_region =
-        request_.region != kRegionWholeFlash && driver.revisions != Revisions::Sections;
+    const bool single_region = request_.region != kRegionWholeFlash && !driver.needs_all_regions();
     if (layout.regions.empty() || single_region)
         return Outcome{kFlashRegionInvalid, "Specified flash update region is invalid!", Stage::Update,
                        !layout.regions.empty()};
@@ -166,6 +161,14 @@ Outcome Run::refusal(int status) const {
     }
 }
 
+// False when the adapter's BIOS settings cannot be carried over.
+bool Run::make_content(const Write& write) {
+    image.make_content(write, content_);
+    if (!(write.step->flags & kKeepsSettings)) return true;
+    const auto held = boot_code_.find(write.step->code);
+    return held != boot_code_.end() && preserve_defaults(held->second, content_);
+}
+
 Stop Run::validate(const std::function<u32(u32)>& target_of) {
     auto failed = [this](Outcome outcome, bool is_for_other_hardware) {
         progress.line("Failed");
@@ -178,12 +181,17 @@ Stop Run::validate(const std::function<u32(u32)>& target_of) {
     auto writes = image.plan(layout, target_of);
     // This message completes the line itself.
     if (!writes) return Outcome{kFlashUpdateFailed, "Incompatible flash image (Region size mismatched)!"};
-    if (writes->empty() && driver.revisions != Revisions::Sections)
+    if (request_.region != kRegionWholeFlash) writes->clear();
+    if (driver.needs_all_regions() && std::ssize(*writes) != driver.regions) {
+        trace("%s: the file brings %zu of %d regions", driver.name, writes->size(), driver.regions);
+        return failed(incomplete(), false);
+    }
+    if (writes->empty())
         return failed(refusal(driver.two_sets ? kMbiValidationFailed : kMbiComponentInvalid), true);
     for (const Write& write : *writes)
-        if (write.step->flags & kKeepsSettings && !boot_code_.contains(write.step->code))
+        if (write.step->flags & kKeepsSettings && !make_content(write))
             return failed(settings_lost(*write.step), false);
-    if (request_.region == kRegionWholeFlash) writes_ = std::move(*writes);
+    writes_ = std::move(*writes);
     progress.line("Success");
     return {};
 }
@@ -210,11 +218,7 @@ u32 Run::write(const char* text, RomWriter writer, u32 region, base::Bytes conte
 
 Stop Run::write_region(const Write& next, const Gate& gate) {
     const Step& step = *next.step;
-    image.make_content(next, content_);
-    if (step.flags & kKeepsSettings && !preserve_defaults(boot_code_.at(step.code), content_)) {
-        progress.line("Failed");
-        return settings_lost(step);
-    }
+    make_content(next);  // as in the trial
     if (const u32 status = gate ? gate(next, content_) : SDM_OK) {
         progress.begin(step.progress);
         progress.line("Failed");

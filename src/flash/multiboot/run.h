@@ -28,7 +28,6 @@ class Run {
     u32 write(const char* text, RomWriter writer, u32 region, base::Bytes content);
 
     Outcome failure(int status, u32 library_status) const;
-    Outcome incomplete() const;  // "Not all regions updated"
     Outcome complete() const;
     Outcome finish(Outcome outcome) const;  // the last line of the log
 
@@ -45,7 +44,9 @@ class Run {
   private:
     Stop read_file();
     Outcome refusal(int status) const;
+    Outcome incomplete() const;  // "Not all regions updated"
     Outcome settings_lost(const Step& step) const;
+    bool make_content(const Write& write);
     Stop write_region(const Write& write, const Gate& gate);
 
     LogScope log_;

@@ -94,7 +94,9 @@ SDMDevice* partner_of(const SDMDevice& port) {
 bool is_reset_left_out(SDMDevice& port, bool asked) {
     const OptionROMUserRequest* request = getUserOptionROMReq();
     if (request && request->activate) return false;
-    return asked || (chip_flash(port).spares_san && IsConfigureToBootFromSAN(port));
+    if (asked || !chip_flash(port).spares_san) return asked;
+    const SanBoot boot = ask_san_boot(port);
+    return boot.configured || !boot.certain;  // a reset on a guess could take the host's system disk away
 }
 
 Outcome update_chip(Method method, const SDMDevice& port, const std::string& file, bool no_reset) {
@@ -159,8 +161,8 @@ Outcome updateOptionROMSingleHBA(SDMDevice& named, const std::string& file, Upda
     if (auto refused = refuse_method(port, method)) return *refused;
     if (!carries_update(method, role, options.all_ports)) return refuse_role(port, method, role);
 
-    const bool no_reset = is_reset_left_out(port, options.no_reset);
     WritingAdapter writing;
+    const bool no_reset = is_reset_left_out(port, options.no_reset);
     std::optional<XmlDocument> both_chips;
     if (!command.bAllHBA) both_chips.emplace();
     const Outcome first = update_chip(method, port, file, no_reset);

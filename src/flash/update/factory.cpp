@@ -44,7 +44,9 @@ Outcome update_image(SDMDevice& port, const std::string& file) {
     addUserOptionROMRequest("act", "0");
     const Outcome outcome = updateOptionROMSingleHBA(port, file, {.no_reset = true});
     freeUserOptionROMReq();
-    return outcome;
+    // The adapter was asked for by its family, so a refusal of it is a failure.
+    const bool is_refused = outcome.kind == Outcome::kPassedOver && outcome.status != kUpdateNotNeeded;
+    return is_refused ? Outcome(outcome.status) : outcome;
 }
 
 // ---- Bare firmware ----
@@ -199,11 +201,11 @@ int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, c
     const auto image = base::file::read(file);
     if (!image || image->empty())
         return say(kFileSizeIncorrect, "Selected file (" + file + ") appears to be corrupted!");
+
+    WritingAdapter writing;  // from the read on, since what lies behind the file's end is written back
     std::vector<u8> content;
     if (int status = read_region(port, region, content)) return status;
     if (image->size() > content.size()) return say(kFlashFileRefused, unacceptable_file(file, "data", port));
-
-    WritingAdapter writing;
     say(kSuccess, format("Updating adapter (%s) flash from file '%s'..., please wait",
                          model_text(port).c_str(), file.c_str()));
     base::store_bytes(content, 0, *image);

@@ -41,23 +41,34 @@ multiboot::Adapter adapter_of(const SDMDevice& port, Subsystem ids) {
             .takes_phy_firmware = isEDCUpdateSupported(&port) != 0};
 }
 
+std::string firmware_failed_text(const SDMDevice& port) {
+    return base::format("Unable to update firmware on selected HBA (Instance %u - %s)!", port.DeviceNumber,
+                        model_text(port).c_str());
+}
+
 UpdateResult update_firmware_alone(const SDMDevice& port, const std::string& file, u32 region,
                                    bool no_reset) {
     progress().begin("Updating Adapter FC FW... ");
     UpdateResult result = XMFGFlashRegionUpdate(port, file, region, no_reset);
     if (is_updated(result.status)) return {result.status, firmware_updated_text(port)};
     if (result.status != kUnreadableFile) show_step(result.message);
-    result.message = base::format("Unable to update firmware on selected HBA (Instance %u - %s)!",
-                                  port.DeviceNumber, model_text(port).c_str());
+    result.message = firmware_failed_text(port);
     return result;
 }
 
+// Without the status record the firmware could go to the set that never runs.
+UpdateResult update_running_firmware(const SDMDevice& port, const multiboot::Request& request) {
+    std::vector<u8> record;
+    if (const int status = GetOptionROMRegionData(port, record, kRegionPrimaryImageStatus))
+        return {status, firmware_failed_text(port)};
+    flash::LogScope log(kEngineLogs);
+    const bool is_primary = multiboot::ImageStatusHeader(record).is_active();
+    return update_firmware_alone(
+        port, request.file, is_primary ? kRegionFcFirmware : kRegionSecondaryFcFirmware, request.no_reset);
+}
+
 UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& request) {
-    if (request.region == kRegionFcFirmware) {
-        const auto primary = GetAdapterFlashActiveRegionInfo(port, kRegionPrimaryImageStatus);
-        const u32 region = primary && primary->is_active() ? kRegionFcFirmware : kRegionSecondaryFcFirmware;
-        return update_firmware_alone(port, request.file, region, request.no_reset);
-    }
+    if (request.region == kRegionFcFirmware) return update_running_firmware(port, request);
     const multiboot::Adapter adapter = adapter_of(port, nvram_subsystem(port));
     if (VTCXPreferenceGetKeyValue("node.hba.secured.flash.enable") && CheckFlashUpdateCapabilities(port))
         return update_tamber_online(adapter, request,

@@ -62,8 +62,7 @@ int check_file(const std::string& file, int (*say)(int, const std::string&)) {
 std::string unacceptable_file(const std::string& file, const char* kind, const SDMDevice& port) {
     return base::format(
         "%s is not an acceptable flash %s file for this HBA (Instance %u - %s), wrong size and wrong file "
-        "for this "
-        "specific adapter!%s",
+        "for this specific adapter!%s",
         file.c_str(), kind, port.DeviceNumber, model_text(port).c_str(),
         std::string_view(kind) == "data" ? "!" : "");
 }

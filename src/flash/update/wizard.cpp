@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "base/text.h"
 #include "core/board/board.h"
+#include "core/model/board_ports.h"
 #include "core/model/ports.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
@@ -77,7 +78,8 @@ int update_all(const std::string& control_file, FlashMode mode, bool no_reset, c
         }
         // The file names this board, so whatever keeps the image from it is a failure.
         const int status = updateOptionROMSingleHBA(port, wanted->imageFile, {.no_reset = no_reset}).status;
-        return status == kUpdateNotNeeded ? passed_over() : Outcome(status);
+        const bool shares_chip = CheckAdapterFlashUpdateStatus(&port, false) == UpdatePort::ThroughFirst;
+        return status == kUpdateNotNeeded || shares_chip ? passed_over() : Outcome(status);
     });
     const int attempts = tally.done + tally.failed;
     if (attempts == 0) return voice.at_end(kFlashUpdateNotRequired, "Flash update not required.");

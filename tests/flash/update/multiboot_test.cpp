@@ -8,6 +8,7 @@
 #include "core/board/vpd.h"
 #include "core/runtime/at_work.h"
 #include "flash/multiboot/image_sets.h"
+#include "flash/update/factory.h"
 #include "flash/update/versions.h"
 #include "tests/flash/update/flashing.h"
 
@@ -61,6 +62,9 @@ TEST_P(Multiboot, BadFilesAreRefusedBeforeTheFirstWrite) {
     std::vector<u8> newer_table = build(spec), cut = build(spec);
     newer_table[4] += 3;
     base::store_le16(newer_table, 8, static_cast<u16>(base::load_le16(newer_table, 8) - 3));
+    std::vector<u8> sizeless_bios = build(spec);  // its sum stays right
+    const base::MutableBytes bios = base::MutableBytes(sizeless_bios).subspan(offset_of(spec, boot));
+    bios[3] = static_cast<u8>(bios[3] + std::exchange(bios[2], 0));
     cut.resize(offset_of(spec, firmware) + 100);
     const struct {
         const char* fault;
@@ -85,6 +89,14 @@ TEST_P(Multiboot, BadFilesAreRefusedBeforeTheFirstWrite) {
              other.components[boot].size = sim::region_of(chip, kind.boot_code)->size;
          }),
          kFlashUpdateFailed},
+        {"no place for the BIOS settings", sizeless_bios, is_tamber ? kMbiCombineFailed : kMbiModifyFailed},
+        {"a region too few", changed([&](ImageSpec& other) {
+             other.components.erase(other.components.begin() + static_cast<long>(firmware));
+         }),
+         kFlashUpdateFailed, chip.family == "r7v"},
+        {"a region twice",
+         changed([&](ImageSpec& other) { other.components.push_back(spec.components[boot]); }),
+         kFlashUpdateFailed, chip.family == "r7v"},
         {"empty", {}, kOutOfMemory},
     };
     for (const auto& row : rows) {
@@ -150,6 +162,46 @@ TEST_P(Multiboot, BiosSettingsAndSerialNumberStay) {
     MultibootVersions versions = {};
     EXPECT_EQ(GetFlashImageVersionPreUpdateInfo(*adapter, file, versions), 0)
         << "the adapter has the file's version";
+}
+
+TEST_F(Flashing, AnAdapterThatTheHostMayBootFromIsNotReset) {
+    use("card11");
+    const std::vector<u8> content = file_for(chip);
+    auto is_reset = [&] {
+        EXPECT_EQ(flash(content), kSuccess);
+        return std::ranges::count(writes(), "0", &Machine::Call::option) > 0;
+    };
+    EXPECT_TRUE(is_reset());
+    machine.fault("SDGetOptionRomEx", "", SDM_MAILBOX_FAILED);
+    EXPECT_FALSE(is_reset()) << "the iSCSI boot settings cannot be read";
+    std::vector<u8> settings = region(kRegionIscsiParameters);
+    settings.at(945 + 1024) = 2;  // the second port's boot mode
+    put(kRegionIscsiParameters, settings);
+    EXPECT_FALSE(is_reset());
+}
+
+TEST_F(Flashing, BareFirmwareGoesToTheRunningSetOrNowhere) {
+    use("card10");
+    const std::vector<u8> firmware = file_for(chip, "fw");
+    base::file::replace(file, firmware);
+    addUserOptionROMRequest("fw6800", file);
+    addUserOptionROMRequest("act", "1");  // so that the status record is the first thing read
+    machine.fault("SDGetOptionRomEx", "", SDM_MAILBOX_FAILED);
+    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file).status, kFlashRegionReadFailed);
+    EXPECT_TRUE(writes().empty());
+    EXPECT_EQ(flash(firmware, "fw6800"), kSuccess);
+    EXPECT_EQ(writes().at(0).item, "0x1");
+}
+
+TEST_F(Flashing, TheFactoryHearsOfAnAdapterOfItsFamilyThatWasRefused) {
+    installation.prefer("node.hba.utility.flash.enable", 0);
+    use("card13");
+    base::file::replace(file, file_for(chip));
+    FactoryRequest request;
+    request.file = file;
+    request.family = kFactoryBreska;
+    EXPECT_EQ(XMFGUpdateFlashFromFileToAllHBAs(request), kFlashUpdateFailed);
+    EXPECT_TRUE(writes().empty());
 }
 
 TEST_F(Flashing, TheCallsOfAnOnlineUpdateHaveTheirStatuses) {

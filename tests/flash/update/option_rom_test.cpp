@@ -1,5 +1,9 @@
 #include "base/rom.h"
+#include "base/text.h"
+#include "core/model/host_info.h"
+#include "core/runtime/os.h"
 #include "flash/update/methods.h"
+#include "flash/update/save.h"
 #include "flash/update/version_control.h"
 #include "hbacli/flash.h"
 #include "tests/flash/update/flashing.h"
@@ -56,6 +60,53 @@ TEST_F(Flashing, EachTwoGigabitChipHasItsMethod) {
     EXPECT_FALSE(writes().empty());
 }
 
+TEST_F(Flashing, SomeHostsAndDriversAllowNoUpdate) {
+    machine.set("fc4", "driver", "7.08.vm33.1vmw");
+    use("card4");
+    EXPECT_EQ(flash(file_for(chip)), kDriverUnsupported);
+    EXPECT_EQ(SaveFlashToFile(*adapter, file), kDriverUnsupported);
+    EXPECT_TRUE(writes().empty());
+}
+
+struct TwoGigabitBoard : Flashing {
+    // Both ports of card2 become 2 Gb chips.
+    void use_two_ports() {
+        machine.set("card2", "family", "old");
+        for (const char* name : {"fc1", "fc2"}) machine.set(name, "device", "0x6420");
+        use("card2");
+        base::file::replace(file, file_for(chip));
+    }
+};
+
+TEST_F(TwoGigabitBoard, IsNotUpdatedOnAnItaniumHost) {
+    machine.set("host", "machine", "ia64");
+    OSSInitialize();
+    getHostSystemType();
+    use_two_ports();
+    EXPECT_EQ(flash(file_for(chip)), kFlashOptionUnsupported);
+    command.bMenu = true;
+    EXPECT_EQ(flash(file_for(chip)), kFlashOsUnsupported);
+    EXPECT_EQ(UpdateFlashtoAdapterOtherPorts(*adapter, file), kUpdateNotNeeded);
+    EXPECT_TRUE(writes().empty());
+}
+
+TEST_F(TwoGigabitBoard, HasABiosForEachPort) {
+    use_two_ports();
+    EXPECT_EQ(UpdateFlashtoAdapterOtherPorts(*adapter, file), kSuccess);
+    EXPECT_EQ(writes().size(), 1u);
+    machine.fault("SDUpdateOptionRom", "", SDM_MAILBOX_FAILED);
+    EXPECT_EQ(UpdateFlashtoAdapterOtherPorts(*adapter, file), static_cast<int>(SDM_MAILBOX_FAILED));
+}
+
+TEST_F(TwoGigabitBoard, WithOneBiosChipIsOneUpdateForTheWizard) {
+    machine.set("card2", "subvendor", base::format("0x%04X", OxaVendorId));
+    machine.set("card2", "subdevice", "0x0A20");
+    use_two_ports();
+    installation.write("flashcfg.properties", base::format("0x0A20,0x%04X,M,0,0,0,0,", OxaVendorId) + file);
+    EXPECT_EQ(ZUPupdateFlashWizard(0), kSuccess);
+    EXPECT_EQ(writes().size(), 1u);
+}
+
 TEST_F(Flashing, TheWizardsModesCompareVersions) {
     use("card4");  // BIOS 3.31, firmware 8.04.00
     const struct {
@@ -110,6 +161,31 @@ TEST_F(Flashing, OneWriteKeepsTheAdaptersOwnData) {
     EXPECT_EQ(versions.NewMultibootVersionSubMinor, 7);
     EXPECT_EQ(ReadImagePciHeader(adapter, after.data()), kSuccess);
     EXPECT_EQ(GetAdapterMgmtPort(FindDeviceInDeviceListByDeviceNumber(1)), adapter);
+}
+
+TEST_F(Flashing, HostProgramsGetSequencesAndFiles) {
+    use("card10");
+    EXPECT_TRUE(isSecuredFlashUpdateSupported(adapter));
+    std::vector<u32> codes(13, 0xEE);
+    InitTamberSecuredOnlineFlashUpdateSequence(codes.data(), 13, 0, 2);
+    EXPECT_EQ(codes, (std::vector<u32>{0x9F, 9, 0xD3, 0xD1, 0x68, 2, 0x95, 0x96, 0x50, 0x52, 0xD8, 0xDA, 0}));
+    InitTamberFlashUpdateSequence(codes.data(), 2);
+    EXPECT_EQ(codes[2], 0xD3u) << "behind the caller's room";
+    EXPECT_EQ(GetTamberFlashImageILTRegion(kRegionXtbFirmware, 2), 0xF1u);
+
+    std::vector<u8> firmware = file_for(chip, "fw");
+    const auto size = static_cast<u32>(firmware.size());
+    EXPECT_EQ(dumpFlashBufferToFile(nullptr, firmware.data(), size, "/dev/full"), kFileSaveFailed);
+    EXPECT_EQ(dumpFlashBufferToFile(nullptr, firmware.data(), size, file.c_str()), kSuccess);
+    EXPECT_EQ(base::file::read(file), firmware);
+    EXPECT_EQ(ReadFirmwareHeaderFile(file.c_str(), 0x40), kSuccess);
+    EXPECT_EQ(scanOptionROMFile(nullptr, file.c_str()), kSuccess);
+    EXPECT_EQ(scanOptionROMFile(nullptr, "/missing"), kFileOpenFailed);
+
+    command.bSilent = false;
+    testing::internal::CaptureStdout();
+    DisplayAdapterFlashComponentVersions(adapter);
+    EXPECT_TRUE(testing::internal::GetCapturedStdout().starts_with("BIOS Version                   : "));
 }
 
 TEST_F(Flashing, TheLayoutTableIsFoundBehindTheBootCode) {
