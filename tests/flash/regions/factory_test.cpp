@@ -105,6 +105,68 @@ TEST_P(FactoryLoad, RefusesABadFileBeforeAnythingIsWritten) {
 INSTANTIATE_TEST_SUITE_P(Areas, FactoryLoad, testing::ValuesIn(kAreas),
                          [](auto& row) { return row.param.name; });
 
+TEST_F(Regions, AnAreaWithoutAFixedLengthTakesNoFileThatIsSeenToBeCut) {
+    const struct {
+        const FactoryForm& form;
+        u32 region;
+        Card card;
+        int cut;
+    } kCases[] = {
+        {XMFGUpdatePreloadTableJumpAreaFromFile, kRegionPreloadJumpTable, orvell, kFileSizeIncorrect},
+        {XMFGUpdateXTBBoardConfigFromFile, kRegionXtbBoardConfig, tamber, kFileSizeIncorrect},
+        {XMFGUpdateUserInfoRegionFromFile, kRegionUserInfo, breska, kFileDataInvalid},
+    };
+    for (const auto& row : kCases) {
+        SCOPED_TRACE(row.region);
+        const SDMDevice& adapter = port(row.card.instance);
+        const auto load = [&](const std::string& text) {
+            return run_factory_form(row.form, adapter, {holding(text), row.card.named, ""});
+        };
+        const std::string text = data_file(row.region, row.card.family, row.card.board);
+        const std::string head = text.substr(0, text.find('\n', 1000) + 1);
+        EXPECT_EQ(load(head + "Reser"), row.cut);
+        EXPECT_EQ(load(head), 0) << "a short file over zeros";
+        EXPECT_EQ(load(head + "Setting [0-FFFFFFFFh] = 7"), 0);
+        EXPECT_EQ(load(head), row.cut) << "the setting would stay behind, outside the new sum";
+        EXPECT_EQ(writes(), std::vector<std::string>(2, "sum=ok"));
+    }
+}
+
+TEST_F(Regions, ALayoutTableThatLacksItsLastSummedWordIsRefused) {
+    std::string text = data_file(kRegionLayoutTable, r7v.family, 0);
+    text.erase(text.rfind('\n', text.size() - 2) + 1);
+    EXPECT_EQ(run_factory_form(XMFGUpdateFlashLayoutTableFromFile, port(kR7V), {holding(text), r7v.named, ""}),
+              kFileSizeIncorrect);
+    EXPECT_TRUE(writes().empty());
+}
+
+TEST_F(Regions, APartitionFileGivesAddressesOnlyToABoardThatHasNone) {
+    const auto record = [](const char* address) {
+        return base::format(
+            "Signature [0-FFFFFFFFh] = FADEFADE\nSettings [\"20\"] = \"\"\nAddress [0-FFFFFFFFh] = %s\n"
+            "Unused [\"226\"] = \"\"\nChecksum [0-FFFFh] = 0\n",
+            address);
+    };
+    const auto addresses = [](const Image& area) {
+        return Places{base::load_le32(area, 24), base::load_le32(area, 280), base::load_le32(area, 536)};
+    };
+    const SDMDevice& adapter = port(kOrvellCna);
+    const auto load = [&](const std::string& text) {
+        return run_factory_form(XMFGUpdateActiveCfgFromFile, adapter, {holding(text), kFactoryOrvell, ""});
+    };
+    const Image before = content(adapter, kRegionActivePartitions);
+    const std::string foreign = record("11") + record("22") + record("33");
+    EXPECT_EQ(load(foreign + "Signa"), kFileDataInvalid);
+    for (const std::string& text : {foreign, data_file(kRegionActivePartitions, "orvell", 0)}) {
+        ASSERT_EQ(load(text), 0);
+        EXPECT_EQ(writes(), one_good_write);
+        EXPECT_EQ(addresses(content(adapter, kRegionActivePartitions)), addresses(before));
+    }
+    ASSERT_EQ(AppUpdateOptionRomEx2(adapter, Image(before.size(), 0xFF), kRegionActivePartitions, true), 0u);
+    ASSERT_EQ(load(foreign), 0);
+    EXPECT_EQ(addresses(content(adapter, kRegionActivePartitions)), (Places{0x11, 0x22, 0x33}));
+}
+
 TEST_F(Regions, ARegionShorterThanItsImageIsNotWritten) {
     const RegionLoad row = {
         .serves = of_family<kFactoryR7V>, .region = kRegionBoardConfig, .image_size = 4097};

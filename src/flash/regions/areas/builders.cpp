@@ -48,6 +48,30 @@ constexpr Dialect kPartitionDialect{kHexadecimal, kPartitionKeys, "h"};
 constexpr u32 kFeatureSignature = 0x47434647, kUserInfoSignature = 0x5A5A5A5A,
               kPartitionSignature = 0xFADEFADE;
 
+constexpr u64 kPartitionSize = 256, kAddressInPartition = 24, kAddressSize = 8;
+
+bool is_all(base::Bytes bytes, u8 value) {
+    return std::ranges::all_of(bytes, [&](u8 byte) { return byte == value; });
+}
+
+// The file ends within the name of a field. A cut further on leaves a number without its value.
+bool breaks_off(const Overlay& file) {
+    const std::vector<TemplateLine>& lines = file.fields().lines();
+    return !lines.empty() && lines.back().kind == TemplateLine::Kind::Other &&
+           !lines.back().source.ends_with('\n') && lines.back().source.back() >= ' ';
+}
+
+// For areas without a fixed length: the board's own is longer, and what the file leaves of it would spoil a sum
+// that is right now.
+bool spoils_sum(const Overlay& file, base::Bytes image) {
+    constexpr u64 kWord = sizeof(u32);
+    u64 written = image.size() / kWord * kWord;
+    while (written != 0 && is_all(image.subspan(written - kWord, kWord), 0xFF)) written -= kWord;
+    const u64 described = (file.size() + kWord - 1) / kWord * kWord;
+    return described < written && base::sum32(image.first(written)) == 0 &&
+           base::sum32(image.first(written).subspan(described)) != 0;
+}
+
 // A table with one sum over all that its file describes. A file without a signature line passes.
 int build_table(const Board& board, const DataFile& file, const Dialect& dialect, u32 signature,
                 base::MutableBytes image) {
@@ -59,6 +83,7 @@ int build_table(const Board& board, const DataFile& file, const Dialect& dialect
     if (int status = overlay.check(examine)) return status;
     const std::vector<u64> sums = overlay.checksums();
     if (sums.empty()) return kChecksumIncorrect;
+    if (breaks_off(overlay) || spoils_sum(overlay, image)) return kFileSizeIncorrect;
     if (int status = overlay.fill(image)) return status;
     store_sum32(image, sums.back(), 0, overlay.size());
     return kSuccess;
@@ -81,6 +106,26 @@ int build_area(const Overlay& overlay, u32 signature, u64 least, std::optional<u
     return kSuccess;
 }
 
+// A partition file serves many boards, but has a field for each function's address. One that contradicts an
+// address of this board gives it none at all; so only a board that lacks them gets addresses from a file.
+void keep_partition_addresses(base::MutableBytes described, base::Bytes old) {
+    const auto is_record = [](base::Bytes area, u64 start) {
+        return base::load_le32(area, start) == kPartitionSignature;
+    };
+    std::vector<u8> kept(described.begin(), described.end());
+    bool contradicts = false;
+    for (u64 start = 0; start + kPartitionSize <= described.size(); start += kPartitionSize) {
+        if (!is_record(described, start)) continue;
+        const u64 place = start + kAddressInPartition;
+        std::array<u8, kAddressSize> own{};
+        if (is_record(old, start)) base::store_bytes(own, 0, old.subspan(place, kAddressSize));
+        contradicts |= !is_all(own, 0) && !is_all(own, 0xFF) &&
+                       !std::ranges::equal(own, described.subspan(place, kAddressSize));
+        base::store_bytes(kept, place, own);
+    }
+    if (contradicts) base::store_bytes(described, 0, kept);
+}
+
 }  // namespace
 
 int updateFlashJumpTableBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
@@ -93,10 +138,12 @@ int updateFlashLayoutTableBuffer(const Board&, const DataFile& file, base::Mutab
     const std::vector<u64> sums = overlay.checksums(sizeof(u16));
     if (sums.empty()) return kChecksumIncorrect;
     // A board whose table ends before its last entry finds no firmware any more.
-    const u32 entries_length = overlay.word_at(0).value_or(0) >> 16;
-    if (int status = overlay.fill(image, sizeof(FlashLayoutTableHeader) + entries_length)) return status;
+    const u64 entries_end = sizeof(FlashLayoutTableHeader) + (overlay.word_at(0).value_or(0) >> 16);
+    if (int status = overlay.fill(image, entries_end)) return status;
     store_sum16(image, sums.back(), 0, overlay.size());
-    return kSuccess;
+    // Readers sum one entry more.
+    const bool ends_early = overlay.size() < entries_end + sizeof(FlashLayoutTableEntry);
+    return ends_early && !base::flash_layout_is_valid(image) ? kFileSizeIncorrect : kSuccess;
 }
 
 int updateXTBBoardConfigBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
@@ -106,7 +153,7 @@ int updateXTBBoardConfigBuffer(const Board& board, const DataFile& file, base::M
     const base::MutableBytes summed = image.first(std::min<u64>(image.size(), kXtbImageSize));
     const base::MutableBytes rest =
         summed.subspan(std::min<u64>(file.lines(kBoardConfigDialect).image_size(), summed.size()));
-    if (std::ranges::all_of(rest, [](u8 byte) { return byte == 0xFF; })) std::ranges::fill(rest, 0);
+    if (is_all(rest, 0xFF)) std::ranges::fill(rest, 0);
     return base::sum32(summed) == 0 ? kSuccess : kFileSizeIncorrect;
 }
 
@@ -118,7 +165,9 @@ int updateFeatureCfgBuffer(const Board& board, const DataFile& file, base::Mutab
 int updateUserInfoBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
     constexpr u64 kSumPlace = 4;
     const Overlay overlay(file, kUserInfoDialect, {{IdRule::kZero}, {IdRule::kZero}}, board.ids);
-    return build_area(overlay, kUserInfoSignature, kSumPlace + sizeof(u32), kSumPlace, image);
+    const bool cut = breaks_off(overlay) || spoils_sum(overlay, image);
+    const int status = build_area(overlay, kUserInfoSignature, kSumPlace + sizeof(u32), kSumPlace, image);
+    return status == kSuccess && cut ? kFileDataInvalid : status;
 }
 
 int updateUserInfoBufferForR7V(const Board&, const DataFile& file, base::MutableBytes image) {
@@ -135,7 +184,9 @@ int updateActiveCfgBuffer(const Board&, const DataFile& file, base::MutableBytes
     if (int status = overlay.check()) return status;
     if (!has_signature(overlay, kPartitionSignature) && overlay.word_at(0) != kPartitionSignature)
         return kFileSignatureInvalid;
-    if (overlay.fill(image) != kSuccess) return kFileDataInvalid;
+    const std::vector<u8> old(image.begin(), image.end());
+    if (breaks_off(overlay) || overlay.fill(image) != kSuccess) return kFileDataInvalid;
+    keep_partition_addresses(image.first(overlay.size()), old);
 
     // A record ends with its checksum, which is set when the next begins. Each sum runs from the first byte
     // of the area, where the records before add nothing, and includes the value that the file gave the field.
