@@ -135,8 +135,9 @@ TEST_F(Regions, AnAreaWithoutAFixedLengthTakesNoFileThatIsSeenToBeCut) {
 TEST_F(Regions, ALayoutTableThatLacksItsLastSummedWordIsRefused) {
     std::string text = data_file(kRegionLayoutTable, r7v.family, 0);
     text.erase(text.rfind('\n', text.size() - 2) + 1);
-    EXPECT_EQ(run_factory_form(XMFGUpdateFlashLayoutTableFromFile, port(kR7V), {holding(text), r7v.named, ""}),
-              kFileSizeIncorrect);
+    EXPECT_EQ(
+        run_factory_form(XMFGUpdateFlashLayoutTableFromFile, port(kR7V), {holding(text), r7v.named, ""}),
+        kFileSizeIncorrect);
     EXPECT_TRUE(writes().empty());
 }
 

@@ -61,8 +61,8 @@ bool breaks_off(const Overlay& file) {
            !lines.back().source.ends_with('\n') && lines.back().source.back() >= ' ';
 }
 
-// For areas without a fixed length: the board's own is longer, and what the file leaves of it would spoil a sum
-// that is right now.
+// For areas without a fixed length: the board's own is longer, and what the file leaves of it would spoil a
+// sum that is right now.
 bool spoils_sum(const Overlay& file, base::Bytes image) {
     constexpr u64 kWord = sizeof(u32);
     u64 written = image.size() / kWord * kWord;

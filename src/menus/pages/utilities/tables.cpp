@@ -50,7 +50,12 @@ int table_page(const TablePages& table, const char* title, bool with_all,
     return for_each_adapter(
         title, [&](const SDMDevice& port) { return chips::has(table.chips, port); }, with_all,
         [&](SDMDevice* port) {
-            port && !isAdapterSupported(port) ? say_not_supported(*port) : serve(port);
+            if (!port || isAdapterSupported(port)) {
+                serve(port);
+            } else {
+                if (with_all && table.version_before_refusal) table.show_version(*port);
+                say_not_supported(*port);
+            }
             return kStay;
         });
 }
@@ -101,6 +106,7 @@ const TablePages kSerdesTable = {
     .name = "the serdes table",
     .name_when_same = "the serdes table",
     .refusals = kSerdesRefusals,
+    .version_before_refusal = true,
     .show_version =
         [](const SDMDevice& port) {
             FreeSerdesVersion();

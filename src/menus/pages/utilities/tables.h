@@ -18,8 +18,9 @@ struct TablePages {
     const char *update_title, *save_title;
     chips::Set chips;
     const char* warning;
-    const char *name, *name_when_same;  // behind "Updating"
-    std::span<const Message> refusals;  // of check(), beside those that all tables have
+    const char *name, *name_when_same;    // behind "Updating"
+    std::span<const Message> refusals;    // of check(), beside those that all tables have
+    bool version_before_refusal = false;  // the update page shows it of an unsupported adapter, too
 
     void (*show_version)(const SDMDevice& port);  // reads it, too
     int (*check)(const SDMDevice& port, const DataFile& file);
