@@ -13,6 +13,9 @@ int MenuDisplaySwitchInformation(void);  // asks for address and login; the stat
 int ConfigureVirtualPortsMenu(SDMDevice* port);
 int CreateVirtualPortsMenu(SDMDevice* port);
 
+// Shows the first one's menu once: 1 to view, 2 to bind, 3 to unbind; -8 for its last row.
+int BuildVPortConfigMenu(SDMDevice* virtual_port);
+
 // Pickers: a number above 0 with what was chosen; the first answers -25 for a port without virtual ports.
 int MENU_Display_VPorts_Selection_Old(SDMDevice* port, AdapterEntry** entry, const char* title);
 int MENU_Display_Select_Phys_Virtual_HBA(SDMDevice* port, SDMDevice** virtual_port, const char* title);

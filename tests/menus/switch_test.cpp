@@ -5,6 +5,8 @@
 
 #include <filesystem>
 
+#include "base/outside/cvsw.h"
+#include "hbacli/fabric_menus.h"
 #include "menus/engine/menu.h"
 #include "menus/pages/fabric/pages.h"
 #include "tests/support/host_with_ports.h"
@@ -45,17 +47,39 @@ std::string converse(int (*page)(), const std::vector<Answer>& answers) {
     return screen;
 }
 
-struct SwitchPages : HostWithPorts {};
+struct SwitchPages : HostWithPorts {
+    SwitchPages() {
+        constexpr char kSecrets[] = "secrets_cna_provider.properties";
+        installation.write(kSecrets, "switch.login.password=zivuduva\n");
+        std::filesystem::permissions(installation.directory + "/" + kSecrets,
+                                     std::filesystem::perms::owner_read);
+        machine.only({"card5"});
+        port();
+    }
+    static Answer row(std::string_view number) { return {"Enter Selection: ", number}; }
 
-TEST_F(SwitchPages, ChangeAddressAndPasswordAndNeverShowOne) {
-    constexpr char kSecrets[] = "secrets_cna_provider.properties";
-    installation.write(kSecrets, "switch.login.password=zivuduva\n");
-    std::filesystem::permissions(installation.directory + "/" + kSecrets, std::filesystem::perms::owner_read);
-    machine.only({"card5"});
-    port();
     const Answer enter = {"to continue: ", ""}, account = {"Account Login [admin]: ", ""},
                  stored = {"Password [********]: ", ""};
-    auto row = [](std::string_view number) { return Answer{"Enter Selection: ", number}; };
+};
+
+TEST_F(SwitchPages, KeepNoAddressThatTheSwitchHasNotTold) {
+    machine.fault("cvsw_swNetworkGetSettings", "", CVSW_FAILED);
+    // clang-format off
+    converse(menus::SWITCH_MENU_Display, {
+        row("1"), row("2"), account, stored, {"Address []: ", ""}, {"Address []: ", "192.0.2.10"}, {"Mask []: ", "255.255.0.0"},
+        {"Gateway []: ", "192.0.2.1"}, row("1"), enter, row("0")});
+    // clang-format on
+    EXPECT_EQ(machine.get("switch1", "address"), "192.0.2.10");
+}
+
+TEST_F(SwitchPages, AskForAnAddressOnBehalfOfAHostProgram) {
+    const std::string screen = converse(
+        [] { return MenuDisplaySwitchInformation() == 0 ? int{menus::kToMainMenu} : 0; },
+        {{"Address: ", ""}, {"Address: ", "192.0.2.10"}, {"(admin): ", ""}, {"(********): ", ""}, enter});
+    EXPECT_NE(screen.find("Operational State        : Online"), screen.npos) << screen;
+}
+
+TEST_F(SwitchPages, ChangeAddressAndPasswordAndNeverShowOne) {
     const std::string_view longest = "twenty-characters-20";
     // clang-format off
     const std::string screen = converse(menus::SWITCH_MENU_Display, {

@@ -5,6 +5,7 @@
 #include "core/model/driver_kind.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
+#include "core/runtime/log.h"
 #include "fc/fabric/link_speed/set.h"
 #include "port/targets/target_display.h"
 
@@ -43,9 +44,13 @@ Parsed choose_change(const LinkSpeeds& speeds, int (*change)(const SDMDevice&, c
 
 // A target that is named twice keeps its first speed.
 Refusal AddTargetToTargetCmdList(const base::Wwn& target, const std::string& speed, LinkSpeeds& speeds) {
+    VTCXLogMessage(kDebug, "AddTargetToTargetCmdList: enter...");
+    VTCXLogMessage(kDebug, "AddTargetToTargetCmdList: Set Link Speed Mode");
     const std::optional<u32> code = parse_link_speed(speed);
     if (!code) return refuse_word(kOptionUnrecognized, speed);
-    speeds.emplace(target, *code);
+    if (speeds.emplace(target, *code).second)
+        VTCXLogMessage(kDebug, "AddTargetToTargetCmdList: Calling AddTargetToBeaconTargetList with WWPN %s",
+                       base::to_text(target).c_str());
     return {};
 }
 

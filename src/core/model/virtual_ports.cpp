@@ -6,6 +6,7 @@
 #include "core/board/board.h"
 #include "core/model/model.h"
 #include "core/model/port_state.h"
+#include "core/runtime/log.h"
 
 namespace {
 u32 g_MaxNoVPorts = kVirtualPortSlots;
@@ -19,7 +20,13 @@ std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port) {
         VPORT_INFO found{};
         u32 status = SDVportGetinfo(port.DeviceHandle, place, &found);
         if (status == SDM_NOT_FOUND) break;  // the list has no gaps
-        if (status == SDM_OK) ports.push_back(found);
+        if (status == SDM_OK)
+            ports.push_back(found);
+        else
+            VTCXLogMessage(kError,
+                           status == 1 ? "Fatal error (%u) from SDVportGetinfo call (fake), VPort ID: %d"
+                                       : "Unknown error (%u) from SDVportGetinfo call, VPort ID: %d",
+                           status, place);
     }
     return ports;
 }
@@ -58,6 +65,11 @@ void CreateUservSANs() {
         fabric.QoS = id++ / 2;
         fabric.iVPortBoundIdList.fill(-1);
     }
+    VTCXLogMessage(kDebug, "Total vSANs created: %zu", g_UserVSANOption.size());
 }
 
-void FreeUservSANList() { g_UserVSANOption.clear(); }
+void FreeUservSANList() {
+    for (const UserVSAN& fabric : g_UserVSANOption)
+        VTCXLogMessage(kDebug, "FreeUservSANList: Freeing vSAN id %d...", fabric.id);
+    g_UserVSANOption.clear();
+}

@@ -77,12 +77,12 @@ TEST_F(Virtual, SharesGiveWayUnlessTheyAreLocked) {
 TEST_F(Virtual, TheDialogueEnablesAPortThenLocksItsShare) {
     int ends[2];
     ASSERT_EQ(pipe(ends), 0);
-    const std::string_view typed = "1\n101\n40\n1\n9\n";
+    const std::string_view typed = "1\n101\n65586\n40\n1\n9\n";
     ASSERT_GT(write(ends[1], typed.data(), typed.size()), 0);
     close(ends[1]);
     dup2(ends[0], STDIN_FILENO);
     ASSERT_EQ(SetAdapterListQoSType(physical->DevicePortProperty.WWN, QOS_BY_BANDWIDTH), 0);
-    for (int result : {1, 0, 1, 0}) EXPECT_EQ(SelectAndSetBandwidth(0, 1), result);
+    for (int result : {1, 0, 0, 1, 0}) EXPECT_EQ(SelectAndSetBandwidth(0, 1), result);
     EXPECT_EQ(shares(), std::pair(0, 40));
     EXPECT_TRUE(GetQoSLockState(entry(1)));
 }

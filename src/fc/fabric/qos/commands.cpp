@@ -92,12 +92,14 @@ std::string settings_of(const QoSvPortEntry& port) {
 
 void show(const QoSvPortEntry& port) {
     const std::string name = base::to_text(port.WWPN);
+    const bool hides_lock = port.QoSType == QOS_BY_PRIORITY && port.QoSSettingLock;  // only a share names it
     if (command.xml())
         xml_line("\t<VirtualPort Id=\"%d\" WWPN=\"%s\" QoS=\"%s\" Enabled=\"%d\" Locked=\"%d\"/>",
                  port.vPortId, name.c_str(), settings_of(port).c_str(), port.QoSSettingEnable,
                  port.QoSSettingLock);
     else
-        dkmoPrint(base::format("vPort %d: %s", port.vPortId, name.c_str()) + GetVirtualPortStr(port));
+        dkmoPrint(base::format("vPort %d: %s", port.vPortId, name.c_str()) + GetVirtualPortStr(port) +
+                  (hides_lock ? std::string(" ") + PrintLock(port.QoSSettingLock) : ""));
 }
 
 }  // namespace

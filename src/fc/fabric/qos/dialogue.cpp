@@ -39,9 +39,10 @@ bool change_flags(AdapterEntry& entry, const char* state, const std::vector<Opti
 }
 
 bool change_share(vPortList& list, QoSvPortEntry& node, AdapterEntry& entry) {
-    const int share = ask(base::format("\n  Enter Bandwidth Percent [0-%d]: ",
+    const int typed = ask(base::format("\n  Enter Bandwidth Percent [0-%d]: ",
                                        CalculateRemainingPercentageBW(list).value_or(0)));
-    if (bool changed = false; SetPercentBwFor(node, list, static_cast<i16>(share), changed) != kSuccess) {
+    const auto share = static_cast<i16>(std::clamp<int>(typed, INT16_MIN, INT16_MAX));
+    if (bool changed = false; SetPercentBwFor(node, list, share, changed) != kSuccess) {
         dkmoPrint("\n\tError :  Can't allocate the bandwidth\n");
         return false;
     }

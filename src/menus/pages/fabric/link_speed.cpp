@@ -41,7 +41,7 @@ struct PendingSpeeds {
         for (const BeaconTargetEntry& entry : g_BeaconTargetList)
             speeds.emplace(entry.port_name, entry.option_value);
         FreeBeaconTargetList();
-        if (speeds.empty()) return say_and_wait("Save configuration aborted (No changes)!\n");
+        if (speeds.empty()) return say_and_wait(kNoChanges);
         set(speeds);
         wait_for_enter();
     }
@@ -145,8 +145,7 @@ int configure_targets_of_all_ports() {
 
 int HBA_Display_Select_adDMAOption(SDMDevice* port) {
     if (port ? port->Targets->empty() : GetTotalTargetCount() == 0) {
-        say_and_wait(port ? "No fabric attached devices on selected HBA!\n"
-                          : "No fabric attached devices on all HBAs!\n");
+        say_and_wait(port ? kNoFabricDevices : "No fabric attached devices on all HBAs!\n");
         return kNoTargets;
     }
     const Menu menu = {kTitle,

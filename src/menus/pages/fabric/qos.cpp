@@ -91,7 +91,7 @@ int configure(AdapterEntry& entry, const Kind& kind) {
 bool apply(const SDMDevice& port, const Kind& kind) {
     g_bQoSConfigChanged |= IsQoSTypeChanged(port, kind.type);
     if (!g_bQoSConfigChanged) {
-        say_and_wait("Save configuration aborted (No changes)!\n");
+        say_and_wait(kNoChanges);
         return false;
     }
     const bool applied = UpdateQoSForVPortsPerHBA(port, kind.type) == kSuccess;

@@ -93,9 +93,13 @@ void MenuSetFCSwitchIP(InterConnectElement& element) {
     const auto record = QuerySwitchInfo(ask_login(GetSwitchIP(element).value_or("")));
     if (!record) return;
     show_configuration(*record);
+    // Settings that the switch has not told cannot be kept: they would go back to it as 0.0.0.0.
+    const bool is_known = *record->ip_address;
     bool changed = false;
     auto ask = [&](const char* what, const char* current) {
-        const auto typed = ask_address(base::format("\tNew %s [%s]: ", what, current));
+        std::optional<std::string> typed;
+        do typed = ask_address(base::format("\tNew %s [%s]: ", what, current));
+        while (!typed && !is_known);
         changed |= typed.has_value();
         return typed.value_or(current);
     };

@@ -22,7 +22,8 @@ bool g_bVirtualPortConfigChanged = false;
 
 namespace {
 
-constexpr char kTitle[] = "vPorts Menu";
+constexpr char kTitle[] = "vPorts Menu", kTitleOfOne[] = "vPort Menu";
+constexpr char kBindRow[] = "Bind vPorts to VF", kUnbindRow[] = "Unbind vPorts from VF";
 
 // kProceed with some marked, or the way back.
 int mark_virtual_ports(SDMDevice& port, const char* title) {
@@ -62,19 +63,16 @@ bool driver_makes_virtual_ports(const SDMDevice& port) {
            (isImprovedInboxPhase2DriverVersion(driver) || countTokenDriverVersion(driver) > 5);
 }
 
-void add_binding_rows(Menu& menu, SDMDevice& port) {
-    if (!has_virtual_fabrics()) return;
-    menu.items.push_back({"Bind vPorts to VF", [&] { return vSANsConfigMenu(port, kBindToFabric); }});
-    menu.items.push_back({"Unbind vPorts from VF", [&] { return vSANsConfigMenu(port, kUnbindFromFabric); }});
-}
-
 Menu MENU_BuildVirtualPortMenu(SDMDevice& port) {
     Menu menu = {kTitle, {{"View vPorts Info", [&] { return ListVirtualPortsSelectionMenu(port); }}}};
     if (isAdapterSupported(&port) && driver_makes_virtual_ports(port)) {
         menu.items.push_back({"Create vPorts", [&] { return CreateVirtualPortsSelectionMenu(port); }});
         menu.items.push_back({"Delete vPorts", [&] { return DeleteVirtualPortsSelectionMenu(port); }});
     }
-    if (isAdapterSupported(&port)) add_binding_rows(menu, port);
+    if (isAdapterSupported(&port) && has_virtual_fabrics()) {
+        menu.items.push_back({kBindRow, [&] { return vSANsConfigMenu(port, kBindToFabric); }});
+        menu.items.push_back({kUnbindRow, [&] { return vSANsConfigMenu(port, kUnbindFromFabric); }});
+    }
     menu.items.push_back(return_row(kToSecondLevel));
     return menu;
 }
@@ -96,15 +94,26 @@ int BuildVirtualFabricMenu(SDMDevice& port) {
     return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
 }
 
-int configure_one(SDMDevice& physical) {
-    const auto [code, port] = MENU_Display_Select_Virtual_HBA(physical, "vPort Menu");
-    if (!port) return code;
-    Menu menu = {"vPort Menu", {{"View vPorts Info", [port = port] { return PrintHBAGenInfos(*port); }}}};
-    add_binding_rows(menu, physical);
+// The number of the row; kStay for the last one.
+int choose_for_one(SDMDevice* virtual_port) {
+    Menu menu = {kTitleOfOne, {{"View vPorts Info"}}};
+    if (has_virtual_fabrics()) menu.items.insert(menu.items.end(), {{kBindRow}, {kUnbindRow}});
     menu.items.push_back(return_row(kStay));
-    for (;;)
-        if (const int row = MENU_DisplayMenuWithHBA(port, menu); row == kToMainMenu || row == kStay)
-            return row;
+    return MENU_DisplayMenuWithHBA(virtual_port, menu);
+}
+
+int configure_one(SDMDevice& physical) {
+    enum { kView = 1, kBind };
+    const auto [code, port] = MENU_Display_Select_Virtual_HBA(physical, kTitleOfOne);
+    if (!port) return code;
+    for (;;) {
+        const int row = choose_for_one(port);
+        if (row < 0) return row;
+        if (row == kView)
+            PrintHBAGenInfos(*port);
+        else if (vSANsConfigMenu(physical, row == kBind ? kBindToFabric : kUnbindFromFabric) == kToMainMenu)
+            return kToMainMenu;  // after a refresh, too: both ports are gone then
+    }
 }
 
 // As older pickers answer: the item, and a number that is no code.
@@ -134,8 +143,7 @@ std::optional<int> offer_refresh_after_change() {
     }
     if (answer != kNo) return std::nullopt;
     say("It is strongly recommended that a manual refresh to be done at this time to ensure a duplicate WWN "
-        "is "
-        "not already created or the max number of vPorts have been created!");
+        "is not already created or the max number of vPorts have been created!");
     return kToSecondLevel;
 }
 
@@ -153,6 +161,10 @@ int Virtual_Menu_Display() {
 
 int ConfigureVirtualPortsMenu(SDMDevice* port) {
     return menus::exported_page([=] { return port ? menus::configure_one(*port) : menus::kToPreviousMenu; });
+}
+
+int BuildVPortConfigMenu(SDMDevice* virtual_port) {
+    return menus::exported_page([=] { return menus::choose_for_one(virtual_port); });
 }
 
 int MENU_Display_VPorts_Selection_Old(SDMDevice* port, AdapterEntry** entry, const char* title) {

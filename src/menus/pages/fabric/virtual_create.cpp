@@ -37,8 +37,8 @@ void commit(SDMDevice& port) {
             return;
     say_and_wait(base::format(
         "Configuration changed, %zu new vPort(s) have been created successfully. A manual refresh is needed "
-        "at this time "
-        "to ensure a duplicate WWN is not already created or the max number of vPorts have been created!\n ",
+        "at this time to ensure a duplicate WWN is not already created or the max number of vPorts have been "
+        "created!\n ",
         GetVPortWWNArray().size()));
 }
 
