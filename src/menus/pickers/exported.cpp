@@ -1,4 +1,5 @@
 // The pickers for host programs that have pages of their own.
+#include "cna/mpi_table.h"
 #include "core/board/board.h"
 #include "core/board/chip_menus.h"
 #include "core/model/board_ports.h"
@@ -61,7 +62,7 @@ constexpr FlashSubject kFlashSubjects[] = {
     {1, 2, is_among<chips::codes({12, 15})>, GetFwPreloadVersionFromAdapter},
     {3, 4, is_among<chips::codes({12})>, GetSerdesVersionFromAdapter},
     {5, 6, [](const SDMDevice& port) { return isVitesseEDCUpdateSupported(&port) != 0; }},
-    {7, 8, is_among<chips::kWithMpiTable>},
+    {7, 8, is_among<chips::kWithMpiTable>, GetMpiCfgVersionFromAdapter},
     {9, 9, is_among<chips::kFlashSaved>},
 };
 constexpr FlashSubject kWholeFlash = {0, 0, is_among<chips::kAll>};
