@@ -1,6 +1,7 @@
 // The full report of one port as text.
 #include <ctime>
 
+#include "cna/summary.h"
 #include "core/board/board.h"
 #include "core/runtime/at_work.h"
 #include "fc/engine/firmware.h"
@@ -107,6 +108,10 @@ void AllInfoForThisOneDevice(SDMDevice& port) {
     ViewSingleAdapterBootDevices(port);
     DisplayDMIGenHBA(port, false);
     DisplayDMIDetailsHBA(port, false);
+    if (isFCoECNA(&port)) {
+        section("\nCNA FCoE Information \n");
+        print_converged_section(port);
+    }
 }
 
 int AllInfoForThisFCoEDevice(SDMDevice* engine) {

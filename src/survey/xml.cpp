@@ -2,6 +2,8 @@
 // sections.
 #include "report/xml.h"
 
+#include "cna/summary.h"
+#include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
@@ -111,6 +113,7 @@ void XML_EmitAllInfoForThisOneDevice(SDMDevice& port) {
     if (const auto features = persistent ? GetFeatures(port) : std::nullopt)
         XML_EmitHBAFeatureList(port, *features);
     transceiver(port);
+    if (isFCoECNA(&port)) print_converged_section(port);
 }
 
 int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* engine) {
