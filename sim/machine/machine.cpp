@@ -13,6 +13,7 @@
 
 #include "base/file.h"
 #include "base/text.h"
+#include "sim/machine/host/programs.h"
 
 namespace sim {
 
@@ -29,9 +30,7 @@ std::string chosen_directory() {
             give_up("CVSIM_DIR is empty: unset it, or name a folder with a copy of sim/machine.txt");
         return chosen;
     }
-    Dl_info here{};
-    dladdr(reinterpret_cast<const void*>(&sim_use), &here);
-    return std::filesystem::path(here.dli_fname).parent_path() / "machine";
+    return library_folder() + "/machine";
 }
 
 // Looks before anything is made: a mistyped name must not become a folder.
@@ -62,6 +61,12 @@ i64 real_time_us() {
     return now.tv_sec * i64{1'000'000} + now.tv_nsec / 1000;
 }
 }  // namespace
+
+std::string library_folder() {
+    Dl_info here{};
+    dladdr(reinterpret_cast<const void*>(&sim_use), &here);
+    return std::filesystem::path(here.dli_fname).parent_path();
+}
 
 std::string hex(u64 number) { return base::format("0x%llx", static_cast<unsigned long long>(number)); }
 

@@ -159,15 +159,15 @@ TEST(Simulation, ADriverThatIsToldToMakesADumpFile) {
     EXPECT_EQ(host::run({"gunzip", "-c", files[0]}).output, "CRVN");
 }
 
-TEST(Simulation, AVmkernelHasAToolThatWritesNetworkFlash) {
+TEST(Simulation, AVmkernelHasAFlashToolThatTakesOnlyImages) {
+    constexpr int kNoImage = 16;
     Machine m;
     m.set("host", "sysname", "VMkernel");
     const std::string tool = "/usr/lib/vmware/bin/frflash", image = m.directory + "/image";
     EXPECT_TRUE(std::filesystem::exists(host::path(tool)));
-    std::ofstream(image) << "new flash";
-    EXPECT_EQ(host::run({"/usr/lib/vmware/bin/vmkload_app", tool, "eth4", image}).exit_code, 0);
-    EXPECT_EQ(base::file::read_text(m.directory + "/flash/card14.0.bin").value_or("").substr(0, 9),
-              "new flash");
+    std::ofstream(image) << "no image";
+    EXPECT_EQ(host::run({"/usr/lib/vmware/bin/vmkload_app", tool, "eth4", image}).exit_code, kNoImage);
+    EXPECT_TRUE(m.calls("nic:rom").empty());
     EXPECT_NE(host::run({"vmkload_app", tool, "eth99", image}).exit_code, 0);
 }
 

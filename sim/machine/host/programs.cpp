@@ -2,10 +2,8 @@
 
 #include <set>
 
-#include "base/file.h"
 #include "base/host.h"
 #include "base/text.h"
-#include "sim/machine/card/cards.h"
 #include "sim/machine/host/clock.h"
 #include "sim/machine/host/files.h"
 
@@ -48,16 +46,9 @@ ProgramResult list_modules(const Arguments&) {
 // The flash tools: vmkload_app TOOL INTERFACE IMAGE.
 ProgramResult write_network_flash(const Arguments& arguments) {
     if (arguments.size() != 4) return {1};
-    auto image = base::file::read(arguments[3]);
-    Session session;
-    for (const Record* nic : session->description.all("nic")) {
-        if (nic->text("ifname") != arguments[2] || !image) continue;
-        PortChip chip = chip_of(session, *nic);
-        if (image->size() > chip.chip.bytes().size()) return {1};
-        write_flash(session, chip, 0, *image);
-        return {};
-    }
-    return {1};
+    const std::string machine = Session()->directory;  // no session may last: the tool needs its own
+    return real_program(
+        {library_folder() + "/../bin/simflash", machine, arguments[1], arguments[2], arguments[3]});
 }
 
 constexpr struct {

@@ -12,4 +12,7 @@ struct ProgramResult {
 };
 ProgramResult run_program(const std::vector<std::string>& arguments);
 
+// Where libsimhost.so lies: the default machine is there, and the programs of its build are beside it.
+std::string library_folder();
+
 }  // namespace sim

@@ -48,6 +48,7 @@ CNA_TOE_CFG checksums() {
 struct Writer {
     Port& port;
     bool needs_reboot = false;
+    CNA_STATUS flash_failure = CNA_STATUS_OK;
 
     CNA_STATUS done(const char* verb, const char* name, CNA_STATUS status) {
         needs_reboot |= status == CNA_STATUS_OK_REBOOT;
@@ -56,6 +57,12 @@ struct Writer {
     template <typename T>
     CNA_STATUS operator()(const Setting<T>& row, Given<T> value) {
         return done("Set", row.name, row.set(port, value, false));
+    }
+    // Most settings are refused by every port. One that a port keeps in flash must not be lost silently.
+    template <typename T>
+    void in_flash(const Setting<T>& row, Given<T> value) {
+        const CNA_STATUS status = (*this)(row, value);
+        if (!flash_failure && status != CNA_STATUS_OK_REBOOT) flash_failure = status;
     }
     void checksum_offload() {
         done("Set", ChecksumOffloadConfig.name, set_checksum_offload(port, checksums(), false));
@@ -68,21 +75,21 @@ CNA_STATUS restore_sd(Writer set) {
     jumbo.rxEnabled = flag("bEnableJumboRX", false);
     jumbo.txEnabled = flag("bEnableJumboTX", false);
     set(JumboFramesConfig, jumbo);
-    set(FlowControl, link_pause(false));
+    set.in_flash(FlowControl, link_pause(false));
     set(RSSModeEnabled, flag("bRSSEnabled", true));
     set(WOLConfig, wake_on_lan());
     set(LargeSendOffloadEnabled, large_send(false));
     set(ConfigLocalAdminAddress, local_address());
-    set(PriorityFlowControl, number("iPortFlowControl", CNA_FLOWCONTROL_ON));
+    set.in_flash(PriorityFlowControl, number("iPortFlowControl", CNA_FLOWCONTROL_ON));
     set.checksum_offload();
     set(PortVLANID, number("iVlanID", 0));
-    return CNA_STATUS_OK;
+    return set.flash_failure;
 }
 
 CNA_STATUS restore_fr(Writer set) {
     set(FlowControl, link_pause(true));
     set(RSSModeEnabled, flag("bRSSEnabled", true));
-    set(WOLConfig, wake_on_lan());
+    set.in_flash(WOLConfig, wake_on_lan());
     set(LargeSendOffloadEnabled, large_send(true));
     set(InterruptModerationEnabled, flag("bIntModeration", false));
     set(LargeReceiveOffloadEnabled, flag("bLroEnabled", false));
@@ -99,8 +106,8 @@ CNA_STATUS restore_fr(Writer set) {
     set(PriorityFlowControl, number("iPortPriorityFlowControl", CNA_FLOWCONTROL_ON));
     set(HealthMonitoringEnabled, flag("bHealthMonitoringEnabled", true));
     set.done("Activate", "ConfigParameters", frActivateConfigParameters(set.port));
-    const CNA_STATUS status = set(PXEEnabled, flag("bPXEEnabled", true));
-    return !status && set.needs_reboot ? CNA_STATUS_OK_REBOOT : status;
+    set.in_flash(PXEEnabled, flag("bPXEEnabled", true));
+    return !set.flash_failure && set.needs_reboot ? CNA_STATUS_OK_REBOOT : set.flash_failure;
 }
 }  // namespace
 

@@ -22,8 +22,8 @@ namespace nic {
 using TextQuery = ByFamily<std::string&>;
 using NumberQuery = ByFamily<u32&>;
 using SwitchQuery = ByFamily<bool&>;
-using SwitchChange = ByFamily<bool>;
-using SelfTest = ByFamily<u32&>;  // gives the test's result
+using SwitchChange = Action<bool>;
+using SelfTest = Action<u32&>;  // gives the test's result
 
 template <LoopbackMode mode>
 CV_STATUS loopback(Interface ifname, u32& result) {
@@ -60,13 +60,13 @@ constexpr SwitchQuery cv_check_wol_status       = {nullptr,                    c
 constexpr SwitchChange cv_change_wol_status     = {nullptr,                    cv_r7v_change_wol_status,      cv_orvell_change_wol_status};
 constexpr ByFamily<u32&, u32&> cv_check_parity_control_field  // mode, errors counted
                                                 = {nullptr,                    cv_r7v_check_parity_control_field,  nullptr};
-constexpr ByFamily<u32> cv_change_parity_control_field
+constexpr Action<u32> cv_change_parity_control_field
                                                 = {nullptr,                    cv_r7v_change_parity_control_field, nullptr};
 
-constexpr ByFamily<> cv_nic_chip_reset          = {nullptr,                    cv_r7v_nic_chip_reset,         nullptr};
-constexpr ByFamily<const std::string&, u64&, bool> cv_get_fw_mini_dump  // path, size, capture a new one
+constexpr Action<> cv_nic_chip_reset            = {nullptr,                    cv_r7v_nic_chip_reset,         nullptr};
+constexpr Action<const std::string&, u64&, bool> cv_get_fw_mini_dump  // path, size, capture a new one
                                                 = {cv_r7_get_fw_mini_dump,     cv_internal_get_fw_mini_dump,  cv_internal_get_fw_mini_dump};
-constexpr ByFamily<u32&, std::string&> cv_eeprom_test  // result, text
+constexpr Action<u32&, std::string&> cv_eeprom_test  // result, text
                                                 = {nullptr,                    cv_r7v_eeprom_test,            cv_orvell_eeprom_test};
 constexpr SelfTest cv_cr_test                   = {cv_r7_cr_test,              cv_r7v_cr_test,                diagnose<kRegisterTest>};
 constexpr SelfTest cv_hw_test                   = {nullptr,                    nullptr,                       diagnose<kHardwareTest>};
@@ -87,7 +87,7 @@ constexpr ByFamily<base::MutableBytes> cv_npar_get_board_info
 constexpr SwitchQuery cv_check_sriov_status     = {nothing_to_do,              nothing_to_do,                 orvell_check_sriov_status};
 constexpr ByFamily<SriovSettings&> cv_get_sriov_status
                                                 = {nullptr,                    nullptr,                       orvell_get_sriov_status};
-constexpr ByFamily<const SriovSettings&> cv_change_sriov_status
+constexpr Action<const SriovSettings&> cv_change_sriov_status
                                                 = {nullptr,                    nullptr,                       orvell_change_sriov_status};
 // clang-format on
 

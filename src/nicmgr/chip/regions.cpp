@@ -163,11 +163,12 @@ constinit const ByFamily<std::vector<u8>&> cv_r7v_get_flt = {nullptr, over<r7v_r
                                                              over<orvell_road, read_table>};
 constinit const ByFamily<u32, base::MutableBytes> cv_r7v_read_flash_region = {
     cv_r7_read_flash_region, over<r7v_road, read_region>, over<orvell_road, read_region>};
-constinit const ByFamily<u32, base::Bytes> cv_r7v_write_flash_region = {nullptr, over<r7v_road, write_region>,
-                                                                        over<orvell_road, write_region>};
+constinit const Action<u32, base::Bytes> cv_r7v_write_flash_region = {nullptr, over<r7v_road, write_region>,
+                                                                      over<orvell_road, write_region>};
 
 CV_STATUS change_flash_region(Interface ifname, u32 region, base::Bytes data) {
-    std::vector<u8> stored(data.size());
+    std::vector<u8> stored(data.begin(), data.end());
+    for (u8& byte : stored) byte = ~byte;  // the read of an unknown chip leaves it, and it must differ then
     if (CV_STATUS status = cv_r7v_read_flash_region(ifname, region, stored)) return status;
     return std::ranges::equal(stored, data) ? CV_OK : cv_r7v_write_flash_region(ifname, region, data);
 }

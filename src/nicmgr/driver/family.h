@@ -19,19 +19,24 @@ CV_STATUS cv_is_orvell_adapter(Interface ifname, bool& yes);  // does not know B
 CV_STATUS refuse_r7(Interface ifname);  // CV_NOT_ON_R7, or why the family could not be read
 
 // An operation with a function for each family, or none: CV_NOT_SUPPORTED. The family is read anew for every
-// call. An unknown chip answers CV_OK and touches no argument.
-template <typename... Arguments>
-struct ByFamily {
+// call. For an unknown chip no argument is touched.
+template <CV_STATUS for_unknown_chip, typename... Arguments>
+struct FamilyOperation {
     using BackEnd = CV_STATUS (*)(Interface, Arguments...);
     BackEnd r7, r7v, orvell;  // Breska is served like Orvell
 
     CV_STATUS operator()(Interface ifname, Arguments... arguments) const {
         ChipFamily family = ChipFamily::Unknown;
         if (CV_STATUS status = cv_internal_get_device(ifname, family)) return status;
-        if (family == ChipFamily::Unknown) return CV_OK;
+        if (family == ChipFamily::Unknown) return for_unknown_chip;
         const BackEnd back_end = family == ChipFamily::R7 ? r7 : family == ChipFamily::R7V ? r7v : orvell;
         return back_end ? back_end(ifname, arguments...) : CV_NOT_SUPPORTED;
     }
 };
+// An unknown chip has nothing to tell; but what was not written or not tested must not look done.
+template <typename... Arguments>
+using ByFamily = FamilyOperation<CV_OK, Arguments...>;
+template <typename... Arguments>
+using Action = FamilyOperation<CV_NOT_SUPPORTED, Arguments...>;
 
 }  // namespace nic

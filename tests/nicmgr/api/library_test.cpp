@@ -1,5 +1,6 @@
 #include "tests/nicmgr/api/library.h"
 
+#include <fstream>
 #include <future>
 
 #include "base/file.h"
@@ -103,6 +104,22 @@ TEST_F(Library, AHundredRefreshesLeaveNothingBehind) {
     EXPECT_LT(__sanitizer_get_current_allocated_bytes(), memory + 2000);
     EXPECT_EQ(descriptors(), open);
     EXPECT_EQ(machine.calls("SDOpenDevice").size(), machine.calls("SDCloseDevice").size());
+}
+
+TEST_F(Library, RemembersOnlyTheDriversOwnUtilities) {
+    start();
+    char path[16];
+    for (std::string name : {"cvnic.exe", "other"}) {
+        EXPECT_EQ(cnaGetDriverUtilPath(name.c_str(), path, sizeof path), CNA_STATUS_NOT_FOUND);
+        const std::string file = "\\" + name;
+        std::ofstream(file) << "";
+        EXPECT_EQ(cnaGetDriverUtilPath(name.c_str(), path, file.size()), CNA_STATUS_BUFFER_TOO_SMALL);
+        ASSERT_EQ(cnaGetDriverUtilPath(name.c_str(), path, sizeof path), CNA_STATUS_OK);
+        EXPECT_EQ(path, file);
+        std::filesystem::remove(file);
+        EXPECT_EQ(cnaGetDriverUtilPath(name.c_str(), path, sizeof path),
+                  name == "other" ? CNA_STATUS_NOT_FOUND : CNA_STATUS_OK);
+    }
 }
 
 TEST(Conversions, WriteAndReadAddresses) {

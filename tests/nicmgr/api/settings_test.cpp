@@ -174,6 +174,18 @@ TEST_F(Settings, DefaultsComeFromThePropertyFileOrAreBuiltIn) {
     EXPECT_FALSE(got(cnaGetPXEEnabled, orvell, true));
 }
 
+TEST_F(Settings, DefaultsThatDoNotReachTheFlashAreAFailure) {
+    start();
+    const CNA_HANDLE kallor = port("eth3"), orvell = port("eth8");
+    ASSERT_EQ(cnaSetFlowControl(kallor, CNA_FLOWCONTROL_ON), CNA_STATUS_OK);
+    machine.fault("SDUpdateOptionRomEx2", "", 0x2000006F);
+    EXPECT_EQ(cnaSetPortDefaultConfigParameters(kallor), CNA_STATUS_FLASH_WRITE);
+    ASSERT_EQ(set_wake(orvell, 0), CNA_STATUS_OK);
+    machine.fault("nic:0x89F1/12", "", 77);
+    EXPECT_EQ(cnaSetPortDefaultConfigParameters(orvell), CNA_STATUS_SYSTEM_CALL);
+    EXPECT_EQ(cnaSetPortDefaultConfigParameters(orvell), CNA_STATUS_OK);
+}
+
 TEST_F(Settings, BridgingIsReadFromFlashAndFromTheSwitch) {
     start();
     for (const char* ifname : {"eth6", "eth8", "eth10"}) {
@@ -202,6 +214,37 @@ TEST_F(Settings, AVirtualFunctionKeepsItsBandwidth) {
     ASSERT_EQ(cnaSRIOVGetVPortInfo(breska, &ports, nullptr), CNA_STATUS_OK);
     EXPECT_EQ(ports.vport_info[0].bw.max_bw, 40u);
     EXPECT_EQ(cnaSRIOVSetVfBandwidth(port("eth2"), 2, 10, 40, nullptr), CNA_STATUS_NOT_SUPPORTED);
+}
+
+TEST_F(Settings, VirtualFunctionsAreAskedThroughTheirPort) {
+    start();
+    const CNA_HANDLE orvell = port("eth8"), r7v = port("eth6");
+    CNA_SRIOV_CAPS caps, same;
+    for (auto [handle, most] : {std::pair{orvell, 64u}, {r7v, 0u}, {port("eth2"), 0u}}) {
+        EXPECT_EQ(cnaGetSRIOVCapabilities(handle, &caps, &same), CNA_STATUS_OK);
+        EXPECT_EQ(caps.MaxVF, most);
+    }
+    ASSERT_EQ(set_virtual_functions(orvell, 2), CNA_STATUS_OK);
+    u32 on = 0;
+    EXPECT_EQ(cnaGetSRIOVStatus("eth8", &on, nullptr), CNA_STATUS_OK);
+    EXPECT_EQ(on, 1u);
+
+    CNA_SRIOV_VF_INFO function{};
+    ASSERT_EQ(cnaSRIOVGetVfInfo(orvell, 1, &function, nullptr), CNA_STATUS_OK);
+    EXPECT_NE(cnaSRIOVGetVfInfo(orvell, 2, &function, nullptr), CNA_STATUS_OK);
+    EXPECT_EQ(std::tuple(function.vf_id, function.num_vf_active_vports), std::tuple(1u, 1u));
+    for (u32 check : {1, 0}) {
+        CNA_SRIOV_GET_VPORT_INFO ports{};
+        ports.vf_id = 1;
+        EXPECT_EQ(cnaSRIOVSetVfAntiMacSpoofChk(orvell, 1, check, nullptr), CNA_STATUS_OK);
+        EXPECT_EQ(cnaSRIOVGetVPortInfo(orvell, &ports, nullptr), CNA_STATUS_OK);
+        EXPECT_EQ(ports.vport_info[0].num_mac_filter, check);
+    }
+    // The driver layer's "not supported" keeps its number.
+    for (CNA_STATUS status :
+         {cnaSRIOVCreateVfs(orvell, 4, nullptr), cnaSRIOVSetVfMacAddress(orvell, 1, {}, nullptr),
+          cnaSRIOVSetVfPortVlanId(orvell, 1, 7, nullptr), cnaSRIOVGetVfInfo(r7v, 0, &function, nullptr)})
+        EXPECT_EQ(status, CNA_STATUS_INVALID_HANDLE);
 }
 
 // ---- Aliases ----

@@ -1,4 +1,5 @@
 #include "base/checksum.h"
+#include "nicmgr/chip/regions.h"
 #include "tests/nicmgr/driver/network.h"
 
 using namespace nic;
@@ -10,7 +11,7 @@ using Front = Network;
 TEST_F(Front, EachFamilyAnswersOrRefuses) {
     const std::string no = "status 10";
     using Answers = std::array<std::string, 4>;
-    auto ask = [&]<typename Value>(const ByFamily<Value&>& query) {
+    auto ask = [&]<CV_STATUS unknown, typename Value>(const FamilyOperation<unknown, Value&>& query) {
         return Answers{answer<Value>(query, r7), answer<Value>(query, r7v), answer<Value>(query, orvell),
                        answer<Value>(query, breska_b)};
     };
@@ -55,6 +56,10 @@ TEST_F(Front, OddBoards) {
     EXPECT_EQ(answer<std::string>(cv_get_permanent_mac, r7v_b), "");
     EXPECT_EQ(answer<std::string>(cv_get_adapter_model, r7), "status 5");
     EXPECT_EQ(answer<std::string>(cv_get_serial_id, orvell), "");
+    // Nothing can be done to an unknown chip, and nothing is said to be done.
+    EXPECT_EQ(cv_change_pxe_status(orvell, true), CV_NOT_SUPPORTED);
+    EXPECT_EQ(change_flash_region(orvell, 0x93, std::vector<u8>(4)), CV_NOT_SUPPORTED);
+    EXPECT_EQ(answer<u32>(cv_hw_test, orvell), "status 10");
 
     poke(r7, kR7BoardData + 0x400, std::vector<u8>(0x500, 0xFF));
     EXPECT_EQ(answer<std::string>(cv_get_serial_id, r7), "0x0000b4c04a0e0000");
@@ -65,8 +70,9 @@ TEST_F(Front, OddBoards) {
 
 TEST_F(Front, AFailedRegisterReadIsNoValue) {
     fail(kReads, {}, 1, 0, "status", 0x400000);  // as a value, four lanes
-    for (const NumberQuery& query : {cv_get_bus_width, cv_get_brdtype, cv_get_core_clock, cv_cr_test})
+    for (const NumberQuery& query : {cv_get_bus_width, cv_get_brdtype, cv_get_core_clock})
         EXPECT_EQ(answer<u32>(query, r7v), "status 14");
+    EXPECT_EQ(answer<u32>(cv_cr_test, r7v), "status 14");
     MacList macs;
     EXPECT_EQ(cv_get_camram_macaddr(r7, macs), CV_DEVICE_FAILED);
     EXPECT_EQ(answer<std::string>(cv_get_serial_id, r7), "status 9");

@@ -56,6 +56,10 @@ TEST_F(Flash, BootSettingsAreThoseOfAnyPort) {
     }
     CNA_BOOTINFO info = {};
     EXPECT_EQ(cnaGetAdapterBootInfo(adapter(kKallor), &info), CNA_STATUS_NOT_SUPPORTED);
+
+    const CNA_HANDLE unreadable = adapter(kR7v);
+    machine.fault("nic:0x89F1/10", "", EIO, 1, 0);
+    EXPECT_NE(cnaGetAdapterBootInfo(unreadable, &info), CNA_STATUS_OK);
 }
 
 TEST_F(Flash, ABoardConfigurationComesFromAText) {

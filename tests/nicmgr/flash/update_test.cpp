@@ -75,17 +75,31 @@ TEST_F(Update, AFailureAfterTheWriteIsTheResultAndStopsTheReset) {
     EXPECT_EQ(load(handle, image), CNA_STATUS_FIRMWARE_WRITE);
 }
 
+TEST_F(Update, OnOtherHostsTheToolsWriteTheImage) {
+    const CNA_HANDLE r7v = adapter(kR7v), r7 = adapter(kR7);
+    const std::string file = file_with(image_of(Family::R7V));  // the read-back must look at its content
+    EXPECT_EQ(cnaLoadFlashImageV3(r7v, file.c_str(), 1, 1, 1, nullptr), CNA_STATUS_OK);
+    EXPECT_EQ(machine.get(kR7v, "nicfirmware"), "3.12.45");
+    EXPECT_EQ(load(r7, support::RomImageFile().bytes()), CNA_STATUS_OK);
+    EXPECT_EQ(machine.calls("run").size(), 2u);
+    cnaRefreshCacheData();
+    CNA_ADAPTER_PROPERTIES properties;
+    ASSERT_EQ(cnaGetAdapterProperties(r7, &properties), CNA_STATUS_OK);
+    EXPECT_STREQ(properties.FlashFWVersion, "4.00.600");
+}
+
 TEST_F(Update, OnOtherHostsTheToolsGetAFileAndAnswerForThemselves) {
     const std::vector<u8> image = {1, 2, 3, 4};
     for (auto [card, arguments] : {std::pair{kR7, "frflash|eth4|"}, {kR7v, "cvflash|eth6|"}}) {
         const CNA_HANDLE handle = adapter(card);
         const std::string command =
             std::string("/usr/lib/vmware/bin/vmkload_app|/usr/lib/vmware/bin/") + arguments;
-        EXPECT_EQ(cnaLoadFlashImage(handle, file_with(image).c_str(), 255), CNA_STATUS_OK);
+        const CNA_STATUS refusal = cnaLoadFlashImage(handle, file_with(image).c_str(), 255);
+        EXPECT_NE(refusal, CNA_STATUS_OK);
         EXPECT_EQ(machine.calls("run").back().item,
                   command + machine.directory + "/a_file;_$(with)_'odd'_name");
 
-        EXPECT_EQ(load(handle, image), CNA_STATUS_OK);  // the simulated tool has read it
+        EXPECT_EQ(load(handle, image), refusal);
         const std::string temporary = machine.calls("run").back().item.substr(command.size());
         EXPECT_FALSE(std::filesystem::exists(temporary));
         machine.fault("run", "", 99);
@@ -93,10 +107,7 @@ TEST_F(Update, OnOtherHostsTheToolsGetAFileAndAnswerForThemselves) {
         machine.fault("run", "", 127);
         EXPECT_EQ(load(handle, image), CNA_STATUS_SYSTEM_CALL);
     }
-    // The read-back looks at the file's content, not at its name.
-    machine.fault("run", "", 0);
-    EXPECT_EQ(cnaLoadFlashImageV3(adapter(kR7v), file_with(image_of(Family::R7V)).c_str(), 0, 0, 1, nullptr),
-              CNA_STATUS_FLASH_DIFFERS);
+    EXPECT_TRUE(writes().empty());
 
     std::filesystem::remove(base::host::path("/usr/lib/vmware/bin/cvflash"));
     machine.forget_calls();

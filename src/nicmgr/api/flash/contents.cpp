@@ -63,18 +63,22 @@ std::vector<u32> storage_ports(const std::string& ifname) {
     return ports;
 }
 
-void add_boot_settings(const std::string& ifname, u16 device, u32 port, CNA_BOOTINFO& info) {
+// A card that has no such settings boots from no SAN; one whose settings cannot be read is a failure.
+CNA_STATUS add_boot_settings(const std::string& ifname, u16 device, u32 port, CNA_BOOTINFO& info) {
     constexpr u8 kUnknownMode = 255;
     const FlashLibrary library;
     CVFU_BOOTINFO_T found = {};
-    if (library_result("cnaGetAdapterBootInfo", "cvfuGetPortBootInfo",
-                       cvfuGetPortBootInfo(port_id(ifname), device, port, &found)))
-        return;
+    const CVFU_STATUS read = cvfuGetPortBootInfo(port_id(ifname), device, port, &found);
+    if (CNA_STATUS status = library_result("cnaGetAdapterBootInfo", "cvfuGetPortBootInfo", read))
+        return read == CVFU_UNKNOWN_DEVICE || read == CVFU_NO_REGION ? CNA_STATUS_OK : status;
     if (found.FCBFSEnabled) info.FCBFSEnabled = CNA_TRUE;
-    if (found.ISCSIMode == kUnknownMode)
-        return LOG_DEBUG("cnaGetAdapterBootInfo: ISCSI port bootmode UNKNOWN");
-    info.ISCSIFlags = static_cast<u16>(found.ISCSIFlags);
-    info.ISCSIMode = found.ISCSIMode;
+    if (found.ISCSIMode == kUnknownMode) {
+        LOG_DEBUG("cnaGetAdapterBootInfo: ISCSI port bootmode UNKNOWN");
+    } else {
+        info.ISCSIFlags = static_cast<u16>(found.ISCSIFlags);
+        info.ISCSIMode = found.ISCSIMode;
+    }
+    return CNA_STATUS_OK;
 }
 
 CNA_STATUS read_boot_settings(CNA_HANDLE handle, CNA_BOOTINFO& info) {
@@ -88,9 +92,13 @@ CNA_STATUS read_boot_settings(CNA_HANDLE handle, CNA_BOOTINFO& info) {
     }
     const std::string& ifname = cached->WMI_GuidInstName;
     return with_interface("cnaGetAdapterBootInfo", ifname, [&] {
-        for (u32 port : storage_ports(ifname))
-            add_boot_settings(ifname, cached->CnaAdapterProperty.DeviceID, port, info);
-        return CNA_STATUS_OK;
+        CNA_STATUS result = CNA_STATUS_OK;
+        for (u32 port : storage_ports(ifname)) {
+            const CNA_STATUS status =
+                add_boot_settings(ifname, cached->CnaAdapterProperty.DeviceID, port, info);
+            if (result == CNA_STATUS_OK) result = status;
+        }
+        return result;
     });
 }
 
