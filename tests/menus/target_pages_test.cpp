@@ -1,13 +1,20 @@
 // The pickers of targets and LUNs, and the pages about the driver's configuration that only host programs
 // open.
+#include <sched.h>
+#include <sys/ioctl.h>
+
 #include <cstdio>
 #include <fstream>
+#include <set>
 
 #include "fc/persist/binding/change.h"
+#include "fc/persist/boot/change.h"
 #include "fc/persist/features/driver.h"
 #include "hbacli/persist_menus.h"
+#include "menus/pages/pages.h"
 #include "menus/pickers/targets.h"
 #include "port/targets/beacon_list.h"
+#include "tests/support/child.h"
 #include "tests/support/ports.h"
 
 using namespace menus;
@@ -18,17 +25,36 @@ class TargetPages : public WithPorts {
   protected:
     TargetPages() { machine.only({"card4"}); }
 
-    // Runs a page with these answers, a line for each word and Enter alone for a dot.
-    auto answering(std::string words, const auto& page) {
+    // A line for each word, and Enter alone for a dot.
+    static std::string lines_of(std::string words) {
         std::ranges::replace(words, ' ', '\n');
         std::erase(words, '.');
+        return words + '\n';
+    }
+    auto answering(const std::string& words, const auto& page) {
         const std::string path = machine.directory + "/typed";
-        std::ofstream(path) << words << '\n';
+        std::ofstream(path) << lines_of(words);
         EXPECT_TRUE(std::freopen(path.c_str(), "r", stdin));
         testing::internal::CaptureStdout();
         const auto result = page();
         screens = testing::internal::GetCapturedStdout();
         return result;
+    }
+    // When the page has taken the first answers, another process makes its change and types the others.
+    static void overtaken(int (*page)(), const char* first, const std::function<int()>& change,
+                          const char* others) {
+        int keys[2];
+        ASSERT_EQ(pipe(keys), 0);
+        auto type = [&](const std::string& text) { return write(keys[1], text.data(), text.size()) > 0; };
+        ASSERT_TRUE(type(lines_of(first)));
+        Child other([&](Child&) {
+            for (int unread = 0; ioctl(keys[0], FIONREAD, &unread) == 0 && unread > 0;) sched_yield();
+            return change() != kSuccess || !type(lines_of(others));
+        });
+        dup2(keys[0], STDIN_FILENO);
+        for (const int end : keys) close(end);
+        page();
+        EXPECT_EQ(other.result(), 0);
     }
     testing::AssertionResult shown(const char* text) const {
         return screens.find(text) != screens.npos ? testing::AssertionSuccess()
@@ -104,4 +130,49 @@ TEST_F(TargetPages, TheOlderBindingPagesAskForThePort) {
     EXPECT_EQ(lun, 0);
     EXPECT_EQ(answering("2 .", UnbindTargetPersistBindingMenu), kToPreviousMenu);
     EXPECT_TRUE(GetPersistentDeviceList().empty());
+}
+
+TEST_F(TargetPages, BindingsOfAnotherProcessOutliveACommit) {
+    SDMDevice& own = port(0);
+    auto binds = [&](std::size_t target, u16 id) {
+        return [&own, target, id] { return bind_targets(own, {item_of(*(*own.Targets)[target], id)}); };
+    };
+    auto ids = [&] {
+        BindingList list;
+        load_bindings(own, list);
+        std::set<u16> found;
+        for (const TargetItem& item : list.items) found.insert(item.id);
+        return found;
+    };
+    overtaken(SET_HBA_TARGET_PERSIST_MENU_Display, "1 2 1 7", binds(1, 8), "2 . 0");
+    EXPECT_EQ(ids(), std::set<u16>({7, 8}));
+    overtaken(SET_HBA_TARGET_PERSIST_MENU_Display, "1 3 1", binds(1, 9), "2 . 0 0");
+    EXPECT_EQ(ids(), std::set<u16>({9}));
+    // The id has been taken in the meantime: the page's commit is refused.
+    overtaken(SET_HBA_TARGET_PERSIST_MENU_Display, "1 2 1 5", binds(1, 5), "2 . 0");
+    EXPECT_EQ(ids(), std::set<u16>({5}));
+}
+
+TEST_F(TargetPages, ABootDeviceOfAnotherProcessOutlivesACommit) {
+    SDMDevice& own = port(0);
+    const SDMTarget& target = *(*own.Targets)[1];
+    const BootDeviceEntry alternate = {target.node(), target.port(), 0, 1, 2, true};
+    overtaken(
+        HBA_BOOT_DEVICE_MENU_Display, "1 2 1 1 4 5 1",
+        [&] { return SetAdapterBootDevices(own, {alternate}); }, "6 . 0");
+    HBAParameters stored;
+    ASSERT_EQ(GetBootDeviceInfo(own, stored), SDM_OK);
+    EXPECT_EQ(stored.BootLunNumber, 300);
+    EXPECT_EQ(stored.EnableSelectableBoot, 1);
+    EXPECT_EQ(stored.Alt2BootPortName.wwn(), target.port());
+}
+
+TEST_F(TargetPages, ADriverSettingOfAnotherProcessOutlivesACommit) {
+    SDMDevice& own = port(0);
+    UserFeatures by_port_id;
+    AddUserFeatureConfig(by_port_id, kFeatureBindByPortId, 1);
+    overtaken(
+        FEATURE_MENU_Display, "1 2", [&] { return SetHBAFeatureList(own, by_port_id); }, "5 1 . 0");
+    EXPECT_EQ(GetFeatureConfig(own, kFeaturePersistentOnly), 1u);
+    EXPECT_EQ(GetFeatureConfig(own, kFeatureBindByPortId), 1u);
 }

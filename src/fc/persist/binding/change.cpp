@@ -143,6 +143,14 @@ int bind_targets(const SDMDevice& port, const TargetItems& requests) {
         port, [&](BindingList& list) { return updateBindingEntriesFromCmdLine(port, requests, list); }));
 }
 
+int unbind_targets(const SDMDevice& port, const TargetItems& targets) {
+    const ChangingDriverStore changing;
+    BindingList list;
+    if (!load_bindings(port, list)) return report(kPersistentDataReadFailed, kStoreUnreadable);
+    for (const TargetItem& target : targets) DeleteEntryInTargetItemList(list, target);
+    return UnbindTargetByNodeName(port, list);
+}
+
 int AutoConfigureTargetPersistentBinding(const SDMDevice& port) {
     if (const int status = refuse_failover_driver()) return status;
     const ChangingDriverStore changing;

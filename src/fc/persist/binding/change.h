@@ -14,7 +14,8 @@ int UnbindTargetByNodeName(const SDMDevice& port, const BindingList& list);
 
 // The commands.
 int bind_targets(const SDMDevice& port, const TargetItems& requests);
-int AutoConfigureTargetPersistentBinding(const SDMDevice& port);  // these two refuse a failover driver
+int unbind_targets(const SDMDevice& port, const TargetItems& targets);  // those that are still bound
+int AutoConfigureTargetPersistentBinding(const SDMDevice& port);        // these two refuse a failover driver
 int AutoConfigureTargetPersistentBindingAllHBAs();
 int UnbindSingleTarget(const SDMDevice& port, const base::Wwn& node_name);
 

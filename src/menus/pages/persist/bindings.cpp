@@ -16,19 +16,23 @@ enum DoneRow { kSelectMore = 1, kCommit, kCancel };
 const Menu kDoneSelecting = {"Target Persistent Binding - FC Port Configuration",
                              {{"Select More"}, {"Commit Changes"}, {"Cancel"}}};
 
-// A port's bindings while a step changes them.
+// A port's bindings while a step changes them. Only the edits are committed, into the bindings as they are
+// then: the page may have been open for long.
 struct Pending {
     SDMDevice& port;
-    int (*save)(const SDMDevice& port, const BindingList& list);
-    BindingList list = {};
-    bool changed = false;
+    int (*save)(const SDMDevice& port, const TargetItems& edits);
+    BindingList list = {};  // as the page shows them
+    TargetItems edits = {};
 
     bool begin() {
         if (driver_refuses_changes()) return false;
         return load_bindings(port, list) || say_and_wait(kStoreUnreadable + std::string("\n"), false);
     }
     void commit() {
-        if (save(port, list) == kSuccess) changed = false;
+        if (save(port, edits) == kSuccess) {
+            edits.clear();
+            load_bindings(port, list);
+        }
         wait_for_enter();
     }
 };
@@ -40,7 +44,7 @@ Picked<SDMTarget*> MENU_Display_Select_Targets_For_PersitentBinding_On_HBA(Pendi
 
 // 0, kYes or kNo.
 int offer_to_save(Pending& pending) {
-    if (!pending.changed) return kNo;
+    if (pending.edits.empty()) return kNo;
     for (;;) {
         const auto answer = ask_once(
             "\n\tDo you want to save the configuration ?\n\t1: Yes\n\t2: No\n\n\t\tEnter Selection:  ");
@@ -53,12 +57,13 @@ int offer_to_save(Pending& pending) {
 void ask_target_id(Pending& pending, const SDMTarget& target) {
     auto refusal = [&](i64 id) -> std::optional<std::string> {
         if (id < 0 || id > kLastTargetId) return "Valid target ID is from 0 - 254!\n";
-        if (AddNewEntryToTargetItemList(pending.list, item_of(target, static_cast<u16>(id))) == kSuccess)
-            return {};
-        return base::format("Duplicate target ID (%d)!\n", static_cast<int>(id));
+        const TargetItem wanted = item_of(target, static_cast<u16>(id));
+        if (AddNewEntryToTargetItemList(pending.list, wanted) != kSuccess)
+            return base::format("Duplicate target ID (%d)!\n", wanted.id);
+        pending.edits.push_back(wanted);
+        return {};
     };
     ask_number({"\nEnter Target ID: ", -1, 4, refusal});
-    pending.changed = true;
 }
 
 int leave_for_main_menu(Pending& pending) {
@@ -70,7 +75,7 @@ int leave_for_main_menu(Pending& pending) {
 // The older page has no use for its row "All Target(s)".
 int SetTargetPersistentBinding(SDMDevice& port, bool binds_all = true) {
     if (port.Targets->empty()) return say_and_wait(kNothingToBind, kToPreviousMenu);
-    Pending pending{port, saveTargetData};
+    Pending pending{port, bind_targets};
     if (!pending.begin()) return kToPreviousMenu;
     for (;;) {
         const auto [code, target] = MENU_Display_Select_Targets_For_PersitentBinding_On_HBA(pending);
@@ -99,7 +104,7 @@ int UnbindAllTargets(SDMDevice* port) {
 }
 
 int UnbindSingleTargetMenu(SDMDevice& port) {
-    Pending pending{port, UnbindTargetByNodeName};
+    Pending pending{port, unbind_targets};
     if (!pending.begin()) return kToPreviousMenu;
     for (;;) {
         const auto [code, target] = MENU_Display_Select_Targets_For_PersitentBinding_On_HBA(pending);
@@ -116,7 +121,7 @@ int UnbindSingleTargetMenu(SDMDevice& port) {
             say_and_wait("Configuration aborted. Selected target is not persistently bound!\n", kStay);
             continue;
         }
-        pending.changed = true;
+        pending.edits.push_back(item_of(*target));
         const int row = any_number_for(kDoneSelecting);
         if (row == 0) return kToMainMenu;
         if (row == kCancel) return kToPreviousMenu;

@@ -17,8 +17,10 @@ constexpr char kTitle[] = "Boot Device Settings Menu";
 
 struct Pending {
     SDMDevice& port;
-    HBAParameters settings = {};
-    BootDeviceList requests = {};  // they stay after a commit, and the next one applies them again
+    HBAParameters settings = {};  // as the page shows them
+    BootDeviceList requests = {};
+    std::size_t written = 0;  // so many of them have been committed, and are only listed
+    std::vector<i32 HBAParameters::*> switched = {};  // since the last commit
     bool changed = false;
 };
 
@@ -62,7 +64,10 @@ int configure_slot(Pending& pending, std::size_t slot) {
             {target->node(), target->port(), GetCurrentTargetID(*target), lun.item->LunID, slot, true});
         PrintBootDeviceList(pending.requests);
     }
-    if (g_bIsIA64Host) pending.settings.EnableSelectiveLogin = 1;
+    if (g_bIsIA64Host) {
+        pending.settings.EnableSelectiveLogin = 1;
+        pending.switched.push_back(&HBAParameters::EnableSelectiveLogin);
+    }
     pending.changed = true;
     return kStay;
 }
@@ -73,6 +78,7 @@ MenuItem switch_row(Pending& pending, const char* title, i32 HBAParameters::*fie
         auto row = [&](const std::string& label, i32 chosen) -> MenuItem {
             return {label + (value == chosen ? " (Current)" : ""), [&, chosen] {
                         pending.changed |= std::exchange(value, chosen) != chosen;
+                        pending.switched.push_back(field);
                         return kStay;
                     }};
         };
@@ -82,13 +88,23 @@ MenuItem switch_row(Pending& pending, const char* title, i32 HBAParameters::*fie
     return {title, page};
 }
 
+// The edits go into the settings as they are now: the page may have been open for long.
 void Set_Boot_Device(Pending& pending) {
+    constexpr char kFailed[] = "Boot device settings failed. Changes has not been saved to HBA %u.\n";
     const WritingAdapter writing;
     SDMDevice& port = pending.port;
-    if (UpdateBootDeviceEntryList(port, pending.settings, pending.requests) != kSuccess)
+    HBAParameters settings;
+    if (GetBootDeviceInfo(port, settings) != SDM_OK) return say(about(port, kFailed));
+    for (const auto field : pending.switched) settings.*field = pending.settings.*field;
+    const auto unwritten = std::span(pending.requests).subspan(pending.written);
+    if (UpdateBootDeviceEntryList(port, settings, BootDeviceList(unwritten.begin(), unwritten.end())) !=
+        kSuccess)
         return say("Selected LUN is not found!\n");
-    if (SetBootDeviceInfo(port, pending.settings) != kSuccess || PostVerifyHBAParameter(port) != SDM_OK)
-        return say(about(port, "Boot device settings failed. Changes has not been saved to HBA %u.\n"));
+    if (SetBootDeviceInfo(port, settings) != kSuccess || PostVerifyHBAParameter(port) != SDM_OK)
+        return say(about(port, kFailed));
+    pending.settings = settings;
+    pending.written = pending.requests.size();
+    pending.switched.clear();
     say(about(
         port,
         IsNoRebootRequired()

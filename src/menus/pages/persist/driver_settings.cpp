@@ -48,18 +48,24 @@ constexpr struct Row {
      "Set Features Configuration: Enable/Disable Bind by Port ID", "Bind by Port ID", kFeatureBindByPortName},
 };
 
+// Only what was chosen is committed: the rest may have changed since the page found it.
 struct Pending {
     SDMDevice& port;
-    UserFeatures wanted = {};
+    UserFeatures found = {}, wanted = {};
     bool changed = false;
 
-    void forget() { PopulateUserFeaturesTable(port, FeatureValues::kCurrent, wanted); }
+    void forget() {
+        wanted = {};
+        PopulateUserFeaturesTable(port, FeatureValues::kCurrent, found);
+    }
     bool is_on(DriverFeature feature) const {
-        return RetrieveSpecificUserFeatureConfigData(wanted, feature) == 1u;
+        const auto chosen = RetrieveSpecificUserFeatureConfigData(wanted, feature);
+        return (chosen ? chosen : RetrieveSpecificUserFeatureConfigData(found, feature)) == 1u;
     }
     bool differs() const {
         return std::ranges::any_of(kRows, [&](const Row& row) {
-            return is_on(row.feature) && GetFeatureConfig(port, row.feature) != 1;
+            return RetrieveSpecificUserFeatureConfigData(wanted, row.feature) == 1u &&
+                   GetFeatureConfig(port, row.feature) != 1;
         });
     }
 };
@@ -76,7 +82,7 @@ int commit(Pending& pending) {
         pending.forget();
         return kStay;
     }
-    commit_features(pending.port, pending.wanted, LunsAfterwards::kNone);
+    if (commit_features(pending.port, pending.wanted, LunsAfterwards::kNone) == kSuccess) pending.forget();
     pending.changed = false;
     wait_for_enter();
     return kStay;
@@ -108,7 +114,7 @@ int MENU_Display_DriverSettings(Pending& pending) {
 int page_of(SDMDevice* port) {
     Pending pending{*port};
     pending.forget();
-    PrintUserFeatureConfigData(pending.wanted);
+    PrintUserFeatureConfigData(pending.found);
     return until_way_back([&] { return MENU_Display_DriverSettings(pending); });
 }
 
