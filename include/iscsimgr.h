@@ -8,6 +8,10 @@
 #define ISCSIMGR_H
 
 #include "iscsimgr/boot.h"
+#include "iscsimgr/bridging.h"
+#include "iscsimgr/chap.h"
+#include "iscsimgr/diagnostics.h"
+#include "iscsimgr/discovery.h"
 #include "iscsimgr/dumps.h"
 #include "iscsimgr/entries.h"
 #include "iscsimgr/events.h"
@@ -15,9 +19,13 @@
 #include "iscsimgr/items.h"
 #include "iscsimgr/library.h"
 #include "iscsimgr/low_level.h"
+#include "iscsimgr/network.h"
 #include "iscsimgr/properties.h"
+#include "iscsimgr/scsi.h"
 #include "iscsimgr/settings.h"
+#include "iscsimgr/statistics.h"
 #include "iscsimgr/status.h"
+#include "iscsimgr/targets.h"
 #include "iscsimgr/trace.h"
 
 #endif

@@ -54,7 +54,7 @@ iscsimgr/settings: $iscsi iscsimgr/port iscsimgr/firmware
 iscsimgr/dumps:    $iscsi iscsimgr/port
 iscsimgr/events:   $iscsi iscsimgr/port
 iscsimgr/targets:  $iscsi iscsimgr/port
-iscsimgr/network:  $iscsi iscsimgr/port
+iscsimgr/network:  $iscsi iscsimgr/port iscsimgr/firmware iscsimgr/settings
 iscsimgr/diag:     $iscsi iscsimgr/port
 iscsimgr/api:      flash/lib iscsimgr
 "

@@ -43,6 +43,12 @@ typedef void (*AenCallback)(uint32_t handle, AenQueueEntry* events, uint32_t cou
 ISCSI_API uint32_t SDStartAENPoll(uint32_t handle, uint32_t intervalMs, AenCallback callback);
 ISCSI_API uint32_t SDStopAENPoll(uint32_t handle);
 
+/* Looks `attempts` times for an event of this code whose payload is like the pattern, in which 0xFFFFFFFF
+ * stands for any word. 1: it came, and is in *event unless that is null; 0: it did not; -1: no events. */
+ISCSI_API int32_t cvutil_WaitForAEN(uint32_t handle, uint32_t eventCode, const uint32_t pattern[7],
+                                    uint32_t stopOnMismatch, uint32_t intervalMs, uint32_t attempts,
+                                    AenQueueEntry* event);
+
 ISCSI_API uint32_t SDDisableAENSupport(uint32_t flag); /* not 0: all these calls do nothing */
 
 ISCSI_END

@@ -64,9 +64,9 @@ const Kind kKinds[] = {
     {"iscsi",
      "card; node; instance; port; function; device; boardtext; boardid; mac; ip; mask; gateway; name;"
      "entries; hostno; osname; state; link; dhcp; acb = 1; isns; isns_server; uptime; dump; counters; dcbx;"
-     "aen; errors; arp"},
-    {"portal", "address; port; tag; targets; user; secret; pieces"},
-    {"itarget", "name; user; secret"},
+     "aen; errors; arp; neighbours; beacon = off"},
+    {"portal", "address; port; tag; targets; user; secret; pieces; temper"},
+    {"itarget", "name; user; secret; vendor = SIMSTOR; product = ARRAY; rev = 1.0; serial; scsitype; echo"},
     {"engine", "card; version; golden; logs = 10; panic; replylen = 168"},
     {"fault", "call; on; region; nth = 1; times = 1; status; errno; short; after"},
 };

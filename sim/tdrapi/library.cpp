@@ -11,6 +11,9 @@ u32 status_of(u32 driver_status) {
         {EXT_STATUS_BUSY, 0x67},    {EXT_STATUS_INVALID_PARAM, 0x64}, {EXT_STATUS_DEV_NOT_FOUND, 0x6D},
         {EXT_STATUS_MAILBOX, 0x6F}, {EXT_STATUS_UNSUPPORTED, 0x66},   {EXT_STATUS_BUFFER_TOO_SMALL, 0x72},
     };
+    // These two it passes on in the words of its caller.
+    if (driver_status == EXT_STATUS_SCSI_STATUS) return 0x20000040;
+    if (driver_status == EXT_STATUS_ISNS_DISABLED) return 0x20000105;
     for (auto [driver, code] : kCodes)
         if (driver == driver_status) return kTdrStatus + code;
     return driver_status == EXT_STATUS_OK ? 0 : kTdrStatus + 0x75;

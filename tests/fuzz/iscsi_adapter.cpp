@@ -1,4 +1,5 @@
-// An adapter that answers what the input says: layout table, boot code, product data, dump blocks and logs.
+// An adapter that answers what the input says: layout table, boot code, product data, dump blocks, logs,
+// bridging, iSNS targets and LUNs.
 // The first byte chooses the model and the call. Each answer is a length of two bytes, a byte of oddities,
 // and its data.
 #include <sys/utsname.h>
@@ -9,8 +10,12 @@
 #include "iscsimgr/dumps/firmware_dump.h"
 #include "iscsimgr/dumps/logs.h"
 #include "iscsimgr/firmware/boot_images.h"
+#include "iscsimgr/network/dcbx_settings.h"
+#include "iscsimgr/network/dcbx_state.h"
+#include "iscsimgr/network/isns.h"
 #include "iscsimgr/records/vpd.h"
 #include "iscsimgr/route/flash_layout.h"
+#include "iscsimgr/targets/luns.h"
 #include "tests/fuzz/fuzz.h"
 #include "tests/support/iscsi_images.h"
 
@@ -18,8 +23,21 @@ using namespace iscsi;
 
 namespace {
 enum Oddity : u8 { kTellsItsLength = 1, kOverwritesTheItemsHead = 2 };
-enum Call : u8 { kLayout, kBootChecksum, kBootInfo, kBootVersions, kVpd, kDump, kErrorLog, kArpTable };
-constexpr u8 kConverged = 8;
+enum Call : u8 {
+    kLayout,
+    kBootChecksum,
+    kBootInfo,
+    kBootVersions,
+    kVpd,
+    kDump,
+    kErrorLog,
+    kArpTable,
+    kDcbxState,
+    kDcbxSettings,
+    kIsnsBlocks,
+    kLuns
+};
+constexpr u8 kConverged = 16;
 
 base::Bytes g_answers;
 
@@ -71,6 +89,7 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
     g_answers = {data + 1, size - 1};
     Slot& port = *slot_at(0) = {};
     port.handle = 1;
+    port.physicalPortNum = 0;
     port.hbaModel = data[0] & kConverged ? ISCSI_MODEL_9410 : ISCSI_MODEL_7620;
 
     u32 count = 0;
@@ -105,6 +124,29 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
         case kArpTable:
             get_log(port, ISCSI_LOG_ARP, count,
                     std::vector<ArpTableEntry>(port.converged() ? 512 : 128).data());
+            break;
+        case kDcbxState:
+            get_dcbx_state(port, std::make_unique<DcbxControl>().get(), std::make_unique<DcbxData>().get());
+            break;
+        case kDcbxSettings:
+            if (DcbxConfig config; cvutil_GetDCBXFlashConfig(port, config) == ISCSI_OK)
+                cvutil_SetDCBXFlashConfig(port, config);
+            break;
+        case kIsnsBlocks: {
+            std::vector<IsnsDiscoveredTarget> records(2);
+            port.iSNS_V2_Supported = 0;
+            list_isns_targets(port, records, count);
+            list_isns_portals(port, records, count);
+            break;
+        }
+        case kLuns: {
+            const SendScsi send = [&](const ScsiCommand& command) {
+                return OSD_SDSendScsiPassThruiSCSI(port, command);
+            };
+            std::vector<u8> list(size % 40), sense(size % 5);
+            measure_lun(send, {}, *std::make_unique<LunCapacity>());
+            report_luns(send, {{}, {}, list, sense});
+        }
     }
     return 0;
 }
@@ -118,6 +160,10 @@ std::vector<std::vector<u8>> fuzz_seeds() {
     const std::vector<u8> code = support::iscsi_boot_code(ISCSI_MODEL_7620, 512);
     const base::Bytes bios = std::span(code).first(512), efi = std::span(code).last(512);
     const std::vector<u8> dump = {'C', 'R', 'V', 'N'}, block(32, 1);
+    const FlashLayoutTableEntry bridging[] = {{kRegionDcbx0, 0, 0, 0, 0x400, 0x1000, 0x13FF}, regions[1]};
+    std::vector<u8> tlvs(96), lun(320, 0xFF);
+    base::store_le32(tlvs, 32, MailboxPassthruBlock::kComplete);
+    base::store_le32(tlvs, 48, 32);
     constexpr auto kProductData = "\4\x82\4\0Card\x90\30\0PN\003abcVA\13FFV02.14.07RV\1\0\x78"sv;
     return {input_for(kConverged | kLayout, {head, table}),
             input_for(kBootChecksum, {bios, bios, efi, efi}),
@@ -126,5 +172,9 @@ std::vector<std::vector<u8>> fuzz_seeds() {
             {kProductData.begin(), kProductData.end()},
             input_for(kDump, {dump, block}),
             input_for(kErrorLog, {block}),
-            input_for(kConverged | kArpTable, {block})};
+            input_for(kConverged | kArpTable, {block}),
+            input_for(kConverged | kDcbxState, {tlvs, tlvs, tlvs, tlvs, tlvs}),
+            input_for(kConverged | kDcbxSettings, {head, base::bytes_of_record(bridging), tlvs, block}),
+            input_for(kIsnsBlocks, {block, block}),
+            input_for(kLuns, {lun, lun, lun})};
 }

@@ -1,23 +1,19 @@
 #include "sim/machine/iscsi/entries.h"
 
+#include "sim/machine/iscsi/network.h"
+
 namespace sim::iscsi {
 
 namespace {
-constexpr u32 kTcpPort = 40, kAddress = 48, kAlias = 64, kName = 192, kFlashLink = 448, kEntrySize = 464,
-              kCookie = 508;
-constexpr u16 kIpv6 = 0x100, kInUse = 0x9034;
-
 u32 ram_size(const Port& port) { return port.converged() || port.is_7610() ? 512 : 256; }
-
-u32 log_in(const Port& port, const Entry&) { return port.has_link() ? kEntryLoggedIn : kEntryFailed; }
-
-DriverAddress address_of(base::Bytes slot) {
-    DriverAddress address{};
-    std::copy_n(slot.begin() + kAddress, 16, address.bytes);
-    address.type = (base::load_le16(slot, 0) & kIpv6) != 0;
-    return address;
-}
 }  // namespace
+
+u32 log_in(const Port& port, const Entry& entry) {
+    const u16 options = base::load_le16(entry.slot, 0);
+    if (options & kDisabled) return kEntryIdle;
+    if (options & kDiscovery) return portal_admitting(port, entry.slot) ? kEntryDiscovering : kEntryFailed;
+    return target_admitting(port, entry.slot) ? kEntryLoggedIn : kEntryFailed;
+}
 
 Entries entries_in_ram(const Port& port) {
     Entries entries;

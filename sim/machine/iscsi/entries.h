@@ -4,13 +4,15 @@
 
 namespace sim::iscsi {
 
-constexpr u32 kEntryFree = 0, kEntryDiscovering = 2, kEntryLoggedIn = 4, kEntryFailed = 6;
+constexpr u32 kEntryFree = 0, kEntryIdle = 1, kEntryDiscovering = 2, kEntryLoggedIn = 4, kEntryFailed = 6;
 
 struct Entry {
     u32 id, state;
     std::array<u8, 512> slot;
 };
 using Entries = std::map<u32, Entry>;  // those in use, by id
+
+u32 log_in(const Port& port, const Entry& entry);  // the state that it comes to
 
 Entries entries_in_ram(const Port& port);
 void keep_entries(const Port& port, const Entries& entries);

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "sim/machine/iscsi/firmware.h"
 #include "sim/machine/iscsi/identity.h"
+#include "sim/machine/iscsi/portals.h"
 #include "sim/machine/iscsi/reports.h"
 
 namespace sim::iscsi {
@@ -35,10 +36,15 @@ constexpr struct {
     u32 (*read)(Port&, u32 offset, base::MutableBytes);
     u32 (*write)(Port&, u32 offset, base::Bytes) = nullptr;
 } kInMemory[] = {
-    {0x02, show<system_info>},       {0x03, show<system_info>},
-    {0x08, read_crash_record},       {0x14, show<running_block>, write_running_block},
-    {0x81, show<firmware_info>},     {0x83, fetch_reply, start_command},
-    {0x88, show<connection_errors>}, {0x89, read_arp_rows},
+    {0x02, show<system_info>},
+    {0x03, show<system_info>},
+    {0x08, read_crash_record},
+    {0x14, show<running_block>, write_running_block},
+    {0x81, show<firmware_info>},
+    {0x83, fetch_reply, start_command},
+    {0x88, show<connection_errors>},
+    {0x89, read_arp_rows},
+    {0x8D, read_text_response, send_text_request},
 };
 
 u64 flash_size(const Port& port) { return regions_of(port.chip.chip.facts).back().size; }

@@ -1,9 +1,11 @@
 // Commands to the firmware. A further one is a row here and a function in the file of its subject.
 #include "base/text.h"
+#include "sim/machine/iscsi/diagnostics.h"
 #include "sim/machine/iscsi/entries.h"
 #include "sim/machine/iscsi/firmware.h"
 #include "sim/machine/iscsi/identity.h"
 #include "sim/machine/iscsi/nvram.h"
+#include "sim/machine/iscsi/sessions.h"
 
 namespace sim::iscsi {
 
@@ -14,8 +16,17 @@ constexpr struct {
     u32 command;
     u32 (*run)(Port&, Command&);
 } kCommands[] = {
-    {INT_MB_GET_UPTIME, tell_uptime}, {INT_MB_GET_DDB, read_entry},      {INT_MB_GET_FW_STATE, tell_state},
-    {INT_MB_READ_NVRAM, read_nvram},  {INT_MB_WRITE_NVRAM, write_nvram},
+    {INT_MB_GET_UPTIME, tell_uptime},
+    {INT_MB_GET_DDB, read_entry},
+    {INT_MB_GET_FW_STATE, tell_state},
+    {INT_MB_READ_NVRAM, read_nvram},
+    {INT_MB_WRITE_NVRAM, write_nvram},
+    {INT_MB_SET_DDB, set_entry},
+    {INT_MB_GET_DEFAULT_DDB, tell_default_entry},
+    {INT_MB_LOGOUT, end_session},
+    {INT_MB_FREE_DDB, end_session},
+    {INT_MB_GET_STATISTICS, tell_counters},
+    {INT_MB_LOOPBACK, run_loopback},
 };
 
 u32 run(Port& port, Command& command) try {

@@ -95,9 +95,12 @@ Status send_targets(u32 handle, void* portal, u32 size, u32* bytes, u32* state, 
     std::vector<u8> answer(size);
     *bytes = *state = 0;
     const Status status = SetInteractiveSendTarget(handle, portal, size, bytes, state, answer.data());
-    if (*state != kTargetsAreEntries) return status;
-
     answer.resize(std::min(*bytes, size));
+    if (*state != kTargetsAreEntries) {  // the portal's text
+        std::ranges::copy(answer, static_cast<u8*>(targets));
+        return status;
+    }
+
     const std::size_t found = *bytes / sizeof(SendTargetEntry),
                       room = answer.size() / sizeof(SendTargetEntry);
     TRACE(kDetails, "IFTDRSetInteractiveSendTarget() found %zu targets, room for %zu\n", found, room);

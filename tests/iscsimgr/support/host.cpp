@@ -80,8 +80,9 @@ std::vector<u8> Iscsi::nvram_of(const IscsiPort& port) const {
 
 std::vector<Machine::Call> Iscsi::flash_writes() const {
     std::vector<Machine::Call> calls = machine.calls();
-    std::erase_if(
-        calls, [](const Machine::Call& call) { return call.remark != "write" || call.name == "item:0x83"; });
+    std::erase_if(calls, [](const Machine::Call& call) {
+        return call.remark != "write" || call.name == "item:0x83" || call.name == "item:0x8D";
+    });
     return calls;
 }
 

@@ -1,0 +1,26 @@
+/* A port's table of CHAP names and secrets, in its flash. The low-level library can write it, but not read.
+ */
+#ifndef ISCSIMGR_CHAP_H
+#define ISCSIMGR_CHAP_H
+
+#include "iscsimgr/entries.h"
+
+ISCSI_BEGIN
+
+/* Those in use among the first 128, packed. *count: the room, afterwards the entries. */
+ISCSI_API uint32_t SDGetCHAPTable(uint32_t handle, ChapTableEntry* entries, uint32_t* count);
+ISCSI_API uint32_t SDGetCHAPEntryNum(uint32_t handle, uint32_t* count);
+/* Each at its index, free ones as zeros. *count: the room (0: the whole table), afterwards the places filled.
+ */
+ISCSI_API uint32_t SDGetCHAPTableMod(uint32_t handle, ChapTableEntry* entries, uint32_t* count);
+ISCSI_API uint32_t SDGetCHAPTableEntry(uint32_t handle, ChapTableEntry* entry, uint32_t index);
+
+/* These replace all of the first 128 entries. Entry 0 may have a secret without a name, but not with ...Mod.
+ */
+ISCSI_API uint32_t SDSetCHAPTable(uint32_t handle, const ChapTableEntry* entries, const uint32_t* count);
+ISCSI_API uint32_t SDSetCHAPTableMod(uint32_t handle, const ChapTableEntry* entries, const uint32_t* count);
+ISCSI_API uint32_t SDSetCHAPTableEntry(uint32_t handle, const ChapTableEntry* entry, uint32_t index);
+
+ISCSI_END
+
+#endif
