@@ -269,10 +269,12 @@ Outcome Run::settings_lost(const Step& step) const {
 
 Outcome Run::complete() const {
     if (vpd_status == 0) return {0, completion_text(adapter.has_several_ports, needs_reboot)};
-    if (adapter.has_several_ports)
-        return {0, "Flash update complete with errors (Unable to update VPD version)."};
-    return {0, format("Flash update complete on HBA instance %u - %s (Unable to update VPD version).",
-                      adapter.instance, adapter.shown_model.c_str())};
+    return {.message =
+                adapter.has_several_ports
+                    ? "Flash update complete with errors (Unable to update VPD version)."
+                    : format("Flash update complete on HBA instance %u - %s (Unable to update VPD version).",
+                             adapter.instance, adapter.shown_model.c_str()),
+            .has_old_vpd = true};
 }
 
 }  // namespace flash::multiboot

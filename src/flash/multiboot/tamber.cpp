@@ -200,6 +200,8 @@ Outcome update_tamber_offline(const Adapter& adapter, const Request& request, bo
         if (Stop stop = run.read_file_and_layout()) return *stop;
         if (Stop stop = run.read_boot_code()) return *stop;
         std::optional<StatusRecords> records = read_records(run);
+        if (make_primary_active && !records)
+            return Outcome{kFlashRegionReadFailed, "Unable to read the image status of the adapter!"};
         if (Stop stop = run.validate()) return *stop;
         run.announce();
         Stop stop = run.write_regions();

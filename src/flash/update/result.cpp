@@ -19,7 +19,7 @@ UpdateResult show_as_section(const SDMDevice& port, const std::function<UpdateRe
     std::optional<XmlPort> element(&port);
     UpdateResult result = update();
     const bool failed = !is_updated(result.status);
-    const char* message = failed ? result.message.c_str() : nullptr;
+    const char* message = failed || result.has_old_vpd ? result.message.c_str() : nullptr;
     if (result.stage != Stage::Update) element.reset();
     if (result.stage == Stage::Adapter)
         XML_EmitStatusMessage(failed, message, 0, false, false);
@@ -47,7 +47,10 @@ UpdateResult show_update(const SDMDevice& port, const std::function<UpdateResult
     UpdateResult result = update();
     element.reset();
     const bool updated = is_updated(result.status);
-    report(updated ? kSuccess : result.status, result.message, updated);
+    if (command.xml() && updated && result.has_old_vpd)
+        XML_EmitStatusMessage(0, result.message.c_str(), true, true, true);
+    else
+        report(updated ? kSuccess : result.status, result.message, updated);
     return result;
 }
 
