@@ -172,10 +172,11 @@ Status disable_events(const Slot& port, bool force) {
     Reader& reader = g_readers[port.device()];
     if (!reader.segment.queue)
         return FAIL(ISCSI_EVENTS_DISABLED_ALREADY, kChecks, "SDDisableAeniSCSI: AENs not enabled\n");
+    // Before the clean-up: a reader that is only late would never hear of another event.
+    const bool alone = reader.queue().reader_count == (reader.has_place() ? 1 : 0);
     if (reader.has_place()) reader.queue().readers[reader.id].id = kNoReader;
     cvutil_CleanUpQueue(reader.queue(), kNoReader);
-    const Status status =
-        force || reader.queue().reader_count == 0 ? switch_driver_events(port, kEventsOff) : ISCSI_OK;
+    const Status status = force || alone ? switch_driver_events(port, kEventsOff) : ISCSI_OK;
     OSD_FreeSharedMemory(reader.segment, force);
     reader = {};
     return status;

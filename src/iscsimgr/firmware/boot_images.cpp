@@ -67,6 +67,9 @@ Status checksum_boot_code(Slot& port) {
     std::vector<u8> image;
     for (FlashChain chain(port); !chain.header.last;) {
         if (Status status = chain.next()) return status;
+        // A multiboot update fits FCode and EFI images to the adapter, and gives only the BIOS a new
+        // checksum.
+        if (port.converged() && chain.header.codeType != base::kRomBios) continue;
         if (Status status = chain.cvutil_GetBootCodeImage(image)) return status;
         if (Status status = cvutil_bootCodeCheckSum(image)) return status;
     }

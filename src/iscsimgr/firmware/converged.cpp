@@ -75,7 +75,8 @@ Status update_converged(Slot& port, base::Bytes image, IscsiUpdateProgress progr
                                      port.SubVendorID, port.OEMModelStr.c_str(), size, image.data(),
                                      reinterpret_cast<CVFU_UPDATE_STATUS_HANDLER>(progress)));
 
-    // The later chips have nothing under the second index, and so take no bare firmware.
+    // Bare firmware does not say which chip it is for, and the check below is the 9320's.
+    if (is_third_generation(port.hbaModel)) return cnaCVFUStatusToIscsiMgrStatus(valid);
     FlashLayoutTableEntry region;
     GetGen2FlashLayoutEntryByIndex(port, revision < kNewChipRevision ? kFirmwareIndex : kNewFirmwareIndex,
                                    region);

@@ -132,6 +132,18 @@ TEST_F(Events, TheEleventhReaderWaitsForASilentOnesPlace) {
     EXPECT_EQ(listen(), ISCSI_OK);
 }
 
+TEST_F(Events, AReaderThatLeavesDoesNotSilenceALateOne) {
+    const auto late = listener([] { return read_events().codes == Codes{1}; }, 1'000'000);
+    ASSERT_EQ(listen(), ISCSI_OK);
+    base::host::wait(3002s);
+    machine.forget_calls();
+    ASSERT_EQ(SDDisableAeniSCSI(kPort, 0), ISCSI_OK);
+    EXPECT_TRUE(machine.calls(request(EXT_CC_REG_AEN)).empty());
+    post({1});
+    let_listeners_read();
+    EXPECT_EQ(late->result(), 0);
+}
+
 TEST_F(Events, ReadersHearOfAProcessWithAnotherVersion) {
     const auto older = listener(
         [] { return read_events().codes == Codes{ISCSI_EVENT_OTHER_VERSION} && read_events() == Read(); });

@@ -86,11 +86,13 @@ TEST_P(BothRoutes, BootCodeIsFittedToItsAdapter) {
     }
 }
 
-TEST_F(Iscsi, EachImageOfAConvergedChainMustHaveItsChecksum) {
+TEST_F(Iscsi, AConvergedChainMustBeWholeAndItsBiosHaveItsChecksum) {
     constexpr u32 kBootRegion = 0x180000;
+    for (const IscsiPort& port : kConverged)
+        EXPECT_EQ(SDChecksumBootCode(open(port)), ISCSI_OK) << port.record;
     const u32 handle = open(k9410);
     const std::vector<u8> code = support::iscsi_boot_code(ISCSI_MODEL_9410, 1024);
-    for (const std::vector<u8>& chain : {code, with(code, 1500, 0)}) {
+    for (const std::vector<u8>& chain : {code, with(code, 500, 0), with(code, 1024, 0)}) {
         ASSERT_EQ(SDSetDataPassthru(handle, PASSTHRU_RAW_FLASH, 2048, 3, kBootRegion, chain.data()),
                   ISCSI_OK);
         EXPECT_EQ(SDChecksumBootCode(handle), chain == code ? ISCSI_OK : ISCSI_BAD_BOOT_CHECKSUM);
@@ -162,7 +164,8 @@ TEST_P(BothRoutes, AFileThatDoesNotFitIsRefusedBeforeTheFirstWrite) {
                   row.status)
             << row.what;
     EXPECT_EQ(SDUpdateiSCSIFW(k7620.instance, file("absent").c_str(), kFirmware), ISCSI_FILE_ERROR);
-    for (const std::vector<u8>& image : {multiboot_file(Family::R7V), iscsi_firmware(0x7620)})
+    const std::vector<u8> bare = build_component(image_for(Family::R7V).chip, {kRegionNicFirmware, 50000});
+    for (const std::vector<u8>& image : {multiboot_file(Family::R7V), bare, iscsi_firmware(0x7620)})
         for (const IscsiPort& port : {k9410, k9520}) {
             const u32 status = SDUpdateiSCSIFW(port.instance, write("image", image).c_str(), kFirmware);
             EXPECT_TRUE(status >= ISCSI_FLASH_UPDATE_FAILED && status < ISCSI_FLASH_DIFFERS) << status;

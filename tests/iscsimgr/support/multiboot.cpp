@@ -21,6 +21,7 @@ void Iscsi::expect_multiboot_update(const IscsiPort& port, Family family) {
               ISCSI_OK);
     for (u32 step : {1, 3, 8, 10}) EXPECT_EQ(std::ranges::count(steps, step), 1) << step;
     EXPECT_EQ(SDValidateCardFlashiSCSI(handle, path.c_str()), ISCSI_OK);
+    EXPECT_EQ(SDChecksumBootCode(handle), ISCSI_OK);
 
     SubcomponentVersions in_file, on_card;
     ASSERT_EQ(SDGetFileFlashVersions(&in_file, path.c_str()), ISCSI_OK);
