@@ -5,24 +5,26 @@
 #include "port/regions/factory_forms.h"
 #include "port/templates/overlay.h"
 
-namespace {
+u32 EportRegionCode = kRegionNone;
 
-// No adapter that is made today has the region. Without its code the command is disabled.
-constexpr u32 EportRegionCode = kRegionNone;
+namespace {
 
 // These regions have neither ids nor sums. What the file leaves out stays, but it must describe something.
 int build_settings(const SDMDevice&, const DataFile& file, base::MutableBytes image) {
     return updateBufferFromHex32File(file, image, 1);
 }
 
-constexpr RegionLoad kEportLoad = {
-    .serves = of_family<kFactoryOrvell, kFactoryBreska>,
-    .region = EportRegionCode,
-    .build = build_settings,
-    .progress = "Updating EPort parameters of HBA instance %d - %s...",
-    .name = "EPort Parameters",
-    .write_failed = kRegionUpdateFailed,
-};
+Told load_eport(const SDMDevice& port, const DataFile& file) {
+    const RegionLoad row = {
+        .serves = of_family<kFactoryOrvell, kFactoryBreska>,
+        .region = EportRegionCode,
+        .build = build_settings,
+        .progress = "Updating EPort parameters of HBA instance %d - %s...",
+        .name = "EPort Parameters",
+        .write_failed = kRegionUpdateFailed,
+    };
+    return load_region(row, port, file);
+}
 
 Told load_dcbx(const SDMDevice& port, const DataFile& file, u32 index) {
     const RegionLoad row = {
@@ -50,8 +52,7 @@ Told load_both_ports(const SDMDevice& port, const DataFile& file) {
 
 constexpr FactoryMember kOwnPort[] = {{kFactoryR7V, load_own_port}},
                         kBothPorts[] = {{kFactoryR7V, load_both_ports}};
-constexpr FactoryMember kEport[] = {{kFactoryOrvell, loading<kEportLoad>},
-                                    {kFactoryBreska, loading<kEportLoad>}};
+constexpr FactoryMember kEport[] = {{kFactoryOrvell, load_eport}, {kFactoryBreska, load_eport}};
 
 // Where nothing was loaded, the status says so.
 constexpr FactoryForm form_of(std::span<const FactoryMember> members) {

@@ -8,6 +8,7 @@
 #include "base/file.h"
 #include "base/text.h"
 #include "cna/bridging.h"
+#include "cna/factory.h"
 #include "cna/monitor.h"
 #include "cna/mpi_table.h"
 #include "cna/tlvs.h"
@@ -80,6 +81,27 @@ TEST_F(Converged, AnErasedTableIsNotChangedButCanBeLoaded) {
     EXPECT_EQ(SaveAdapterMpiCfgToDatFile(listed, file("good.dat")), kFlashRegionInvalid);
     EXPECT_EQ(UpdateAdapterMpiCfgFromDatFile(listed, file("good.dat")), 0);
     EXPECT_TRUE(std::equal(good.begin(), good.begin() + 4352, table_of(listed).begin()));
+}
+
+// Another region stands in for the one that no adapter has.
+TEST_F(Converged, EportParametersAreLoadedOnceTheirRegionIsKnown) {
+    SDMDevice& orvell = WithPorts::port(2);
+    SDMDevice& kallor = *FindDeviceInDeviceListByDeviceNumber(0);
+    std::vector<u8> expected, loaded;
+    ASSERT_FALSE(read_region(orvell, kRegionDcbx0, 4, expected));
+    base::store_le32(expected, 0, 0x12345678);
+    base::file::replace(file("eport.dat"), base::bytes_of("Mode [0-FFFFFFFFh] = 12345678\n"));
+    const FactoryRequest request = {file("eport.dat"), kFactoryOrvell, ""};
+
+    EportRegionCode = kRegionDcbx0;
+    EXPECT_EQ(XMFGUpdateEportParamsFromFileToHBAPort(kallor, request), kRegionUpdateFailed);
+    EXPECT_EQ(XMFGUpdateEportParamsFromFileToHBAPort(orvell, request), 0);
+    EXPECT_EQ(XMFGUpdateEportParamsFromFileToAllHBAs(request), 0);
+    EportRegionCode = kRegionNone;
+
+    EXPECT_EQ(machine.calls("SDUpdateOptionRomEx2").size(), 2u);
+    ASSERT_FALSE(read_region(orvell, kRegionDcbx0, 4, loaded));
+    EXPECT_TRUE(loaded == expected);
 }
 
 TEST_F(Converged, TheHostProgramKeepsItsModeOfTheNicLibrary) {
