@@ -20,6 +20,8 @@ using namespace std::chrono_literals;
 constexpr const char *kByTarget = "SDGetAlliSNSDiscoveredTargets",
                      *kByPortal = "SDGetAlliSNSDiscoveredTargets_V2";
 
+constexpr u32 kMostAnswers = 4096;  // the lock is held, and a server may go on for ever
+
 void trace_state(const char* address, u8 state) {
     const char* text = cvutil_PortIPAddrString(state);
     TRACE(kDetails, "Exit: SDSet_iSNSDiscoveryConfig: %s State=%d (%s)\n", address, state,
@@ -102,10 +104,15 @@ Status fetch_answer(const Slot& port, DriverIsnsAnswer& answer) {
                u32{sizeof answer}, &bytes, &answer);
 }
 
+// What a broken-off reading leaves in the driver would pass for the whole list in the next call.
+void discard_answers(const Slot& port, DriverIsnsAnswer& answer) {
+    for (u32 answers = 0; answers < kMostAnswers; ++answers)
+        if (fetch_answer(port, answer) != ISCSI_OK || !answer.filled) return;
+}
+
 // `answer` is the first one; each fetch takes the next.
 Status portals_from_answers(const Slot& port, DriverIsnsAnswer& answer,
                             std::span<IsnsDiscoveredTarget> records, u32& count) {
-    constexpr u32 kMostAnswers = 4096;  // the lock is held, and a server may go on for ever
     Status result = ISCSI_OK;
     for (u32 answers = 0; answer.filled; ++answers) {
         const Status parsed =
@@ -193,7 +200,9 @@ Status list_isns_portals(Slot& port, std::span<IsnsDiscoveredTarget> records, u3
         return portals_from_blocks(port, records, count);
     }
     status = portals_from_answers(port, *answer, records, count);
-    if (status != ISCSI_OK && status != ISCSI_BUFFER_TOO_SMALL) count = 0;
+    if (status == ISCSI_OK || status == ISCSI_BUFFER_TOO_SMALL) return status;
+    count = 0;
+    discard_answers(port, *answer);
     return status;
 }
 

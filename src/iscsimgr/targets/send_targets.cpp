@@ -123,7 +123,7 @@ void take_records(std::span<const SendTargetsRecord> told, std::span<SendTargets
 // The library runs the session itself, and answers with records or with the portal's text.
 Status discover_by_library(const Slot& port, const PortalQuestion& question, const Session& session,
                            u32& count) {
-    constexpr u32 kDiscover = 3, kRecord = sizeof(SendTargetsRecord);
+    constexpr u32 kDiscover = 3, kRecord = sizeof(SendTargetsRecord), kLongestText = 4 << 20;
     constexpr std::size_t kRoomToCount = 50, kLargestRoom = UINT32_MAX / kRecord;
     const std::size_t room = question.records.size();
     RamDdbRecord request = library_record(port, session.entry, session.id);
@@ -131,9 +131,17 @@ Status discover_by_library(const Slot& port, const PortalQuestion& question, con
     request.is_ipv6 = question.portal.addressType == ISCSI_IPV6;
 
     std::vector<SendTargetsRecord> answer(room ? std::min(room, kLargestRoom) : kRoomToCount);
-    const u32 size = static_cast<u32>(answer.size()) * kRecord;
-    u32 bytes = 0, format = 0;
-    const Status status = tdr::send_targets(port.TDRHandle, &request, size, &bytes, &format, answer.data());
+    u32 size = 0, bytes = 0, format = 0;
+    auto ask_portal = [&] {
+        size = static_cast<u32>(answer.size()) * kRecord;
+        format = 0;
+        return tdr::send_targets(port.TDRHandle, &request, size, &bytes, &format, answer.data());
+    };
+    Status status = ask_portal();
+    if (status == ISCSI_OK && format != tdr::kTargetsAreEntries && bytes > size && bytes <= kLongestText) {
+        answer.resize(bytes / kRecord + 1);  // only the whole text tells how much room the caller needs
+        status = ask_portal();
+    }
     if (format != tdr::kTargetsAreEntries) {
         if (status) return status;
         if (bytes > size) return ISCSI_BUFFER_TOO_SMALL;  // its start alone would pass for the whole

@@ -5,6 +5,7 @@
 #include "iscsimgr/route/mailbox.h"
 #include "iscsimgr/targets/flash_slots.h"
 #include "iscsimgr/targets/logout.h"
+#include "iscsimgr/targets/reading.h"
 
 namespace iscsi {
 
@@ -68,11 +69,14 @@ Status write_slot(Slot& port, const IscsiDdbEntry& entry, u32 id) {
     return status;
 }
 
-void delete_by_library(const Slot& port, u32 id) {
+// The library may refuse to delete what is not there, so a refusal counts only while the entry may stand.
+void delete_by_library(const Slot& port, u32 id, u8& failed_steps) {
     TdrDeleteRecord request = {id, library_write_mode(), {}};
     const Status status = tdr::DeleteDDB(port.TDRHandle, &request);
     TRACE(kChecks, "SDSetDDBEntry-TDRDeleteDDB(): TID= %d, ReturnStatus=0x%x (%s)\n", id, status,
           status_text(status));
+    if (status == ISCSI_OK) return;
+    if (IscsiDdbEntry left{}; get_entry(port, left, id) || left.entryValid) failed_steps |= ISCSI_STEP_RAM;
 }
 }  // namespace
 
@@ -127,10 +131,10 @@ Status set_entry(Slot& port, const IscsiDdbEntry& entry, u32 id) {
     if (entry.entryValid) ram_steps(port, entry, id, failed_steps);
     if (!port.isTDRAPIMode) of_flash = flash_step(port, entry, id, failed_steps);
 
-    const Status status = kStatusOfSteps[failed_steps];
-    TRACE(kDetails, "Exit: SDSetDDBEntry-SetFlashDDBEntry(): ret = 0x%x, DDBStatus=0x%x\n", of_flash, status);
-    if (port.isTDRAPIMode && !entry.entryValid) delete_by_library(port, id);
-    return status;
+    TRACE(kDetails, "Exit: SDSetDDBEntry-SetFlashDDBEntry(): ret = 0x%x, DDBStatus=0x%x\n", of_flash,
+          kStatusOfSteps[failed_steps]);
+    if (port.isTDRAPIMode && !entry.entryValid) delete_by_library(port, id, failed_steps);
+    return kStatusOfSteps[failed_steps];
 }
 
 Status set_entry_in_flash(Slot& port, const IscsiDdbEntry& entry, u32 id) {

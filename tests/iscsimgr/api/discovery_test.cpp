@@ -150,3 +150,25 @@ TEST_F(Iscsi, AnIsnsServerMustBeWithinReach) {
     set_features(0, ISCSI_FEATURE2_NO_ADDRESS_CHECK);
     EXPECT_EQ(SDSet_iSNSDiscoveryConfig(handle, server_at(100, 201)), ISCSI_OK);
 }
+
+TEST_P(BothRoutes, ATextLongerThanTheRoomIsStillCounted) {
+    std::string targets = "array1";
+    for (u32 i = 0; i < 9; ++i) {
+        machine.add("itarget", base::format("more%u", i), {{"name", base::format("iqn.more%u", i)}});
+        targets += base::format(",more%u", i);
+    }
+    machine.set("portal1", "targets", targets);
+    machine.set("portal1", "temper", "text");
+    const Found cut = discover(open(k9320), 1);
+    EXPECT_EQ(std::pair(cut.status, cut.count), std::pair(ISCSI_BUFFER_TOO_SMALL, 10u));
+    EXPECT_STREQ(cut.records[0].targetName, kArray1);
+}
+
+TEST_P(BothRoutes, ABrokenIsnsReadingDoesNotShortenTheNext) {
+    machine.set(k9320.record, "isns", "on");
+    const u32 handle = open(k9320);
+    machine.fault(by_route("ioctl:0x03/15", "TDRGetISNSTargetBuffer"), k9320.record, 1, 2);
+    EXPECT_NE(known(SDGetAlliSNSDiscoveredTargets_V2, handle, 3).status, ISCSI_OK);
+    const Known again = known(SDGetAlliSNSDiscoveredTargets_V2, handle, 3);
+    EXPECT_EQ(std::pair(again.status, again.count), std::pair(ISCSI_OK, 2u));
+}

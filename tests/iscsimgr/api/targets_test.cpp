@@ -1,5 +1,6 @@
 // Target entries, their sessions and their LUNs.
 #include "tests/iscsimgr/support/targets.h"
+#include "tests/support/child.h"
 
 namespace {
 using List = std::vector<IscsiDdbEntry>;
@@ -78,6 +79,28 @@ TEST_P(BothRoutes, ATargetLivesFromItsLoginOverAResetToItsDeletion) {
     const std::string written = trace();
     for (const char* secret : {"simsecret", "73 69 6d 73 65", "73 69 6D 73 65", "73696d7365", "73696D7365"})
         EXPECT_EQ(written.find(secret), written.npos) << secret;
+}
+
+TEST_P(BothRoutes, ANewProcessFindsTheTargetThatAnotherStored) {
+    Child other([&](Child&) {
+        const u32 handle = open(k9410);
+        IscsiDdbEntry entry = new_entry(handle, kArray2);
+        entry.settings.ddbWord8 |= ISCSI_LOGIN_CHAP;
+        entry.ddbWord450 = 6;
+        return store(handle, chap(kUser, kSecret), 6) || SDSetDDBEntryFlashOnly(handle, &entry, 3) ||
+               SDResetHBA(handle, nullptr);
+    });
+    ASSERT_EQ(other.result(), 0);
+    expect_large_lun(open(k9410), 3);
+}
+
+TEST_F(Iscsi, ARefusedDeletionFailsWhileTheEntryStands) {
+    use_low_level_library();
+    const u32 handle = open(k9320);
+    machine.fault("TDRDeleteDDB", k9320.record, 1, 1, 0);
+    EXPECT_EQ(store(handle, IscsiDdbEntry{}, 0), ISCSI_RAM_SAVE_FAILED);
+    EXPECT_EQ(state_of(handle, 0), ISCSI_ENTRY_LOGGED_IN);
+    EXPECT_EQ(store(handle, IscsiDdbEntry{}, 7), ISCSI_OK);
 }
 
 TEST_P(BothRoutes, EachWayOfStoringReachesTheSameSlotOfTheSecondPort) {
@@ -205,6 +228,22 @@ TEST_F(Iscsi, AWriteTellsWhichOfItsStepsFailed) {
     }
     entry.ramOnlyFlag = 1;
     EXPECT_EQ(SDSetDDBEntryFlashOnly(handle, &entry, 9), ISCSI_INVALID_PARAMETER);
+}
+
+TEST_P(BothRoutes, ASlotAndAChapEntryChangeNoOtherByteOfTheFlash) {
+    for (const IscsiPort& port : kTwoPortCards) {
+        SCOPED_TRACE(port.record);
+        const u32 second = open(port.instance + 1);
+        auto expect_one_place = [&](const auto& record, u32 index, std::size_t length) {
+            const std::vector<u8> before = flash_of(port);
+            ASSERT_EQ(store(second, record, index), ISCSI_OK);
+            const auto changed = differences(before, flash_of(port));
+            ASSERT_FALSE(changed.empty());
+            EXPECT_LT(changed.back() - changed.front(), length);
+        };
+        expect_one_place(new_entry(second, kArray1), port.converged() ? 511 : 63, 512);
+        expect_one_place(chap(kUser, kSecret), port.converged() ? 511 : 127, 364);
+    }
 }
 
 TEST_P(BothRoutes, OnlyTheDriversLogoutCanBeForced) {
