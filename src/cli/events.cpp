@@ -116,7 +116,7 @@ class EventThread {
                 OSSPreInitializeDevices();
                 startGetAenEvents();
             });
-            VTCXLogMessage(kDebug, "%spthread_create returns %d.", caller, 0);
+            VTCXLogMessage(kDebug, "%spthread_create %s.", caller, *caller ? "OK" : "returns 0");
         } catch (const std::system_error& problem) {
             const int error = problem.code().value();
             VTCXLogMessage(kError, "%spthread_create failed (%d) (%s)", caller, error,

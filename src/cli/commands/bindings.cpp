@@ -170,6 +170,7 @@ constexpr char SelLunUsage[] = R"(   -m <hba instance>|<hba wwpn> view|info
    -m <hba instance>|<hba wwpn> unselect all
                      - Unselects all LUNs of all targets.
                        Selective LUNs need a persistent binding first.
+                       enable and disable are taken for single LUNs only.
 )";
 
 void DisplayTargetPersistentBindingUsage() {
@@ -182,8 +183,8 @@ USAGE:
       tsxadm -p <hba instance>|<hba wwpn>|<all> bind all
       tsxadm -p <hba instance>|<hba wwpn>|<all> remove|unbind all
 
-      Target IDs are 0-254. A change takes effect when the driver is loaded again, and
-      keeps only the bindings of targets that are present.
+      Target IDs are 0-254. A change takes effect when the driver is loaded
+      again, and keeps only the bindings of targets that are present.
 )");
 }
 
@@ -201,7 +202,8 @@ USAGE:
       tsxadm -m <hba instance>|<hba wwpn> unselect all
 
       <op_type> is 1, select or enable; or 0, unselect or disable.
-      The targets must be bound (-p), and the driver must bind by port name (-fs).
+      The targets must be bound (-p), and the driver must bind by port name
+      (-fs).
 )");
 }
 

@@ -66,7 +66,8 @@ constexpr char CNAUsage[] = R"(CNA Supported Commands:
                      - Displays the DCBX TLVs of the port, decoded or as bytes.
    tsxadm -cna <hba instance>|<hba wwpn> --mon --dce [ { <param name> |
           <param alias> <param value> } ]
-                     - Monitors the Ethernet counters of the port until Enter is pressed.
+                     - Monitors the Ethernet counters of the port until Enter is
+                       pressed.
                        AutoPoll  AP  0 (without end) or 1-256 samples
                        SetRate   SR  5-30 seconds between two samples
                        Details   DT  0 absolute, 1 rate per second, 2 baseline
@@ -74,7 +75,7 @@ constexpr char CNAUsage[] = R"(CNA Supported Commands:
                      - Displays the primary FCF VLAN settings of the port.
    tsxadm -cna <hba instance>|<hba wwpn> --fcf --set [ { <param name> |
           <param alias> <param value> } ]
-                     - Changes them.
+                     - Changes these settings.
                        SelectionEnable  SE  0-1
                        VLANId           VI  0-4095
 )";

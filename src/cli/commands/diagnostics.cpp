@@ -118,8 +118,8 @@ USAGE:
 void DisplayDiagnosticsFCPingUsage() { print_ping_page("FC Ping", "-fcp|-fcping"); }
 void DisplayDiagnosticsCTPingUsage() { print_ping_page("CT Ping", "-ctp|-ctping"); }
 void DisplayDiagnosticsCTFabricTracerouteUsage() {
-    print_ping_page("FC Ping", "-ftr|-ftraceroute");
-}  // its title, too
+    print_ping_page("FC Ping", "-ftr|-ftraceroute");  // it has always had this title
+}
 
 constexpr Gate kDiagnostics = {"ENABLE_DIAGNOSTICS", kStrict};
 constexpr Gate kPings = {"node.hba.diagnostics.fcping.enable", kPreference};

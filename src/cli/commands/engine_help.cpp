@@ -13,7 +13,7 @@ const char VestraUsage[] = R"(FCoE Engine Commands (VKE9052):
    tsxadm -fcoe <hba instance>|<hba wwpn> --setparam --port0
    tsxadm -fcoe <hba instance>|<hba wwpn> --setparam --port1
           {<param name>|<param alias> <param value>}
-                     - Changes them.
+                     - Changes these parameters.
                        PortType           AT  0 access, 1 trunk
                        PauseType          PT  1 standard pause, 2 priority flow control
                        PriorityPauseMask  PM  the priorities 0-7 to pause, e.g. 0,3,7
@@ -63,20 +63,24 @@ constexpr struct {
    tsxadm -fcoe <hba instance>|<hba wwpn> --mon --fc --port1
    tsxadm -fcoe <hba instance>|<hba wwpn> --mon --fc --lif0
    tsxadm -fcoe <hba instance>|<hba wwpn> --mon --fc --lif1
-                     - Displays the FC counters of a port or a logical interface.
+                     - Displays the FC counters of a port or a logical
+                       interface.
 )"},
     {"node.vestra.mon.ethernet.enable", R"(   tsxadm -fcoe <hba instance>|<hba wwpn> --mon --eth --port0
    tsxadm -fcoe <hba instance>|<hba wwpn> --mon --eth --port1
    tsxadm -fcoe <hba instance>|<hba wwpn> --mon --eth --lif0
    tsxadm -fcoe <hba instance>|<hba wwpn> --mon --eth --lif1
-                     - Displays the Ethernet counters of a port or a logical interface.
+                     - Displays the Ethernet counters of a port or a logical
+                       interface.
 )"},
     {"node.vestra.reset.fcoe.enable", R"(   tsxadm -fcoe <hba instance>|<hba wwpn> --reset
-                     - Resets the engine. Both ports lose their links for a moment.
+                     - Resets the engine. Both ports lose their links for a
+                       moment.
 )"},
     {"node.vestra.diag.memory.enable", R"(   tsxadm -fcoe <hba instance>|<hba wwpn> --diag --read
           [--address <hex value> --size <int value>]
-                     - Displays a range of the engine's memory. Hexadecimal values begin with 0x.
+                     - Displays a range of the engine's memory. Hexadecimal
+                       values begin with 0x.
    tsxadm -fcoe <hba instance>|<hba wwpn> --diag --write
           [--address <hex value> --size <int value>]
                      - Reads the range and writes it back.

@@ -47,8 +47,8 @@ void DisplayXMFGOEMModeUsage() {
 USAGE:
       tsxadm -xmfgoem <usage mode> <option> <hba instance> |<hba wwpn> | <all>        <file name>
 
-      Loads one flash area from a file, or saves it to one. For manufacturing and service only:
-      a wrong file leaves an adapter that does not start.
+      Loads one flash area from a file, or saves it to one. For manufacturing
+      and service only: a wrong file leaves an adapter that does not start.
       The adapter stands before the option:  tsxadm -xmfgoem -orv 0 --cfs board.dat
       Usage mode:  -orv|/orv  94xx adapter family
 )");

@@ -201,8 +201,9 @@ constexpr FactoryKeyword kKeywords[] = {
 constexpr char UtilUsage[] = R"(   -b <hba instance>|<hba wwpn>|<all>  [-rg <all>] <image file>
                      - Updates the flash of the HBA from an image file.
    -b <hba instance>|<hba wwpn>|<all> -op <update mode> [<-src> <template file>]
-                     - Updates the flash as a template file prescribes. The default
-                       is 'flashcfg.properties' in the installation directory.
+                     - Updates the flash as a template file prescribes. The
+                       default is 'flashcfg.properties' in the installation
+                       directory.
    -b <hba instance>|<hba wwpn> save <file name>
                      - Saves the flash of the HBA to a file.
                        Flash update is not supported on 2Gb RAVON OEM HBAs.
@@ -210,6 +211,7 @@ constexpr char UtilUsage[] = R"(   -b <hba instance>|<hba wwpn>|<all>  [-rg <all
 
 void DisplayFirmwareUpdateUsage() {
     print_page(R"(Flash Update/Save
+USAGE:
       tsxadm -b <all>|<hba instance>|<hba wwpn> [-rg <all>] <image file> 
              [<model type>] [--ports]
       tsxadm -b <all>|<hba instance>|<hba wwpn> <-op> <update mode>
@@ -227,6 +229,7 @@ void DisplayFirmwareUpdateUsage() {
 
 void DisplayGetAdapterFlashRegionVersionUsage() {
     print_page(R"(Display Adapter Flash Region Version Option
+USAGE:
       tsxadm -mbiv <hba instance>|<hba wwpn> [<option>]
 
       No option:    the multiboot version in the adapter's flash.

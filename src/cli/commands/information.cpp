@@ -80,6 +80,10 @@ USAGE:
       tsxadm -i [<all>|<hba instance>|<hba wwpn>] vpd 
       tsxadm -i [<all>|<hba instance>|<hba wwpn>] vfc 
 
+      Displays general information; with vpd, the vital product data; with
+      --pci, the PCI function. Without an HBA, those of all. vfc is not
+      available.
+
 )",
                stdout);
 }

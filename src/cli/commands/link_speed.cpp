@@ -97,17 +97,20 @@ constexpr char TargetLinkSpeedUsage[] = R"(   -q <hba instance>|<hba wwpn>|<all>
 
 constexpr char TargetLinkSpeedUsage2[] =
     R"(   <addma speed>     - 1, 2, 4, 8, 10, 16 or 32 (Gbps), as far as the HBA goes.
-                       Link speed settings are not supported with 2Gb or Dasken HBAs.
+                       Link speed settings are not supported with 2Gb or Dasken
+                       HBAs.
 )";
 
 void DisplayTargetLinkSpeedUsage() {
     print_page(R"(adDMA (Adaptive Data Delivery Factor) Settings
+USAGE:
       tsxadm -q <hba instance>|<hba wwpn>|<all> [-t|-targets|]
       tsxadm -q <hba no>|<hba wwpn> <target wwpn>
       tsxadm -q <hba instance>|<hba wwpn>|<all> -t|-targets <addma speed>
       tsxadm -q <hba instance>|<hba wwpn> {<target wwpn> <addma speed>}
 
-      The forms with a speed (1, 2, 4, 8, 10, 16 or 32 Gbps) set it, the others display it.
+      The forms with a speed (1, 2, 4, 8, 10, 16 or 32 Gbps) set it, the others
+      display it.
 )");
 }
 

@@ -88,7 +88,8 @@ USAGE:
 
 constexpr char LinkStatUsage[] =
     R"(   -ls <hba instance>|<hba wwpn> {<param name>|<param alias> <param value>}
-                     - Monitors the link errors of an HBA port and its targets (Table 5).
+                     - Monitors the link errors of an HBA port and its targets
+                       (Table 5).
 )";
 
 void DisplayLinkStatusUsage() {

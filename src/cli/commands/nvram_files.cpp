@@ -95,7 +95,8 @@ USAGE:
       tsxadm -r <hba instance>|<hba wwpn> save <file name>
 
       A port keeps its names, addresses and boot settings when a file is loaded.
-      A saved file ends in .dat. Saving is not available with several HBAs selected.
+      A saved file ends in .dat. Saving is not available with several HBAs
+      selected.
 )");
 }
 
@@ -108,7 +109,8 @@ USAGE:
       SerialNo   SN  13 characters, the last six between a00000 and u97151
       MultiPort  MP  0-1
 
-      The serial number becomes part of the port name. All parameters return to their defaults.
+      The serial number becomes part of the port name. All parameters return to
+      their defaults.
 )");
 }
 

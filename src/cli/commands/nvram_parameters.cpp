@@ -77,7 +77,8 @@ constexpr char NVRAMConfigUsage[] =
     R"(   -n <hba instance>|<hba wwpn> {<param name>|<param alias> <param value>}
                      - Changes HBA parameters (see Table 1).
    -n <hba instance>|<hba wwpn>|<all> default
-                     - Restores the default parameters. Not supported on 2Gb HBAs.
+                     - Restores the default parameters. Not supported on 2Gb
+                       HBAs.
    -n <hba instance>|<hba wwpn>|<all> <OEM name>
                      - Applies the parameter template of an OEM.
 )";
@@ -140,7 +141,8 @@ void DisplayHBAParameterSettingsInfoUsage() {
 USAGE:
       tsxadm -c [<all>|<hba instance>|<hba wwpn>]
 
-      Displays the parameters that the NVRAM holds; without an HBA, those of all.
+      Displays the parameters that the NVRAM holds; without an HBA, those of
+      all.
 )");
 }
 
@@ -151,7 +153,8 @@ USAGE:
       tsxadm -n <hba instance>|<hba wwpn> {<param alias> <param value>}
       tsxadm -n <hba instance>|<hba wwpn>|<all> default.
 
-      The HBA is reset. When the host boots from it, the change waits for a reboot instead.
+      The HBA is reset. When the host boots from it, the change waits for a
+      reboot instead.
 
 )" NVRAM_TABLE "   EnableFabricAssignWWN         FN     0,1                          4, 14\n" NVRAM_NOTES
                "   14. FC 16G/32G adapters only.\n");

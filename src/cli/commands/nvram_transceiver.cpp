@@ -107,7 +107,8 @@ Parsed parse_phy() {
 
 constexpr char DMIUsage[] = R"(   -dm <hba instance>|<hba wwpn>|<all> general|gen|details|det
                      - Displays the diagnostics data of the transceiver.
-                       Not supported on 2Gb HBAs or with the distributions' own drivers.
+                       Not supported on 2Gb HBAs or with the distributions' own
+                       drivers.
 )";
 
 void DisplayDMIUsage() {
@@ -116,7 +117,8 @@ USAGE:
       tsxadm -dm <hba instance>|<hba wwpn>|<all> gen|general
       tsxadm -dm <hba instance>|<hba wwpn>|<all> det|details
 
-      general: the module, its readings and their thresholds. details: every field of its memory.
+      general displays the module, its readings and their thresholds; details
+      displays every field of its memory.
 )");
 }
 
@@ -128,7 +130,8 @@ USAGE:
       tsxadm -sfp <hba instance>|<hba wwpn> --info status [--devaddr <address>]
       tsxadm -sfp <hba instance>|<hba wwpn> --info config
 
-      The firmware file is in Intel Hex form. The address is 0xA0 (default) or 0xA2.
+      The firmware file is in Intel Hex form. The address is 0xA0 (default) or
+      0xA2.
       An update that has failed can be run again.
 )");
 }

@@ -154,6 +154,7 @@ Parsed parse_qos() {
 }
 
 constexpr char kVirtualPortPage[] = R"(Virtual Port Quality of Service (QoS)
+USAGE:
       tsxadm -qos <hba instance>|<hba wwpn> info --vp <all> [--per|--spd]
       tsxadm -qos <hba instance>|<hba wwpn> info --vp <vport wwpn> [--per|--spd]
       tsxadm -qos <hba instance>|<hba wwpn> {--vp <vport wwpn>
@@ -166,11 +167,12 @@ constexpr char kVirtualPortPage[] = R"(Virtual Port Quality of Service (QoS)
 
 constexpr char kVirtualFabricPage[] = R"(
 Virtual Fabric Quality of Service (QoS)
+USAGE:
       tsxadm -qos <hba instance>|<hba wwpn> info --vf <all>
       tsxadm -qos <hba instance>|<hba wwpn> info --vf <vport wwpn>
       tsxadm -qos <hba instance>|<hba wwpn> {--vf <vf number> --pri <priority>}
 
-      <priority> is 0 to 7.
+      <priority> is 0 to 7. info --vf takes the number of the virtual fabric.
 )";
 
 void DisplayQoSUsage() {

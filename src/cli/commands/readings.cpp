@@ -54,7 +54,8 @@ Parsed parse_trace() {
 }
 
 Operation traloq(std::function<int(SDMDevice&)> one, std::function<int()> all) {
-    return command.bAllHBA ? Operation{.run = std::move(all)} : Operation{.port = std::move(one)};
+    if (command.bAllHBA) return {.run = std::move(all)};
+    return {.port = std::move(one), .refuses = kVirtualPorts};
 }
 
 Parsed parse_traloq() {
@@ -79,6 +80,7 @@ USAGE:
 
 constexpr char GetFirmwareDumpUsage[] = R"(   -fwdump <hba instance>|<hba wwpn> <file name>
                      - Adds the firmware dump of an HBA to a file.
+                       It needs a 93xx/94xx or later adapter.
 )";
 
 void DisplayGetFirmwareDumpUsage() {
@@ -86,7 +88,8 @@ void DisplayGetFirmwareDumpUsage() {
 USAGE:
       tsxadm -fwdump <hba instance>|<hba wwpn> <file name>
 
-      Adds the dump that the firmware made at its last failure to the end of the file.
+      Adds the dump that the firmware made at its last failure to the end of the
+      file.
 )");
 }
 
@@ -109,7 +112,8 @@ USAGE:
          --enable    Enables it.
          --disable   Disables it.
 
-      FC adapters only. It is one driver setting for all FC adapters of the host.
+      FC adapters only. It is one driver setting for all FC adapters of the
+      host.
 )");
 }
 

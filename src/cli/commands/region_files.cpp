@@ -79,7 +79,8 @@ constexpr char FirmwarePreloadTableUsage[] = R"(   -u <hba instance>|<hba wwpn> 
    -u <hba instance>|<hba wwpn> save <file name>
                      - Saves the firmware preload table to a file.
    -u <hba instance>|<hba wwpn> /version
-                     - Displays the version of the table. It needs an 8Gb/16Gb HBA.
+                     - Displays the version of the table. It needs an 8Gb/16Gb
+                       HBA.
 )";
 
 constexpr char FirmwareSerdesTableUsage[] = R"(   -sp <hba instance>|<hba wwpn> <file name>
@@ -87,8 +88,8 @@ constexpr char FirmwareSerdesTableUsage[] = R"(   -sp <hba instance>|<hba wwpn> 
    -sp <hba instance>|<hba wwpn> save <file name>
                      - Saves the firmware serdes table to a file.
    -sp <hba instance>|<hba wwpn> /version
-                     - Displays the version of the table. It applies to 8Gb/16Gb mezzanine
-                       and blade adapters.
+                     - Displays the version of the table. It applies to 8Gb/16Gb
+                       mezzanine and blade adapters.
 )";
 
 void DisplayFirmwareTableUsage() {
@@ -98,7 +99,8 @@ USAGE:
       tsxadm -u <hba instance>|<hba wwpn> save <file name>
       tsxadm -u <hba instance>|<hba wwpn> /version
 
-      A file is loaded only when its checksum line is right for its values. A saved file ends in .dat.
+      A file is loaded only when its checksum line is right for its values. A
+      saved file ends in .dat.
 )");
 }
 
@@ -120,13 +122,15 @@ USAGE:
       tsxadm -pcl <hba instance>|<hba wwpn> save <file name>
       tsxadm -pcl <hba instance>|<hba wwpn> /version
 
-      For 676x/68xx HBAs only. Without --force, only a file of a newer version is loaded.
+      For 676x/68xx HBAs only. Without --force, only a file of a newer version
+      is loaded.
+      save is not available: it writes nothing and ends with 136.
 )");
 }
 
 constexpr Command kCommands[] = {
     {.words = {"-u"},
-     .gate = {"node.hba.utility.fwtable.enable", kPreference},
+     .gate = {"node.hba.utility.fwtable.enable", kPreferenceWithPage},
      .parse = parse_preload,
      .page = {Topic::PreloadTable, DisplayFirmwareTableUsage}},
     {.words = {"-sp"},

@@ -45,10 +45,10 @@ Parsed parse_credit_recovery() {
         return choose(
             {.port = DisplayAdapterBBCreditsStats, .all = report_disabled, .refuses = kVirtualPorts});
     const auto count = CheckBBCRCmdInputs(word(4));
-    if (word_count() != 4 || !count || !(asks("--enable") || asks("--disable")))
+    if (word_count() != 4 || !(asks("--enable") ? count.has_value() : asks("--disable")))
         return refuse(kOptionValueUnrecognized, kUnrecognized);
-    return for_physical_ports(ConfigureAdapterBBCRSCN, ConfigureAllAdaptersBBCRSCN, asks("--enable"), *count,
-                              command.bAllPorts);
+    return for_physical_ports(ConfigureAdapterBBCRSCN, ConfigureAllAdaptersBBCRSCN, asks("--enable"),
+                              count.value_or(0), command.bAllPorts);
 }
 
 Parsed parse_personality() {
@@ -85,7 +85,7 @@ USAGE:
       Options:      --info     Displays the setting and the state of credit recovery.
                     --enable   Switches it on, from the next reboot.
                     --disable  Switches it off, from the next reboot.
-      bbcr_val:     1 to 15 credits; --enable and --disable both need it.
+      bbcr_val:     1 to 15 credits. --disable needs a value too; there 0 will do.
       Port option:  --ports    For all ports of the adapter.
 )");
 }
@@ -98,7 +98,8 @@ USAGE:
 
       Modes:  fc  or 0  Fibre Channel HBA
               cna or 1  converged network adapter
-      After the reboot the adapter needs an SFP module that fits its new personality.
+      After the reboot the adapter needs an SFP module that fits its new
+      personality.
 )");
 }
 

@@ -22,7 +22,8 @@ void DisplayAllInformationUsage() {
 USAGE:
       tsxadm -z [<hba instance>|<hba wwpn>|<all>]
 
-      Displays the host and, for each port, its information, settings, targets, LUNs and transceiver.
+      Displays the host and, for each port, its information, settings, targets,
+      LUNs and transceiver.
 )");
 }
 

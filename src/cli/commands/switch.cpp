@@ -29,12 +29,16 @@ constexpr char SwitchSetPasswordUsage[] = R"(   -sw <address> -u admin -p <passw
 
 void DisplayTopologyUsage() {
     print_page(R"(Host Topology.
+USAGE:
       tsxadm -tp|-topology
+
+      Displays the fabrics of this host with their switches and devices.
 )");
 }
 
 void DisplaySwitchUsage() {
     print_page(R"(Switch Help
+USAGE:
       -sw <address> [-u admin -p <passwd>]
       -sw <address> -u admin -p <passwd> -newaddr <address> -netmask
           <address> -gateway <address>
@@ -46,12 +50,14 @@ void DisplaySwitchUsage() {
 
 void DisplaySwitchInfoUsage() {
     print_page(R"(Switch Information.
+USAGE:
       tsxadm -sw <address> [-u <username> -p <passwd>]
 )");
 }
 
 void DisplaySetSwitchIPUsage() {
     print_page(R"(Switch IP
+USAGE:
       tsxadm -sw <address> -u admin -p <passwd> -newaddr <address> -netmask
              <address> -gateway <address>
 )");
@@ -59,6 +65,7 @@ void DisplaySetSwitchIPUsage() {
 
 void DisplaySetSwitchAdminPasswdUsage() {
     print_page(R"(Switch Password
+USAGE:
       tsxadm -sw <address> -u admin -p <passwd> -newpasswd <passwd>
 )");
 }

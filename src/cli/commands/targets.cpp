@@ -116,7 +116,8 @@ USAGE:
       tsxadm -l <hba instance>|<hba wwpn> <target wwpn>|<target portid
              <lun id>
 
-      Displays the LUNs of all targets of an HBA, those of one target, or one LUN.
+      Displays the LUNs of all targets of an HBA, those of one target, or one
+      LUN.
 )");
 }
 
@@ -125,7 +126,8 @@ constexpr char PersistentDeviceNamingUsage[] = R"(   -pl <hba instance>|<hba wwp
    -pl <hba instance>|<hba wwpn> --del {<targetid> <lunid> <lunname>}
                      - Deletes a persistent name of a LUN.
    -pl <hba instance>|<hba wwpn> --set {<targetid> <lunid> <lunname>}
-                     - Gives a LUN a persistent name.
+                     - Gives a LUN a persistent name: 1 to 80 letters, digits
+                       and the characters _ @ # %.
 )";
 
 void DisplayPersistentLunUDevUsage() {

@@ -62,6 +62,7 @@ constexpr char VirtualPortUsage[] = R"(   -vp <hba instance>|<hba wwpn> list all
 
 void DisplayVirtualPortUsage() {
     print_page(R"(Virtual Port
+USAGE:
       tsxadm -vp <hba instance>|<hba wwpn> list all
       tsxadm -vp <hba instance>|<hba wwpn> list <vport wwpn>
       tsxadm -vp <hba instance>|<hba wwpn> create auto
@@ -69,7 +70,8 @@ void DisplayVirtualPortUsage() {
       tsxadm -vp <hba instance>|<hba wwpn> delete all
       tsxadm -vp <hba instance>|<hba wwpn> delete <vport wwpn>
 
-      A new virtual port has the WWPN of its HBA port with <vport hex> (04 to FF) as the second byte.
+      A new virtual port has the WWPN of its HBA port with <vport hex> (04 to
+      FF) as the second byte.
 )");
 }
 
