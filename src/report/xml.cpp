@@ -15,6 +15,7 @@
 #include "core/runtime/console.h"
 #include "core/runtime/per_command.h"
 #include "report/version.h"
+#include "report/xml_fragment.h"
 
 namespace {
 
@@ -166,6 +167,9 @@ void xml_line(const char* pattern, ...) {
     for (const Piece& piece : pieces) line += piece.text;
     dkmoPrint(line);
 }
+
+XmlFragment::XmlFragment() { documents->emplace_back().sections_have_status = true; }
+XmlFragment::~XmlFragment() { documents->pop_back(); }
 
 void XML_EmitMainHeader() {
     documents->emplace_back();

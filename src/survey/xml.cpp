@@ -1,5 +1,5 @@
 // The full report of one port as an element of an open document. The second schema wraps more of its
-// sections.
+// sections, and has none for converged adapters.
 #include "report/xml.h"
 
 #include "cna/summary.h"
@@ -23,6 +23,7 @@
 #include "port/info/general_info.h"
 #include "port/nvram/boot_settings.h"
 #include "port/targets/target_section.h"
+#include "report/xml_fragment.h"
 #include "survey/survey.h"
 
 namespace {
@@ -113,7 +114,7 @@ void XML_EmitAllInfoForThisOneDevice(SDMDevice& port) {
     if (const auto features = persistent ? GetFeatures(port) : std::nullopt)
         XML_EmitHBAFeatureList(port, *features);
     transceiver(port);
-    if (isFCoECNA(&port)) print_converged_section(port);
+    if (!second && isFCoECNA(&port)) print_converged_section(port);
 }
 
 int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* engine) {
@@ -121,6 +122,7 @@ int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* engine) {
         if (!engine) return report_no_adapters();
         const bool was_xml = std::exchange(command.bXmlOutPut, true);
         {
+            const XmlFragment fragment;
             const XmlPort element(engine);
             {
                 const XmlElement general("<FCoE_General_Information>", "</FCoE_General_Information>");

@@ -3,8 +3,6 @@
 #include <sched.h>
 #include <sys/ioctl.h>
 
-#include <cstdio>
-#include <fstream>
 #include <set>
 
 #include "fc/persist/binding/change.h"
@@ -14,32 +12,17 @@
 #include "menus/pages/pages.h"
 #include "menus/pickers/targets.h"
 #include "port/targets/beacon_list.h"
+#include "tests/menus/answering.h"
 #include "tests/support/child.h"
-#include "tests/support/ports.h"
 
 using namespace menus;
 
 namespace {
 
-class TargetPages : public WithPorts {
+class TargetPages : public Answering {
   protected:
     TargetPages() { machine.only({"card4"}); }
 
-    // A line for each word, and Enter alone for a dot.
-    static std::string lines_of(std::string words) {
-        std::ranges::replace(words, ' ', '\n');
-        std::erase(words, '.');
-        return words + '\n';
-    }
-    auto answering(const std::string& words, const auto& page) {
-        const std::string path = machine.directory + "/typed";
-        std::ofstream(path) << lines_of(words);
-        EXPECT_TRUE(std::freopen(path.c_str(), "r", stdin));
-        testing::internal::CaptureStdout();
-        const auto result = page();
-        screens = testing::internal::GetCapturedStdout();
-        return result;
-    }
     // When the page has taken the first answers, another process makes its change and types the others.
     static void overtaken(int (*page)(), const char* first, const std::function<int()>& change,
                           const char* others) {
@@ -56,12 +39,6 @@ class TargetPages : public WithPorts {
         page();
         EXPECT_EQ(other.result(), 0);
     }
-    testing::AssertionResult shown(const char* text) const {
-        return screens.find(text) != screens.npos ? testing::AssertionSuccess()
-                                                  : testing::AssertionFailure() << screens;
-    }
-
-    std::string screens;
 };
 
 }  // namespace

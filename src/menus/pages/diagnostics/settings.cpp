@@ -68,11 +68,20 @@ int PromptDataPattern(const DiagTest& test) {
     }
 }
 
+// A port that cannot be asked, and so answers a status in place of its mode, counts as one on a loop.
+bool is_on_loop_now(const SDMDevice& port) {
+    constexpr u32 kLoop = 2, kLargestMode = 0xFF;
+    const u32 mode = GetAdapterConnectionMode(port);
+    return mode == kLoop || mode > kLargestMode;
+}
+
 int PromptDataSize(const DiagTest& test) {
-    const bool direct = is_point_to_point_now(test.port);
-    const bool large = test.is_loopback() && (!direct || chips::has(chips::kPlainPatterns, test.port));
+    const bool on_loop = is_on_loop_now(test.port);
+    const bool large =
+        test.is_loopback() &&
+        (on_loop || (is_point_to_point_now(test.port) && chips::has(chips::kPlainPatterns, test.port)));
     const bool extended =
-        large && !direct && VTCXPreferenceGetKeyValue("node.hba.diagnostics.extended.enable");
+        large && on_loop && VTCXPreferenceGetKeyValue("node.hba.diagnostics.extended.enable");
     const int largest = extended ? 2097152 : large ? 65536 : test.is_loopback() ? 2048 : 128;
     std::vector<Choice> choices;
     for (int power = 8; power <= largest; power *= 2) {
