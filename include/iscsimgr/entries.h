@@ -30,7 +30,7 @@ typedef struct {
     uint32_t ddbWord46;
     uint32_t auxStatus;  /* the next target id in use */
     uint16_t ddbWord448; /* the flash slot that it came from */
-    uint16_t ddbWord450; /* CHAP index, 0 to 127 */
+    uint16_t ddbWord450; /* CHAP index, 0 to 127; to 511 on converged chips */
     uint16_t ddbWord20, ddbWord452, ddbWord128, ddbWord132;
     IscsiIpAddress ipv6Address416;
 } IscsiDdbEntry;

@@ -7,7 +7,7 @@ namespace iscsi {
 
 namespace {
 constexpr u32 kAddress = 48, kChapIndex = 450, kCookie = 508, kSlotLength = 510;
-constexpr u16 kSlotInUse = 0x9034, kLastChapIndex = 127;
+constexpr u16 kSlotInUse = 0x9034;
 
 #define DDB(member) MEMBER(IscsiDdbEntry, member)
 #define DDB_AT(member, width) offsetof(IscsiDdbEntry, member), width
@@ -58,6 +58,11 @@ constexpr Field kOwnFields[] = {
 bool is_ipv6(u32 model, u16 options) { return has_ipv6(model) && (options & ISCSI_ENTRY_IPV6); }
 }  // namespace
 
+bool has_chap_index(u32 model, const IscsiDdbEntry& record) {
+    constexpr u16 kOfFirstGeneration = 128, kOfConverged = 512;
+    return record.ddbWord450 < (is_converged(model) ? kOfConverged : kOfFirstGeneration);
+}
+
 void to_record(u32 model, base::Bytes entry, IscsiDdbEntry& record, Identity identity) {
     const bool ipv6 = is_ipv6(model, base::load_le16(entry, 0));
     const u8 left_out = (ipv6 ? kOfIpv4 : kOfIpv6) | (identity == Identity::Keep ? kIdentity : 0);
@@ -65,7 +70,7 @@ void to_record(u32 model, base::Bytes entry, IscsiDdbEntry& record, Identity ide
     for (Fields fields : {Fields(kSettings), Fields(kOwnFields)})
         fields_to_record(fields, left_out, entry, room_of(record));
     if (identity == Identity::Copy) record.targetAddress.addressType = ipv6 ? ISCSI_IPV6 : ISCSI_IPV4;
-    if (record.ddbWord450 > kLastChapIndex) record.ddbWord450 = 0;
+    if (!has_chap_index(model, record)) record.ddbWord450 = 0;
 }
 
 void to_block(u32 model, const IscsiDdbEntry& record, base::MutableBytes entry) {
@@ -73,7 +78,7 @@ void to_block(u32 model, const IscsiDdbEntry& record, base::MutableBytes entry) 
     for (Fields fields : {Fields(kSettings), Fields(kOwnFields)})
         fields_to_block(fields, ipv6 ? kOfIpv4 : kOfIpv6, base::bytes_of_record(record), entry);
     if (!ipv6) base::store_bytes(entry, kAddress + 4, std::array<u8, 12>{});
-    if (record.ddbWord450 > kLastChapIndex) base::store_le16(entry, kChapIndex, 0);
+    if (!has_chap_index(model, record)) base::store_le16(entry, kChapIndex, 0);
 }
 
 void mergeFlashAndRAMDDB(u32 model, IscsiDdbEntry& destination, const IscsiDdbEntry& source,

@@ -13,6 +13,9 @@ using FlashSlot = std::array<u8, 512>;
 // The identity of an entry is its address, its name, its two texts and its ISID.
 enum class Identity { Copy, Keep };
 
+// Whether the entry's CHAP index lies in the model's table. The conversions make any other 0.
+bool has_chap_index(u32 model, const IscsiDdbEntry& record);
+
 // An entry is an IPv6 one by its options, on a model that knows IPv6.
 void to_record(u32 model, base::Bytes entry, IscsiDdbEntry& record, Identity identity = Identity::Copy);
 void to_block(u32 model, const IscsiDdbEntry& record, base::MutableBytes entry);

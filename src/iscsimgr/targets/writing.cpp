@@ -27,6 +27,14 @@ bool is_for_flash(const Slot& port, const IscsiDdbEntry& entry, u32 id) {
     return has_slot(port, id) && !entry.ramOnlyFlag;
 }
 
+// Stored as 0, the index would make the target log in with another entry's secret.
+Status check_chap_index(const Slot& port, const IscsiDdbEntry& entry) {
+    const bool uses_chap = entry.entryValid && (entry.settings.ddbWord8 & ISCSI_LOGIN_CHAP);
+    if (!uses_chap || has_chap_index(port.hbaModel, entry)) return ISCSI_OK;
+    return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "SDSetDDBEntry: invalid CHAP index = %d\n",
+                entry.ddbWord450);
+}
+
 Status write_by_mailbox(const Slot& port, const IscsiDdbEntry& entry, u32 id, base::Bytes block) {
     const MailboxReply reply = mailbox(port, {INT_MB_SET_DDB, id, 1}, block);
     if (reply.good()) return ISCSI_OK;
@@ -93,6 +101,7 @@ RamDdbRecord library_record(const Slot& port, const IscsiDdbEntry& entry, u32 id
 
 Status flash_step(Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_steps) {
     constexpr u32 kCookie = 508;
+    if (Status status = check_chap_index(port, entry)) return status;
     if (!is_for_flash(port, entry, id))
         return FAIL(ISCSI_INVALID_PARAMETER, kChecks,
                     "SetFlashDDBEntry: possible invalid targetID = %d or RamOnly: SetDDBRAMOnlyFlag=%d.\n",
@@ -125,6 +134,7 @@ Status flash_step(Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_ste
 
 // The low-level library wants the flash first, the driver last.
 Status set_entry(Slot& port, const IscsiDdbEntry& entry, u32 id) {
+    if (Status status = check_chap_index(port, entry)) return status;
     u8 failed_steps = 0;
     Status of_flash = ISCSI_OK;
     if (port.isTDRAPIMode) of_flash = flash_step(port, entry, id, failed_steps);

@@ -94,6 +94,24 @@ TEST_P(BothRoutes, ANewProcessFindsTheTargetThatAnotherStored) {
     expect_large_lun(open(k9410), 3);
 }
 
+TEST_P(BothRoutes, AnEntryNamesAnyChapEntryOfItsTableAndNoOther) {
+    for (auto [port, last] : {std::pair<IscsiPort, u16>(k7630, 127), {k9410, 511}}) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        IscsiDdbEntry entry = new_entry(handle, kArray2), read{};
+        entry.settings.ddbWord8 |= ISCSI_LOGIN_CHAP;
+        entry.ddbWord450 = last;
+        ASSERT_EQ(store(handle, chap(kUser, kSecret), last), ISCSI_OK);
+        ASSERT_EQ(store(handle, entry, 3), ISCSI_OK);
+        ++entry.ddbWord450;
+        EXPECT_EQ(store(handle, entry, 3), ISCSI_INVALID_PARAMETER);
+        EXPECT_EQ(SDSetDDBEntryFlashOnly(handle, &entry, 3), ISCSI_INVALID_PARAMETER);
+        ASSERT_EQ(SDGetInitialDDBEntry(handle, &read, 3), ISCSI_OK);
+        EXPECT_EQ(read.ddbWord450, last);
+        EXPECT_EQ(read.entryValid, ISCSI_ENTRY_LOGGED_IN);
+    }
+}
+
 TEST_F(Iscsi, ARefusedDeletionFailsWhileTheEntryStands) {
     use_low_level_library();
     const u32 handle = open(k9320);
