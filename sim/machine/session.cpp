@@ -108,7 +108,9 @@ void Session::log(const Request& request, u32 result) const {
         g_process, static_cast<int>(request.call.size()), request.call.data(), word(request.on).c_str(),
         word(request.item).c_str(), number(request.size).c_str(), number(request.option).c_str(), result,
         remark_.empty() ? "" : " ", remark_.c_str());
-    if (::write(machine_.log_, line.data(), line.size()) < 0) give_up("cannot write the call log");
+    // A limit on file sizes is how tests fill the disk of the host, not that of the simulation.
+    if (::write(machine_.log_, line.data(), line.size()) < 0 && errno != EFBIG)
+        give_up("cannot write the call log");
     if (machine_.marks->calls % kCallsBetweenMeasures != 0 ||
         ::lseek(machine_.log_, 0, SEEK_CUR) < kLongestLog)
         return;
