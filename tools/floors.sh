@@ -59,8 +59,8 @@ iscsimgr/diag:     $iscsi iscsimgr/port
 iscsimgr/api:      flash/lib iscsimgr
 "
 
-(cd src && grep -rn --include='*.h' --include='*.cpp' '^#include "' .) |
-    awk -v table="$table" '
+(cd src && grep -rnE '^ *# *include' .) |
+    awk -v table="$table" -v tops=" $(cd src && echo */) sim/ tests/ " '
         function inside(path, folder) { return index(path, folder "/") == 1 }
         BEGIN {
             rows = split(table, row, "\n")
@@ -68,13 +68,19 @@ iscsimgr/api:      flash/lib iscsimgr
                 if (split(row[i], part, ":") == 2) { folder[++count] = part[1]; allowed[part[1]] = part[2] }
         }
         {
-            split($0, at, ":"); file = substr(at[1], 3); split($0, quoted, "\""); wanted = quoted[2]
+            split($0, at, ":"); file = substr(at[1], 3); split($0, quoted, /["<>]/); wanted = quoted[2]
             home = ""
             for (i = 1; i <= count; i++)
                 if (inside(file, folder[i]) && length(folder[i]) > length(home)) home = folder[i]
             if (home == "") { print "src/" file ": no such room in tools/floors.sh"; bad = 1; next }
-            if (wanted ~ /^(hbacli|nicmgr|iscsimgr)\/[^\/]*$/) next  # public headers, from include/
-            if (index(wanted, "/") == 0 || inside(wanted, home) || inside(wanted, "base")) next
+            if (wanted ~ /\.\.\//) { print "src/" file ":" at[2] ": name " wanted " from the top of src/"; bad = 1; next }
+            if (wanted ~ /^(nicmgr|iscsimgr)\/[^\/]*$/) next  # public headers, from include/
+            if (inside(wanted, "hbacli") && home ~ /^(flash\/(lib|multiboot)|nicmgr|iscsimgr)/) {
+                print "src/" file ":" at[2] ": " home "/ does without the engine, so without " wanted; bad = 1
+            }
+            top = substr(wanted, 1, index(wanted, "/"))
+            if (top == "" || !index(tops, " " top " ")) next  # public, of the system, or in the same folder
+            if (inside(wanted, home) || inside(wanted, "base")) next
             n = split(allowed[home], below, " ")
             for (i = 1; i <= n; i++) if (inside(wanted, below[i])) next
             print "src/" file ":" at[2] ": " home "/ may not include " wanted; bad = 1

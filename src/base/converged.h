@@ -6,6 +6,9 @@
 enum class Family : u8 { None, Kallor, R7V, Orvell, Breska };
 enum class Protocol : u8 { None, Nic, Fcoe, Iscsi, Rdma, Fc, Fifth };
 
+// Chip revisions of R7V. B0 has a firmware region of its own.
+constexpr u16 kR7vA0 = 0x50, kR7vB0 = 0x54, kR7vB1 = 0x55, kR7vC0 = 0x58, kR7vD0 = 0x5C;
+
 struct ConvergedFunction {
     u16 device;
     Family family;

@@ -59,7 +59,7 @@ enum FlashRegionCode : u32 {
     kRegionBoardConfig = 0x71,
     kRegionBootLoader = 0x72,
     kRegionPegTune = 0x73,
-    kRegionOldNicFirmware = 0x74,  // R7V of chip revision 0x54
+    kRegionOldNicFirmware = 0x74,  // R7V of chip revision B0
     kRegionNicFirmware = 0x97,
     kRegionUserInfo = 0x80,
     kRegionAdapterVpd = 0x81,

@@ -4,6 +4,7 @@
 #include "core/model/driver_kind.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
+#include "port/info/port_display.h"
 
 namespace {
 
@@ -14,9 +15,7 @@ bool has_refused_driver(unsigned refuses) {
 }
 
 int run_for_named_port(const Operation& operation) {
-    SDMDevice* port = command.bSearchByDevWWPN
-                          ? FindDeviceInDeviceListByDeviceWWPN(command.deviceWWPortName)
-                          : FindDeviceInDeviceListByDeviceNumber(static_cast<u32>(command.deviceNumber));
+    SDMDevice* port = find_port(named_port());
     if (!port) return report_no_such_port();
     if (operation.refuses & kVirtualPorts && isVirtualPortHBA(port)) return report_virtual_port(*port);
     if (operation.serves && !operation.serves(*port)) return report_unsupported_option(*port);
@@ -26,8 +25,7 @@ int run_for_named_port(const Operation& operation) {
 }  // namespace
 
 int ProcessArg(const Operation& operation) {
-    if (has_refused_driver(operation.refuses))
-        return report(kDriverUnsupported, "This feature is not supported with current driver!");
+    if (has_refused_driver(operation.refuses)) return report_unsupported_driver();
     if (operation.run) return operation.run();
     if (command.bAllHBA && operation.all)
         return GetMyDeviceList().empty() ? report_no_adapters() : operation.all();

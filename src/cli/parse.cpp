@@ -30,18 +30,18 @@ constexpr struct {
     {"-j9", [](CommandLineState& line) { line.bEnableJ9 = true; }},
     {"-brk", [](CommandLineState& line) { line.bEnableBreska = true; }},
     {"-tmb", [](CommandLineState& line) { line.bEnableTamber = true; }},
-    {"-oxa", [](CommandLineState& line) { line.uOEMType = 3; }},
+    {"-oxa", [](CommandLineState& line) { line.uOEMType = kOemOxa; }},
     {"--ports", [](CommandLineState& line) { line.bAllPorts = true; }},
-    {"--prim", [](CommandLineState& line) { line.g_UpdateOnlyPrimaryRegion = 4; }},
+    {"--prim", [](CommandLineState& line) { line.g_UpdateOnlyPrimaryRegion = kOnlyPrimaryRegion; }},
     {"--force", [](CommandLineState& line) { line.g_ForceUpdate = 1; }},
-    {"--65xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 4; }},
-    {"--66xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 5; }},
-    {"--92xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 1; }},
-    {"--93xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 2; }},
-    {"--94xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 3; }},
-    {"--67xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 3; }},
-    {"--675x", [](CommandLineState& line) { line.g_AdapterFamilyType = 8; }},
-    {"--68xx", [](CommandLineState& line) { line.g_AdapterFamilyType = 7; }},
+    {"--65xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k65xx; }},
+    {"--66xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k66xx; }},
+    {"--92xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k92xx; }},
+    {"--93xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k93xx; }},
+    {"--94xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k94xx; }},
+    {"--67xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k94xx; }},
+    {"--675x", [](CommandLineState& line) { line.g_AdapterFamilyType = k675x; }},
+    {"--68xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k68xx; }},
 };
 
 constexpr char kNoHelpInXml[] = "Online help is not available with XML output!";
@@ -208,7 +208,7 @@ Parsed ParseArg(const Words& words) {
         if (bad_file)  // was always said as text
             dkmoPrint(command.g_statusMsg);
         else
-            report(1, command.g_statusMsg);
+            report(kInputMissing, command.g_statusMsg);
     }
     VTCXLogMessage(kDebug, "ParseArg: exit %d", parsed.status);
     return parsed;

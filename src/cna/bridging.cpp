@@ -103,12 +103,11 @@ std::vector<Line> sharing_lines(const Bridging& settings, const ConvergedChip& c
 }
 
 void XML_EmitNicMpiParams(const char* element, const std::vector<Line>& lines) {
-    xml_line("<%s>", element);
+    const XmlElement around(element);
     xml_line("<Parameters ");
     for (const Line& line : lines)
         xml_line(&line == &lines.back() ? "%s=\"%s\"/>" : "%s=\"%s\"", line.attribute.c_str(),
                  line.value.c_str());
-    xml_line("</%s>", element);
 }
 
 void show(const char* name, const std::vector<Line>& lines) {

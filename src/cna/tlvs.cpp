@@ -1,5 +1,6 @@
 #include "cna/tlvs.h"
 
+#include "base/text.h"
 #include "cna/nic_function.h"
 #include "core/runtime/command.h"
 #include "nicmgr/bridging.h"
@@ -44,7 +45,8 @@ void print_view(const char* name, const CNA_TLV_PARAMS& view) {
 }
 
 void xml_view(const char* name, const CNA_TLV_PARAMS& view) {
-    xml_line("<%s Valid=\"%s\">", name, view.AreTLVsValid ? "Yes" : "No");
+    const XmlElement element(base::format("<%s Valid=\"%s\">", name, view.AreTLVsValid ? "Yes" : "No"),
+                             base::format("</%s>", name));
     if (view.AreTLVsValid) {
         for (const CNA_TLV_PRIORITY& row : view.Priorities)
             xml_line("<Priority Number=\"%d\" Group=\"%d\" FlowControl=\"%s\"/>", row.Priority, row.GroupID,
@@ -57,7 +59,6 @@ void xml_view(const char* name, const CNA_TLV_PARAMS& view) {
                 xml_line("<Application Protocol=\"0x%04X\" Selector=\"%d\" Priority=\"%d\"/>",
                          row.AppProtocolID, row.SelectorField, row.UserPriority8021Q);
     }
-    xml_line("</%s>", name);
 }
 
 void show_decoded(const CNA_DCBX_TLV& tlvs) {

@@ -7,21 +7,33 @@
 #include "report/xml.h"
 
 int report(int status, const std::string& text, bool reboot) {
-    if (command.xml())
-        XML_EmitStatusMessage(status != 0, status ? text.c_str() : nullptr, reboot, true, true);
-    else
-        dkmoPrint(text.substr(0, 255));
+    if (!command.xml()) return report_as_text(status, text);
+    XML_EmitStatusMessage(status != 0, status ? text.c_str() : nullptr, reboot, true, true);
     return status;
 }
 
-int report_no_such_port() { return report(kHbaNotFound, "Unable to locate the specified HBA!"); }
-int report_no_adapters() { return report(kHbaNotFound, "No compatible HBA(s) found in current system !"); }
+int report_as_text(int status, const std::string& text) {
+    dkmoPrint(text.substr(0, 255));
+    return status;
+}
+
+void print_unless_xml(const std::string& line) {
+    if (!command.xml()) dkmoPrint(line);
+}
+
+int report_no_such_port() { return report(kHbaNotFound, kNoSuchPortText); }
+int report_no_adapters() { return report(kHbaNotFound, kNoAdaptersText); }
 int report_disabled() { return report(kOptionDisabled, "Option is currently disabled!"); }
 
-int report_virtual_port(const SDMDevice& port) {
-    return report(kVportUnsupported,
-                  "Option is not available with virtual port HBA (" + base::to_text(port.port()) + ")!");
+int report_unsupported_driver() {
+    return report(kDriverUnsupported, "This feature is not supported with current driver!");
 }
+
+std::string refused_as_virtual(const SDMDevice& port) {
+    return "Option is not available with virtual port HBA (" + base::to_text(port.port()) + ")!";
+}
+
+int report_virtual_port(const SDMDevice& port) { return report(kVportUnsupported, refused_as_virtual(port)); }
 
 std::string unsupported_feature(const SDMDevice& port) {
     return base::format("This feature is not supported on this HBA (Instance %u - %s)!", port.DeviceNumber,

@@ -11,7 +11,15 @@ struct SDMDevice;
 // that a handler can end with `return report(kBeaconFailed, ...);`.
 int report(int status, const std::string& text, bool reboot = false);
 
+// For commands that have no XML form: the line alone, whatever the switches say.
+int report_as_text(int status, const std::string& text);
+void print_unless_xml(const std::string& line);  // a line that a document does without
+
 // What many commands have to say.
+constexpr char kNoSuchPortText[] = "Unable to locate the specified HBA!";
+constexpr char kNoAdaptersText[] = "No compatible HBA(s) found in current system !";
+std::string refused_as_virtual(const SDMDevice& port);
+int report_unsupported_driver();
 int report_no_such_port();
 int report_no_adapters();
 int report_disabled();

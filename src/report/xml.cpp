@@ -200,13 +200,22 @@ XmlDocument::~XmlDocument() {
     emit_status({.status = std::uncaught_exceptions() > exceptions_, .message = {}}, false, true);
 }
 
-XmlElement::XmlElement(const char* opening, const char* closing)
-    : closing_(command.xml() ? closing : nullptr) {
-    if (closing_) dkmoPrint(opening);
+XmlFrame::XmlFrame() {
+    if (command.xml()) XML_EmitMainHeader();
+}
+
+XmlFrame::~XmlFrame() {
+    if (command.xml()) XML_EmitMainFooter();
+}
+
+XmlElement::XmlElement(const std::string& opening, std::string closing) {
+    if (!command.xml()) return;
+    closing_ = std::move(closing);
+    dkmoPrint(opening);
 }
 
 XmlElement::~XmlElement() {
-    if (closing_) dkmoPrint(closing_);
+    if (!closing_.empty()) dkmoPrint(closing_);
 }
 
 XmlPort::XmlPort(const SDMDevice* port, Form form)

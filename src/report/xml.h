@@ -34,16 +34,26 @@ class XmlDocument {
     std::size_t depth_ = 0;
 };
 
-// Two whole lines as they stand.
+// A document that has no status block of its own.
+class XmlFrame {
+  public:
+    XmlFrame();
+    ~XmlFrame();
+    XmlFrame(const XmlFrame&) = delete;
+    XmlFrame& operator=(const XmlFrame&) = delete;
+};
+
+// Two whole lines as they stand; or the bare tags of a name.
 class XmlElement {
   public:
-    XmlElement(const char* opening, const char* closing);
+    XmlElement(const std::string& opening, std::string closing);
+    explicit XmlElement(const std::string& name) : XmlElement("<" + name + ">", "</" + name + ">") {}
     ~XmlElement();
     XmlElement(const XmlElement&) = delete;
     XmlElement& operator=(const XmlElement&) = delete;
 
   private:
-    const char* closing_;
+    std::string closing_;
 };
 
 // The adapter element in its two forms, and the target's; with a port or a target their names follow.

@@ -1,6 +1,7 @@
 // The full report of one port as text.
 #include <ctime>
 
+#include "base/host.h"
 #include "cna/summary.h"
 #include "core/board/board.h"
 #include "core/runtime/at_work.h"
@@ -35,10 +36,10 @@ class Timed {
         char text[32];
         dkmoPrint(std::string("Time and date:\t\t\t") + ctime_r(&start_, text));
     }
-    ~Timed() { dkmoPrint(base::format("Finish in %ld second(s)...", std::time(nullptr) - start_)); }
+    ~Timed() { dkmoPrint(base::format("Finish in %ld second(s)...", base::host::wall_clock() - start_)); }
 
   private:
-    const std::time_t start_ = std::time(nullptr);
+    const std::time_t start_ = base::host::wall_clock();
 };
 
 void section(const char* title) {

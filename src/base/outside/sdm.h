@@ -65,6 +65,12 @@ struct DRIVERPROPERTY {
 };
 static_assert(sizeof(DRIVERPROPERTY) == 104 && offsetof(DRIVERPROPERTY, MaximumTransferLen) == 40);
 
+enum InterfaceKind : u16 {
+    kPhysicalInterface = 1,
+    kVirtualInterface = 3,
+    kBridgeEngineInterface = 4,  // only in the engine's own entries
+};
+
 struct DEVICENODEPROPERTY {
     u8 WWN[8];
     char Manufacturer[80];
@@ -72,7 +78,7 @@ struct DEVICENODEPROPERTY {
     char SerialNumber[32];
     char DriverVersion[32], FirmwareVersion[32], OptionRomVersion[32];
     u16 NumberOfPorts;  // of a virtual port: its id
-    u16 InterfaceType;  // 1 physical, 3 virtual; 4 only in the engine's own entries for a bridge engine
+    u16 InterfaceType;  // InterfaceKind
     u32 DriverAttributes, FirmwareAttributes;
     u32 BIValid;  // which of the flash versions are known: 1 firmware, 2 EFI, 4 FCode, 32 MPI, 64 XTB
     u8 BIFwVersion[4], BIEfiVersion[4], BIFCodeVersion[4];

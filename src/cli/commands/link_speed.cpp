@@ -7,6 +7,7 @@
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "fc/fabric/link_speed/set.h"
+#include "port/info/port_display.h"
 #include "port/targets/target_display.h"
 
 namespace {
@@ -17,9 +18,7 @@ Parsed choose_link_speed(std::function<int(SDMDevice&)> for_port, std::function<
         if (DetectLinuxVmWareDriver())
             return report(kPlatformUnsupported, "Option is unsupported with current OS platform!");
         if (command.bAllHBA) return for_all();
-        SDMDevice* port = command.bSearchByDevWWPN
-                              ? FindDeviceInDeviceListByDeviceWWPN(command.deviceWWPortName)
-                              : FindDeviceInDeviceListByDeviceNumber(static_cast<u32>(command.deviceNumber));
+        SDMDevice* port = find_port(named_port());
         return port ? for_port(*port) : report_no_such_port();
     }});
 }

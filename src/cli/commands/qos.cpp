@@ -21,7 +21,7 @@ constexpr std::size_t kMostGroups = 63;  // further ones are not read
 
 Parsed refuse_value(const std::string& word) { return refuse_word(kOptionValueUnrecognized, word); }
 Parsed refuse_name() { return refuse(kVportNameInvalid, "Invalid virtual port WWPN!"); }
-Parsed refuse_fabric() { return refuse(-1, "Invalid Virtual Fabric number!"); }
+Parsed refuse_fabric() { return refuse(kFabricValueInvalid, "Invalid Virtual Fabric number!"); }
 
 Refusal read_priority(const std::string& level, UservPortQoSParameters& request) {
     constexpr std::pair<const char*, i16> kLevels[] = {
@@ -117,7 +117,8 @@ Refusal read_fabric_group(const std::string& vf, const std::string& number, cons
     if (!fabric) return refuse_fabric();
     if (!is_one_of(pri, {"--pri"})) return refuse_value(pri);
     const std::optional<u64> priority = base::parse_number(level);
-    if (!priority || *priority > kHighestFabricPriority) return refuse(-1, "Invalid QoS priority value!");
+    if (!priority || *priority > kHighestFabricPriority)
+        return refuse(kFabricValueInvalid, "Invalid QoS priority value!");
     g_ParsingVSANList->push_back({*fabric, static_cast<int>(*priority)});
     return {};
 }

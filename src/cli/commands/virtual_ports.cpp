@@ -13,9 +13,7 @@ Parsed choose_for_physical_port(std::function<int(SDMDevice&)> operation) {
 
 Parsed choose_change(int (*change)(SDMDevice&)) {
     return choose_for_physical_port([=](SDMDevice& port) {
-        return IsLinuxVPortSupportsDriver()
-                   ? change(port)
-                   : report(kDriverUnsupported, "This feature is not supported with current driver!");
+        return IsLinuxVPortSupportsDriver() ? change(port) : report_unsupported_driver();
     });
 }
 
@@ -36,7 +34,7 @@ Parsed parse_create() {
 Parsed parse_binding() {
     if (!is_one_of(word(3), {"bind", "unbind"})) return refuse(kOptionValueUnrecognized, kUnrecognized);
     if (ParseVportParameters(kBindVport, word(4).c_str())) return refuse_digits();
-    if (!parse_fabric_number(word(5))) return refuse(-1, "Invalid Virtual Fabric number!");
+    if (!parse_fabric_number(word(5))) return refuse(kFabricValueInvalid, "Invalid Virtual Fabric number!");
     return choose_for_physical_port([](SDMDevice&) { return report_disabled(); });
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/bytes.h"
+#include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board_lists.h"
 #include "core/runtime/log.h"
@@ -95,8 +96,12 @@ int Get4GbAnd8GbKXPType(const SDMDevice* port) {
     return chip_traits(*port).update_class;
 }
 
-int isVirtualPortHBA(const SDMDevice* port) { return port && port->DeviceNodeProperty.InterfaceType == 3; }
-int isFCOeHBA(const SDMDevice* port) { return port && port->DeviceNodeProperty.InterfaceType == 4; }
+int isVirtualPortHBA(const SDMDevice* port) {
+    return port && port->DeviceNodeProperty.InterfaceType == kVirtualInterface;
+}
+int isFCOeHBA(const SDMDevice* port) {
+    return port && port->DeviceNodeProperty.InterfaceType == kBridgeEngineInterface;
+}
 
 // Predicates that are nothing but the list of their name.
 #define ASK(List, predicate) \
@@ -167,7 +172,7 @@ int isKXP6530(const SDMDevice* port) {
 }
 
 int isDaskenAdapter(const SDMDevice* port) {
-    if (!port) return 8;
+    if (!port) return kHbaNotFound;
     int kind = ask(ChipList::isDaskenAdapter, port);
     if (kind == 1) VTCXLogMessage(kDebug, "Adapter is a VKA310/VKA320");
     if (kind == 2) VTCXLogMessage(kDebug, "Adapter is a VKE320/VKE330");
@@ -213,9 +218,11 @@ int isDremin16GHBA(const SDMDevice* port) {
 int isDremin32GHBA(const SDMDevice* port) { return CoreIsDremin(port) && !isDremin16GHBA(port); }
 int isDreminHBA(const SDMDevice* port) { return isDremin16GHBA(port) ? 1 : isDremin32GHBA(port) ? 2 : 0; }
 
-int hasSingleBIOSChip(const SDMDevice* port) { return port ? ask(BoardList::hasSingleBIOSChip, port) : 8; }
+int hasSingleBIOSChip(const SDMDevice* port) {
+    return port ? ask(BoardList::hasSingleBIOSChip, port) : kHbaNotFound;
+}
 int isSingleBIOSChipOEM(const SDMDevice* port) {
-    return port ? ask(BoardList::isSingleBIOSChipOEM, port) : 8;
+    return port ? ask(BoardList::isSingleBIOSChipOEM, port) : kHbaNotFound;
 }
 
 int is1MBOptionROMUpdateSupport(const SDMDevice* port, const std::string& model) {

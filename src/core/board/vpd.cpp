@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/checksum.h"
+#include "base/cli_status.h"
 #include "base/text.h"
 #include "base/vpd.h"
 #include "core/board/board.h"
@@ -39,7 +40,7 @@ int retrieveSpecificVpdField(const SDMDevice& port, std::string_view keyword, st
     if (u32 status = read_vpd(port, image); status != SDM_OK) {
         VTCXLogMessage(kDebug, "Unable to read VPD of this HBA (Instance %u). Error=(x%x) (%s)!",
                        port.DeviceNumber, status, SDGetErrorString(status));
-        return 164;
+        return kVpdKeywordNotFound;
     }
     if (int status = verifyVpdStartTag(image)) return status;
     if (int status = verifyVpdEndTag(image)) return status;
@@ -49,7 +50,7 @@ int retrieveSpecificVpdField(const SDMDevice& port, std::string_view keyword, st
         text = getVpdTagField(*item);
         return 0;
     }
-    return 164;
+    return kVpdKeywordNotFound;
 }
 
 int verifyVpdStartTag(base::Bytes image) { return has_tag(image, base::kVpdIdentifier) ? 0 : 1; }
@@ -57,11 +58,11 @@ int verifyVpdEndTag(base::Bytes image) { return has_tag(image, base::kVpdEnd) ? 
 
 // The first byte of "RV" makes the sum of all bytes up to it zero.
 int verifyVpdChecksum(base::Bytes image) {
-    if (verifyVpdEndTag(image) != 0) return 161;
+    if (verifyVpdEndTag(image) != 0) return kVpdCorrupted;
     base::VpdWalk walk(image);
     while (auto item = walk.next())
         if (item->name == "RV" && !item->data.empty())
-            return base::sum8(image.first(item->offset + 1)) == 0 ? 0 : 162;
+            return base::sum8(image.first(item->offset + 1)) == 0 ? 0 : kVpdChecksumIncorrect;
     VTCXLogMessage(kDebug, "verifyVpdChecksum: no checksum tag found");
-    return 161;
+    return kVpdCorrupted;
 }

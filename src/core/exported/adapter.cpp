@@ -50,7 +50,7 @@ int SetHBAHardwarePortNumber(SDMDevice* port) {
             if (isVirtualPortHBA(other))
                 other->HardwarePortNumber = GetVirtualPortID(*other);
             else
-                count += other->DeviceNodeProperty.InterfaceType == 1;
+                count += other->DeviceNodeProperty.InterfaceType == kPhysicalInterface;
             if (other->node() != port->node() || other->port() != port->port()) continue;
             other->HardwarePortNumber = count;
             break;

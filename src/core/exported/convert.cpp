@@ -37,10 +37,14 @@ u64 leading_hex(const char* text) {
 }  // namespace
 
 int WWNatoi(const char* text, u8* name8) {
-    return base::guarded(kOutOfMemory, [&] { return text && read_typed_name(text, {name8, 8}) ? 0 : 130; });
+    return base::guarded(kOutOfMemory, [&] {
+        return text && read_typed_name(text, {name8, 8}) ? 0 : kHbaNotGiven;
+    });
 }
 int PortIDatoi(const char* text, u8* id3) {
-    return base::guarded(kOutOfMemory, [&] { return text && read_typed_name(text, {id3, 3}) ? 0 : 131; });
+    return base::guarded(kOutOfMemory, [&] {
+        return text && read_typed_name(text, {id3, 3}) ? 0 : kPortIdInvalid;
+    });
 }
 int GetStringWWN(const u8* name8, char* out, int size) { return write_pairs(name8, 8, out, size); }
 int GetStringPortID(const u8* id3, char* out, int size) { return write_pairs(id3, 3, out, size); }
@@ -69,8 +73,9 @@ int bin2dec(const char* text) {
 
 int ValidateHexInput(const char* text, char* out, int most) {
     return base::guarded(kOutOfMemory, [&] {
-        if (!text || !out || most < 0 || std::strlen(text) > static_cast<std::size_t>(most)) return 135;
-        if (most == 0) return 115;
+        if (!text || !out || most < 0 || std::strlen(text) > static_cast<std::size_t>(most))
+            return kOptionUnrecognized;
+        if (most == 0) return kOutOfMemory;
         std::string digits;
         for (const char* c = text; *c; c++) {
             if (is_hex(*c))
@@ -78,7 +83,7 @@ int ValidateHexInput(const char* text, char* out, int most) {
             else if ((*c | 0x20) == 'x' && c != text && c[-1] == '0')
                 digits.pop_back();
             else
-                return 135;
+                return kOptionUnrecognized;
         }
         std::strncpy(out, digits.c_str(), static_cast<std::size_t>(most));  // full, it has no NUL
         return 0;

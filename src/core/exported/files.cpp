@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+#include "base/cli_status.h"
 #include "base/file.h"
 #include "base/guard.h"
 #include "base/host.h"
@@ -17,7 +18,7 @@ int getFileSize(const char* path, u32* size) {
     bool measured = std::fseek(file, 0, SEEK_END) == 0;
     if (measured) *size = static_cast<u32>(std::ftell(file));
     std::fclose(file);
-    if (!measured) return 13;
+    if (!measured) return kFileCorrupted;
     VTCXLogMessage(kDebug, "getFileSize: File size=%u", *size);
     return 0;
 }
@@ -95,7 +96,7 @@ int WriteBufferToFile(const char* path, const char* mode, const void* buffer, u3
     VTCXLogMessage(kDebug,
                    "Not enought space on disk.\nYou need at least %u bytes available for the save operation!",
                    count);
-    return 72;
+    return kFileWriteFailed;
 }
 
 namespace {
@@ -114,7 +115,7 @@ int convert(std::FILE* in, std::FILE* out, Write write) {
         before = c;
         c = behind;
     }
-    return std::ferror(in) || std::fflush(out) != 0 || std::ferror(out) ? 15 : 0;
+    return std::ferror(in) || std::fflush(out) != 0 || std::ferror(out) ? kFileDataInvalid : 0;
 }
 }  // namespace
 

@@ -3,13 +3,13 @@
 
 #include "base/address.h"
 #include "base/bytes.h"
+#include "base/cli_status.h"
 #include "base/guard.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
 #include "hbacli/log.h"
 
 namespace {
-constexpr int kInvalidAddress = 529;
 thread_local char ipv6addr_error_msg[255];
 
 void hand_out(const base::AddressBytes& address, u8* bytes) {
@@ -35,10 +35,10 @@ int inet_aton1(const char* text, u32* address) {
 u32 parse_inetaddr(const char* text) {
     if (u32 address; inet_aton1(text, &address)) return address;
     base::guarded([&] { VTCXLogMessage(kDebug, "Invalid IP address `%s'.", text ? text : ""); });
-    return kInvalidAddress;
+    return kIpAddressInvalid;
 }
 
-int validate_ip(const char* text) { return text && base::validate_ip(text) ? 0 : kInvalidAddress; }
+int validate_ip(const char* text) { return text && base::validate_ip(text) ? 0 : kIpAddressInvalid; }
 
 int cnaIPaddStrToUintWithProtType(const char* text, u8* bytes, int asked, int* type) {
     const auto address =

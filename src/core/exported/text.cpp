@@ -203,7 +203,8 @@ char* GetFileExtension(const char* name, char* out) {
 }
 
 int CheckFileExtension(const char* extension, const char* wanted) {
-    return striscmp(extension, wanted) == 0 ? 0 : 140;
+    constexpr int kOtherExtension = 140;  // no status of a command
+    return striscmp(extension, wanted) == 0 ? 0 : kOtherExtension;
 }
 
 void DummyFunction() {}

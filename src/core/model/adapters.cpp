@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/cli_status.h"
 #include "base/converged.h"
 #include "core/board/board.h"
 #include "core/model/driver_kind.h"
@@ -47,8 +48,8 @@ u32 ConvertPortSpeedToDecimal(u32 code) {
 }
 
 int UpdatePhysicalAdapterEntryVportArray(const SDMDevice* port, AdapterEntry& entry) {
-    if (!port) return 8;
-    if (isVirtualPortHBA(port)) return 286;
+    if (!port) return kHbaNotFound;
+    if (isVirtualPortHBA(port)) return kVportUnsupported;
     if (entry.WindowsVPortArray.empty()) return 0;
     auto name = [&entry](u32 id, const base::Wwn& port_name) {
         if (id >= kVirtualPortSlots || !IsWwpnValid(port_name)) return;
@@ -179,7 +180,7 @@ int GetPortIndex(const SDMDevice* port) {
 
 int UpdateFlashAccessAdapterEntry(const SDMDevice* port, u32 session) {
     AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
-    if (!entry || entry->InterfaceType != 1) return 8;
+    if (!entry || entry->InterfaceType != kPhysicalInterface) return kHbaNotFound;
     entry->FlashAccess = session;
     return 0;
 }

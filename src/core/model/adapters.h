@@ -27,7 +27,7 @@ struct AdapterEntry {
     std::string SerialNumber;
     std::string Description;
     base::PortId PortID;
-    u16 InterfaceType = 0;  // 1 physical, 3 virtual
+    u16 InterfaceType = 0;  // InterfaceKind
     i16 vSANBound = -1;     // virtual fabric, -1 none
     i16 QoSType = 0;        // 0 priority, 1 bandwidth
     i16 QoSBwType = 0;      // of a bandwidth: 1 percent, 2 rate
@@ -38,7 +38,7 @@ struct AdapterEntry {
     std::string cAdapterState;                 // "Online", "Link Down" ... when the list was built
     u32 FlashAccess = 0;                       // session of a running flash update
 
-    bool is_virtual() const { return InterfaceType == 3; }
+    bool is_virtual() const { return InterfaceType == kVirtualInterface; }
 };
 
 // In the order of the port list. Change fields in place; entries come and go through the functions below

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/host_info.h"
@@ -120,11 +121,11 @@ UpdatePort CheckPortUpdateOption(const SDMDevice* port, bool allPorts) {
 }
 
 int UpdateHBADeviceNodeProperty(const SDMDevice* port) {
-    if (!port) return 8;
+    if (!port) return kHbaNotFound;
     DEVICENODEPROPERTY fresh{};
     if (SDGetHbaDeviceNodeProperty(port->DeviceHandle, &fresh) != SDM_OK) {
         VTCXLogMessage(kDebug, "Failed retrieving device node property of HBA (%d)", port->DeviceNumber);
-        return 9;
+        return kHbaTypeUnknown;
     }
     int status = 0;
     for (SDMDevice* listed : ports_of_board(port)) {
@@ -138,7 +139,7 @@ int UpdateHBADeviceNodeProperty(const SDMDevice* port) {
 }
 
 int UpdateOtherPortDeviceNodeProperty(const SDMDevice* port, const DEVICENODEPROPERTY& properties) {
-    int status = 8;
+    int status = kHbaNotFound;
     for (SDMDevice* other : ports_of_board(port)) {
         if (other->node() == port->node() || other->port() == port->port() ||
             other->DeviceNumber == port->DeviceNumber || GetPortIndex(other) == GetPortIndex(port))
@@ -160,7 +161,7 @@ bool updateModelStrForSingleBIOSHBA(SDMDevice* port) {
 
 // On the riser card function 1 carries the boot code and knows its versions.
 int UpdateHBAVersionForOEM(SDMDevice* port) {
-    if (!port) return 8;
+    if (!port) return kHbaNotFound;
     if (!isVornTolvaneHBA(port) || port->pci_function() != 0) return 0;
     for (const auto& partner : GetMyDeviceList()) {
         if (partner->DeviceChipProperty.PciBusNumber != port->DeviceChipProperty.PciBusNumber ||

@@ -67,7 +67,7 @@ std::vector<PhysicalPort> physical_ports() {
         }
         if (hide_oldest && chip_traits(*record).can_hide) continue;
         mark_array_controllers(*record);
-        if (record->DeviceNodeProperty.InterfaceType != 1) continue;
+        if (record->DeviceNodeProperty.InterfaceType != kPhysicalInterface) continue;
         // One engine serves the two ports of its board.
         bool with_engine = isJesmontHBA(record.get()) && ++bridge_ports % 2 == 1;
         ports.push_back({record.get(), GetSerialNo(record.get()), with_engine});
@@ -207,7 +207,7 @@ void BuildVTCXDevices() {
         if (const AdapterEntry* entry = list_entry(port, physical.serial, boards))
             list_virtual_ports(*entry, boards);
         if (physical.with_engine) {
-            list_port(port, physical.serial).DeviceNodeProperty.InterfaceType = 4;
+            list_port(port, physical.serial).DeviceNodeProperty.InterfaceType = kBridgeEngineInterface;
             command.bHasVestraDevice = true;
         }
     }

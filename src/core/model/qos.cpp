@@ -11,6 +11,8 @@
 #include "core/runtime/log.h"
 
 namespace {
+
+constexpr int kNoSuchQosPort = 10;  // no status of a command
 std::vector<vPortList> masterList;
 
 vPortList model_of(const AdapterEntry& physical) {
@@ -144,7 +146,7 @@ std::string GetAdapterEnable(i16 enable) { return enable ? "[Enabled]" : "[Disab
 std::vector<vPortList>& GetQoSList() {
     if (masterList.empty())
         for (const AdapterEntry& entry : GetAdapterList())
-            if (entry.InterfaceType == 1 && IsQoSSupportedDevice(entry.DeviceID))
+            if (entry.InterfaceType == kPhysicalInterface && IsQoSSupportedDevice(entry.DeviceID))
                 masterList.push_back(model_of(entry));
     return masterList;
 }
@@ -202,11 +204,11 @@ int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, boo
         list = std::move(wanted);
         return CommitChangesToAdapterList();
     }
-    return 10;
+    return kNoSuchQosPort;
 }
 
 int AddjustVirtualPortsQoS(const SDMDevice* port) {
-    if (!port) return 8;
+    if (!port) return kHbaNotFound;
     const AdapterEntry* physical =
         chip_traits(*port).virtual_port_qos ? FindAdapterInAdapterListBySDMDevice(port) : nullptr;
     if (!physical) return 0;

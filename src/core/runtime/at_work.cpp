@@ -14,6 +14,7 @@ std::mutex in_use;  // held by the outermost scope
 std::mutex turn;    // likewise, but not while it waits for the user
 thread_local int scopes = 0;
 std::atomic<bool> ending = false;
+constexpr int kFailed = 1;  // for a reason that has no status
 }  // namespace
 
 AtWork::AtWork() {
@@ -48,7 +49,7 @@ int at_work(const std::function<int()>& body) {
         return kOutOfMemory;
     } catch (const std::exception& problem) {
         std::fprintf(stderr, "%s\n", problem.what());
-        return 1;
+        return kFailed;
     }
 }
 

@@ -9,6 +9,20 @@
 
 #include "base/names.h"
 
+// The families that the switches --65xx to --94xx choose.
+enum ModelType : u8 {
+    kAnyModel = 0,
+    k92xx = 1,
+    k93xx = 2,
+    k94xx = 3,
+    k65xx = 4,
+    k66xx = 5,
+    k68xx = 7,
+    k675x = 8
+};
+constexpr u8 kOemOxa = 3;
+constexpr i32 kOnlyPrimaryRegion = 4;
+
 struct CommandLineState {
     // How the command speaks.
     bool bHelp = false, bMenu = false, bSilent = false, bSysLog = false, bXmlOutPut = false,
@@ -23,10 +37,10 @@ struct CommandLineState {
 
     // Switches.
     bool bAllPorts = false;
-    i32 g_AdapterFamilyType = 0;
+    ModelType g_AdapterFamilyType = kAnyModel;
     bool bEnableOrvell = false, bEnableR7V = false, bEnableJ9 = false, bEnableBreska = false,
          bEnableTamber = false;
-    i32 g_UpdateOnlyPrimaryRegion = 0;  // 4: the primary region alone
+    i32 g_UpdateOnlyPrimaryRegion = 0;
     u8 g_ForceUpdate = 0;
     u8 uOEMType = 0;
 

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <memory>
 
+#include "base/cli_status.h"
 #include "base/guard.h"
 #include "base/host.h"
 #include "base/text.h"
@@ -124,5 +125,5 @@ int VTCXUnInitializeLogFile() {
     if (!g_fp) return 0;
     bool failed = std::ferror(g_fp.get()) != 0;
     failed |= std::fclose(g_fp.release()) != 0;
-    return failed ? 72 : 0;
+    return failed ? kFileWriteFailed : 0;
 }

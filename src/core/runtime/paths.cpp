@@ -119,7 +119,7 @@ int CheckApplicationPath() {
         }
         VTCXLogMessage(kError, "Unable to open file '%s'!", (here + "/" + kAdaptersFile).c_str());
         g_InstallationDir = default_directory();
-        return 270;
+        return kInstallDirDefault;
     });
 }
 

@@ -8,14 +8,10 @@
 namespace {
 
 void XML_EmitAliasInfo(const SDMDevice& port, Alias kind) {
-    const char* element = kind == Alias::Port ? "PortAlias" : "HBAAlias";
-    XML_EmitMainHeader();
-    XML_EmitHBAHeader(&port);
-    xml_line("<%s>", element);
+    const XmlDocument document;
+    const XmlPort adapter(&port, XmlPort::kBlock);
+    const XmlElement element(kind == Alias::Port ? "PortAlias" : "HBAAlias");
     xml_line("\t\t<Alias Name=\"%s\" />", GetAdapterAlias(port, kind).c_str());
-    xml_line("</%s>", element);
-    XML_EmitHBAFooter();
-    xml_end();
 }
 
 }  // namespace
@@ -28,8 +24,8 @@ int DisplayAdapterAlias(const SDMDevice& port, Alias kind) {
     bool of_port = kind == Alias::Port;
     std::string alias = GetAdapterAlias(port, kind), name = base::to_text(port.port());
     if (alias.empty() || alias == " ")
-        return report(
-            0, "HBA " + name + (of_port ? " does not have a port alias." : " does not have an alias."));
+        return report(kSuccess, "HBA " + name +
+                                    (of_port ? " does not have a port alias." : " does not have an alias."));
     return report(kSuccess, of_port ? "HBA port alias " + name + " is " + alias
                                     : "HBA alias " + base::to_text(port.node()) + " is " + alias);
 }

@@ -113,14 +113,11 @@ int save_and_tell(const SDMDevice& port, bool mini, const std::string& file) {
 
 // The status of the last port that failed.
 int save_ports(const std::vector<SDMDevice*>& ports, bool mini, const std::string& file) {
-    if (command.xml())
-        XML_EmitMainHeader();
-    else
-        dkmoPrint("Retrieving adapter firmware dump, please wait...");
+    const XmlFrame document;
+    print_unless_xml("Retrieving adapter firmware dump, please wait...");
     int result = 0;
     for (const SDMDevice* port : ports)
         if (int status = isVirtualPortHBA(port) ? 0 : save_and_tell(*port, mini, file)) result = status;
-    if (command.xml()) XML_EmitMainFooter();
     return result;
 }
 

@@ -11,6 +11,7 @@
 #include "port/info/port_display.h"
 #include "port/info/port_text.h"
 #include "report/fields.h"
+#include "report/report.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ constexpr PortDisplay kBoardInformation = {show_board_information, kGeneralInfo.
 int DisplayCorvaneDevices() {
     if (command.xml()) return 0;
     if (GetMyDeviceList().empty()) {
-        dkmoPrint("No compatible HBA(s) found in current system !");
+        dkmoPrint(kNoAdaptersText);
         return kHbaNotFound;
     }
     int adapters = 0;

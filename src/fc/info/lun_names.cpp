@@ -210,8 +210,7 @@ void XML_EmitOnlyThisLunUdevInfo(const SDMDevice& port, const SDMTarget& target,
 }
 
 int CheckUdevOSSupport() {
-    if (DetectLinuxIOCTLModuleDriver() || DetectLinuxVmWareDriver())
-        return report(kDriverUnsupported, "This feature is not supported with current driver!");
+    if (DetectLinuxIOCTLModuleDriver() || DetectLinuxVmWareDriver()) return report_unsupported_driver();
     return isLinux24Kernel() ? report(kLunNameKernelUnsupported, "Option is unsupported with 2.4 kernel!")
                              : 0;
 }

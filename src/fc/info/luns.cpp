@@ -135,7 +135,6 @@ void xml_luns(LunChoice choice, const LunWriter& write) {
 void XML_EmitLunInfo(LunChoice choice) { xml_luns(choice, write_lun); }
 
 void XML_EmitSpecificLunInfo(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun) {
-    XML_EmitMainHeader();
+    const XmlFrame document;
     lun_element({&port, &target, &lun}, write_lun);
-    XML_EmitMainFooter();
 }

@@ -20,13 +20,11 @@ u32 XML_EmitHbaPCIFunction(SDMDevice& port) {
                        status, SDGetErrorString(status));
         chip = port.DeviceChipProperty;
     }
-    XML_EmitHBAHeaderFooter(&port, true, false);
-    xml_line("<PCIFunction>");
+    const XmlPort adapter(&port);
+    const XmlElement element("PCIFunction");
     xml_line("\t\t<PCI BusNum=\"%d\"/>", chip.PciBusNumber & 0xFF);
     xml_line("\t\t<PCI DeviceNum=\"%d\"/>", chip.PciSlotNumber >> 3 & 0x1F);
     xml_line("\t\t<PCI FunctionNum=\"%d\"/>", chip.PciSlotNumber & 7);
-    xml_line("</PCIFunction>");
-    XML_EmitHBAHeaderFooter(nullptr, false, true);
     return status;
 }
 

@@ -4,6 +4,7 @@
 #include <set>
 #include <utility>
 
+#include "base/cli_status.h"
 #include "base/host.h"
 #include "base/text.h"
 #include "core/board/board.h"
@@ -99,7 +100,7 @@ struct Reading {
 Reading read_sound_vpd(const SDMDevice& port) {
     Reading reading;
     if (u32 status = read_vpd(port, reading.image); status != SDM_OK) {
-        reading.status = command.xml() ? 160 : 164;
+        reading.status = command.xml() ? kVpdReadFailed : kVpdKeywordNotFound;
         reading.problem = base::format("Unable to read VPD of this HBA (Instance %u). Error=(x%x) (%s)!",
                                        port.DeviceNumber, status, SDGetErrorString(status));
     } else if (!is_sound(reading.image)) {
@@ -139,10 +140,7 @@ std::vector<std::string> vpd_lines(base::Bytes image, bool hideVersions) {
 
 int GetHBAVPDData(SDMDevice& port) {
     if (command.xml()) return XML_EmitHbaVPDInfo(port, true, true);
-    if (!chip_traits(port).vpd_size)
-        return report(kVpdUnsupported,
-                      base::format("This feature is not supported on this HBA (Instance %u - %s)!",
-                                   port.DeviceNumber, model_text(port).c_str()));
+    if (!chip_traits(port).vpd_size) return report(kVpdUnsupported, unsupported_feature(port));
     Reading reading = read_sound_vpd(port);
     if (reading.status) return report(reading.status, reading.problem);
     PrintHBAHeader(port);
@@ -158,7 +156,7 @@ int GetAllHBAsVPDData() {
         if (isFCOeHBA(port.get())) continue;
         if (!std::exchange(first, false)) base::host::wait(std::chrono::seconds(1));  // to rest the adapters
         int status = GetHBAVPDData(*port);
-        if (status != 0 && status != 165) result = status;
+        if (status != 0 && status != kVpdUnsupported) result = status;
         if (command.bMenu) press_enter_to_continue();
     }
     return result;

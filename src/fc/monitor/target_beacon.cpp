@@ -106,7 +106,7 @@ int UpdateTargetBeaconControlFlag(SDMDevice& port) {
             kBeaconNoTarget,
             base::format("Unable to complete command. No device have been selected (HBA Instance %u)!",
                          port.DeviceNumber));
-    if (!command.xml()) dkmoPrint("");  // the run writes the document
+    print_unless_xml("");  // the run writes the document
     return 0;
 }
 

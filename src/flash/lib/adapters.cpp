@@ -56,8 +56,8 @@ std::string chips_of(const LayoutTable& table, const Adapters& adapters) {
             cvfuAddChipIDToList(1, chips, &count);
             cvfuAddChipIDToList(2, chips, &count);
         }
-        if (r7v && region.regionType == kRegionOldNicFirmware) cvfuAddChipIDToList(0x54, chips, &count);
-        if (r7v && region.regionType == kRegionNicFirmware) cvfuAddChipIDToList(0x58, chips, &count);
+        if (r7v && region.regionType == kRegionOldNicFirmware) cvfuAddChipIDToList(kR7vB0, chips, &count);
+        if (r7v && region.regionType == kRegionNicFirmware) cvfuAddChipIDToList(kR7vC0, chips, &count);
     }
     if (count == 0) return "UNKNOWN";
 
@@ -65,7 +65,7 @@ std::string chips_of(const LayoutTable& table, const Adapters& adapters) {
     const struct {
         u16 chip;
         const char* name;
-    } names[] = {{0x54, "B0"}, {0x55, "B1"}, {0x58, "C0"}, {0x5C, "D0"}, {1, "A0"}, {2, second}};
+    } names[] = {{kR7vB0, "B0"}, {kR7vB1, "B1"}, {kR7vC0, "C0"}, {kR7vD0, "D0"}, {1, "A0"}, {2, second}};
     std::string text;
     for (u32 i = 0; i < count; ++i) {
         if (chips[i] == 0) continue;  // any

@@ -2,6 +2,7 @@
 #include <cctype>
 #include <cstdlib>
 
+#include "base/converged.h"
 #include "base/host.h"
 #include "base/text.h"
 #include "flash/lib/host.h"
@@ -136,7 +137,7 @@ CVFU_STATUS cvfuEthernetUpdateR7VOptionRom(void* portID, uint32_t dufIndex, uint
 }
 CVFU_STATUS cvfuFCUpdateR7VOptionRom(void* portID, uint32_t dufIndex, uint16_t chipVersion, uint8_t* pBuffer,
                                      uint32_t Region, uint32_t RegionSize) {
-    u32 firmware = chipVersion == 0x54 ? kRegionOldNicFirmware : kRegionNicFirmware;
+    u32 firmware = chipVersion == kR7vB0 ? kRegionOldNicFirmware : kRegionNicFirmware;
     return write_listed(portID, dufIndex,
                         {kRegionBootLoader, kRegionCrbInit, firmware, kRegionPegTune, kRegionFcBoot,
                          kRegionIscsiBoot, kRegionAdapterVpd},

@@ -211,9 +211,9 @@ CVFU_STATUS check_chip_revision(base::Bytes file, u16 chip_revision) {
     if (!table) return CVFU_INVALID_LAYOUT;
 
     // The first R7V chips have a firmware of their own.
-    u32 firmware = chip_revision == 0      ? kRegionNone
-                   : chip_revision == 0x54 ? kRegionOldNicFirmware
-                                           : kRegionNicFirmware;
+    u32 firmware = chip_revision == 0        ? kRegionNone
+                   : chip_revision == kR7vB0 ? kRegionOldNicFirmware
+                                             : kRegionNicFirmware;
     bool any_specific = false, any_for_chip = false, any_firmware = false;
     for (std::size_t i = 0; i < table->regions.size(); ++i) {
         const ILT_Region_t& region = table->regions[i];

@@ -1,5 +1,6 @@
 #include "flash/lib/regions.h"
 
+#include "base/converged.h"
 #include "flash/lib/boot_chains.h"
 #include "flash/lib/components.h"
 #include "flash/lib/make.h"
@@ -105,8 +106,8 @@ const RegionRule* find_rule(const FamilyRules& family, u32 code) {
 }
 
 u32 r7v_firmware_region(u16 chip_revision) {
-    if (chip_revision == 0x54) return kRegionOldNicFirmware;
-    return chip_revision == 0x58 || chip_revision > 0x5B ? kRegionNicFirmware : kRegionNone;
+    if (chip_revision == kR7vB0) return kRegionOldNicFirmware;
+    return chip_revision == kR7vC0 || chip_revision >= kR7vD0 ? kRegionNicFirmware : kRegionNone;
 }
 
 std::vector<u32> update_sequence(const FamilyRules& family, u16 chip_revision, bool components_only) {

@@ -1,5 +1,6 @@
 // The update of an adapter from a multiboot file: all is checked and made first, then written region by
 // region.
+#include "base/converged.h"
 #include "flash/lib/layout_table.h"
 #include "flash/lib/plan.h"
 #include "flash/lib/rom_chain.h"
@@ -228,7 +229,8 @@ CVFU_STATUS cvfuValidateChipRevision(int deviceID, int chipRevision) {
         case Family::Kallor:
             break;
         case Family::R7V:
-            if (chip != 0x50 && chip != 0x54 && chip != 0x58 && chip < 0x5C) result = CVFU_UNKNOWN_CHIP;
+            if (chip != kR7vA0 && chip != kR7vB0 && chip != kR7vC0 && chip < kR7vD0)
+                result = CVFU_UNKNOWN_CHIP;
             break;
         case Family::Orvell:
             if (chip != 1 && chip != 2) result = CVFU_UNKNOWN_CHIP;

@@ -3,6 +3,7 @@
 #pragma once
 #include <span>
 
+#include "base/converged.h"
 #include "base/flash_regions.h"
 #include "flash/lib/make.h"
 #include "flash/multiboot/fc_flash.h"
@@ -78,7 +79,7 @@ struct Driver {
 extern const Driver kKallorDriver, kR7vDriver, kOrvellDriver, kBreskaDriver, kTamberDriver;
 
 // The first R7V chips have a firmware region of their own.
-constexpr u16 kFirstR7vRevision = 0x54;
+constexpr u16 kFirstR7vRevision = kR7vB0;
 constexpr FlashRegionCode r7v_firmware(u16 chip_revision) {
     return chip_revision == kFirstR7vRevision ? kRegionOldNicFirmware : kRegionNicFirmware;
 }

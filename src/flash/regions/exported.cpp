@@ -7,6 +7,7 @@
 #include "flash/regions/tables/load.h"
 #include "flash/regions/tables/save.h"
 #include "hbacli/regions.h"
+#include "report/report.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ int run_for_port(const FactoryForm& form, const SDMDevice* port, const char* fil
     return at_work([&] {
         if (port)
             return run_factory_form(form, *port, {name_of(file), static_cast<FactoryFamily>(family), ""});
-        dkmoPrint("Unable to locate the specified HBA!");
+        dkmoPrint(kNoSuchPortText);
         return form.other_chip;
     });
 }

@@ -11,6 +11,7 @@
 #include "flash/update/option_rom.h"
 #include "port/nvram/san_boot.h"
 #include "port/regions/request.h"
+#include "port/walk/told.h"
 #include "report/report.h"
 #include "report/xml.h"
 
@@ -25,10 +26,6 @@ constexpr char kDisabledHere[] = "Option is currently disabled with this OS/driv
 Outcome refuse(const SDMDevice& port, int status, const std::string& text) {
     show_update(port, [&] { return UpdateResult{status, text, UpdateResult::Stage::File}; });
     return passed_over(status);
-}
-
-std::string about(const SDMDevice& port, const char* pattern) {
-    return format(pattern, port.DeviceNumber, model_text(port).c_str());
 }
 
 Outcome refuse_adapter(const SDMDevice& port) {
@@ -118,7 +115,7 @@ Outcome update_model(SDMDevice& port, const std::string& file, int model_type, U
         return passed_over(kFlashUpdateUnsupported);
     }
     VTCXLogMessage(kDebug, "DoFlashUpdateAdapterPortFromFile: HBA model type=%d", model_type);
-    if (model_type == 0 || std::ranges::count(chip_flash(port).model_types, model_type))
+    if (model_type == kAnyModel || std::ranges::count(chip_flash(port).model_types, model_type))
         return updateOptionROMSingleHBA(port, file, options);
     const std::string text =
         format("Skipping flash update on HBA %u - %s. MBI file does not match with hardware type!",

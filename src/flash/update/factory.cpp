@@ -21,15 +21,10 @@ using base::format;
 
 namespace {
 
-int say(int status, const std::string& text) {
-    dkmoPrint(text.substr(0, 255));
-    return status;
-}
-int say_no_adapters() { return say(kHbaNotFound, "No compatible HBA(s) found in current system !"); }
+int say_no_adapters() { return report_as_text(kHbaNotFound, kNoAdaptersText); }
 
 int say_virtual_port(const SDMDevice& port) {
-    return say(kVportUnsupported,
-               "Option is not available with virtual port HBA (" + base::to_text(port.port()) + ")!");
+    return report_as_text(kVportUnsupported, refused_as_virtual(port));
 }
 
 bool holds_flash(const SDMDevice& port) {
@@ -77,19 +72,16 @@ int update_firmware(const Firmware& firmware, const SDMDevice& port, const Facto
     const bool is_soft_rom = firmware.region == kRegionSoftRom;
     const std::string model = model_text(port);
     if (!is_eligible(firmware, port, request))
-        return is_soft_rom ? say(kHbaNotSupported,
-                                 format("This feature is not supported on this HBA (Instance %u - %s)!",
-                                        port.DeviceNumber, model.c_str()))
-                           : kFlashUpdateFailed;
+        return is_soft_rom ? report_as_text(kHbaNotSupported, unsupported_feature(port)) : kFlashUpdateFailed;
     WritingAdapter writing;
     const UpdateResult result = XMFGFlashRegionUpdate(port, request.file, firmware.region, false);
     if (result.status == kUnreadableFile) return result.status;
-    if (!is_updated(result.status)) return say(result.status, result.message);
-    if (!is_soft_rom) return say(result.status, firmware_updated_text(port));
-    return say(result.status,
-               format("Soft ROM update complete. Changes have been saved to HBA instance %u (%s).\n"
-                      "You must reboot in order for the changes to become effective.",
-                      port.DeviceNumber, model.c_str()));
+    if (!is_updated(result.status)) return report_as_text(result.status, result.message);
+    if (!is_soft_rom) return report_as_text(result.status, firmware_updated_text(port));
+    return report_as_text(
+        result.status, format("Soft ROM update complete. Changes have been saved to HBA instance %u (%s).\n"
+                              "You must reboot in order for the changes to become effective.",
+                              port.DeviceNumber, model.c_str()));
 }
 
 int update_all_firmware(const Firmware& firmware, const FactoryRequest& request) {
@@ -109,9 +101,9 @@ int update_all_firmware(const Firmware& firmware, const FactoryRequest& request)
 int read_region(const SDMDevice& port, u32 region, std::vector<u8>& content) {
     const int status = GetOptionROMRegionData(port, content, region);
     if (status == kSuccess && !content.empty()) return kSuccess;
-    return say(status ? status : kFlashRegionReadFailed,
-               format("Unable to find valid region of adapter %u - %s)!", port.DeviceNumber,
-                      model_text(port).c_str()));
+    return report_as_text(status ? status : kFlashRegionReadFailed,
+                          format("Unable to find valid region of adapter %u - %s)!", port.DeviceNumber,
+                                 model_text(port).c_str()));
 }
 
 std::string file_of(const SDMDevice& port, const std::string& file) {
@@ -179,11 +171,11 @@ int XMFGSaveAdapterFlashRegionToFile(const SDMDevice& port, u32 region, const st
     if (isVirtualPortHBA(&port)) return say_virtual_port(port);
     std::vector<u8> content;
     if (int status = read_region(port, region, content)) return status;
-    say(kSuccess, format("Saving current adapter (%s) flash to '%s'..., please wait",
-                         model_text(port).c_str(), file.c_str()));
+    report_as_text(kSuccess, format("Saving current adapter (%s) flash to '%s'..., please wait",
+                                    model_text(port).c_str(), file.c_str()));
     const int status = DumpToFile(content, file);
-    return say(status,
-               status == kSuccess ? "Command completed successfully." : "Unable to complete request!");
+    return report_as_text(
+        status, status == kSuccess ? "Command completed successfully." : "Unable to complete request!");
 }
 
 int XMFGSaveAllAdaptersFlashRegionToFile(u32 region, const std::string& file) {
@@ -200,20 +192,21 @@ int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, c
     if (int status = check_file(file, say)) return status;
     const auto image = base::file::read(file);
     if (!image || image->empty())
-        return say(kFileSizeIncorrect, "Selected file (" + file + ") appears to be corrupted!");
+        return report_as_text(kFileSizeIncorrect, "Selected file (" + file + ") appears to be corrupted!");
 
     WritingAdapter writing;  // from the read on, since what lies behind the file's end is written back
     std::vector<u8> content;
     if (int status = read_region(port, region, content)) return status;
-    if (image->size() > content.size()) return say(kFlashFileRefused, unacceptable_file(file, "data", port));
-    say(kSuccess, format("Updating adapter (%s) flash from file '%s'..., please wait",
-                         model_text(port).c_str(), file.c_str()));
+    if (image->size() > content.size())
+        return report_as_text(kFlashFileRefused, unacceptable_file(file, "data", port));
+    report_as_text(kSuccess, format("Updating adapter (%s) flash from file '%s'..., please wait",
+                                    model_text(port).c_str(), file.c_str()));
     base::store_bytes(content, 0, *image);
     bool no_reset = false;
     const u32 status = AppUpdateOptionRomEx3(port, content, region, no_reset);
-    if (status == SDM_OK) return say(kSuccess, "Success.");
-    if (status == SDM_WRITTEN_NOT_RESET) return say(kSuccess, "Success (Reboot required).");
-    return say(static_cast<int>(status), format("Unable to update region 0x%x!", region));
+    if (status == SDM_OK) return report_as_text(kSuccess, "Success.");
+    if (status == SDM_WRITTEN_NOT_RESET) return report_as_text(kSuccess, "Success (Reboot required).");
+    return report_as_text(static_cast<int>(status), format("Unable to update region 0x%x!", region));
 }
 
 int XMFGUpdateAllAdaptersFlashRegionFromBinFile(u32 region, const std::string& file, FactoryFamily family) {

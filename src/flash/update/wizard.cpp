@@ -14,6 +14,7 @@
 #include "flash/update/result.h"
 #include "hbacli/flash.h"
 #include "port/regions/request.h"
+#include "port/walk/told.h"
 #include "report/report.h"
 #include "report/xml.h"
 
@@ -50,10 +51,6 @@ constexpr Voice kToLog = {[](bool, const std::string& text) { log_line(0, text);
 
 constexpr char kIsCurrent[] = "HBA %u (%s) does not need to be upgraded.";
 
-std::string about(const SDMDevice& port, const char* pattern) {
-    return format(pattern, port.DeviceNumber, model_text(port).c_str());
-}
-
 int read_list(const std::string& file, const Voice& voice, std::vector<VersionCtrEntry>& list) {
     VTCXLogMessage(kDebug, "BuildFlashCtrListFromFile: Enter with %s", file.c_str());
     const auto text = base::file::read_text(file);
@@ -64,8 +61,7 @@ int read_list(const std::string& file, const Voice& voice, std::vector<VersionCt
 }
 
 int update_all(const std::string& control_file, FlashMode mode, bool no_reset, const Voice& voice) {
-    if (GetMyDeviceList().empty())
-        return voice.at_end(kHbaNotFound, "No compatible HBA(s) found in current system !");
+    if (GetMyDeviceList().empty()) return voice.at_end(kHbaNotFound, kNoAdaptersText);
     std::vector<VersionCtrEntry> list;
     if (int status = read_list(control_file, voice, list)) return status;
 

@@ -1,5 +1,6 @@
 // The flash-update library's way to the flash of an iSCSI function.
 #pragma once
+#include "base/converged.h"
 #include "flash_update.h"
 #include "iscsimgr/ground/slots.h"
 #include "iscsimgr/ground/status.h"
@@ -22,6 +23,6 @@ Status cnaCVFUStatusToIscsiMgrStatus(CVFU_STATUS status);
 
 // As the chip tells it, else by the firmware region that the flash has; 0 when neither says.
 u32 chip_revision(Slot& port, const char* caller);
-constexpr u32 kOldChipRevision = 0x54, kNewChipRevision = 0x58;
+constexpr u32 kOldChipRevision = kR7vB0, kNewChipRevision = kR7vC0;
 
 }  // namespace iscsi

@@ -59,8 +59,8 @@ bool is_ipv6(u32 model, u16 options) { return has_ipv6(model) && (options & ISCS
 }  // namespace
 
 bool has_chap_index(u32 model, const IscsiDdbEntry& record) {
-    constexpr u16 kOfFirstGeneration = 128, kOfConverged = 512;
-    return record.ddbWord450 < (is_converged(model) ? kOfConverged : kOfFirstGeneration);
+    // An unknown model has the table of the oldest.
+    return record.ddbWord450 < std::max(traits_of(model).chap_entries, kModels[0].chap_entries);
 }
 
 void to_record(u32 model, base::Bytes entry, IscsiDdbEntry& record, Identity identity) {

@@ -38,8 +38,7 @@ std::string header_of(SDMDevice& port) {
 }
 
 std::string header_of(const AdapterEntry& entry) {
-    constexpr u16 kBridgeEngine = 4;
-    if (entry.InterfaceType == kBridgeEngine)
+    if (entry.InterfaceType == kBridgeEngineInterface)
         return "    FCoE Engine (" + entry.Model + ")\n" + description_line(entry.Description);
     return port_line(entry.is_virtual(), entry.Number, entry.Model, static_cast<int>(entry.PortNumber),
                      entry.cAdapterState) +

@@ -12,6 +12,7 @@
 #include "menus/pages/pages.h"
 #include "menus/pickers/ports.h"
 #include "port/info/generations.h"
+#include "port/info/port_text.h"
 
 namespace menus {
 namespace {

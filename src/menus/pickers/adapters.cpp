@@ -3,6 +3,7 @@
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
 #include "core/model/port_state.h"
+#include "port/info/port_text.h"
 
 namespace menus {
 namespace {

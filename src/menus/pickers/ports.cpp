@@ -7,12 +7,9 @@
 #include "core/model/ports.h"
 #include "core/runtime/prompt.h"
 #include "core/runtime/terminal.h"
+#include "port/info/port_text.h"
 
 namespace menus {
-
-int shown_port_number(const SDMDevice& port) {
-    return isVirtualPortHBA(&port) ? GetVirtualPortID(port) : GetPortIndex(&port);
-}
 
 std::string model_line(const SDMDevice& port) {
     return (isFCOeHBA(&port) ? "CNA Model " : "HBA Model ") + model_text(port);

@@ -54,7 +54,6 @@ int for_each_picked(const std::function<PickedPort()>& pick,
 // Pieces for pickers of another layout. A row ends without its line end; `number` 0: it cannot be chosen.
 std::string model_line(const SDMDevice& port);
 std::string port_row(SDMDevice& port, int number, bool first_of_adapter, bool engine_as_port = false);
-int shown_port_number(const SDMDevice& port);  // on its board; of a virtual port its id
 // The listed ports, those of one adapter together.
 std::vector<std::vector<SDMDevice*>> ports_by_adapter(bool skip_virtual);
 

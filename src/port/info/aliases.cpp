@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
@@ -37,7 +38,7 @@ int SetAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind)
     if (!can_be_stored(alias) || set_host_property(alias_key(port, kind), alias) != 0) {
         VTCXLogMessage(kDebug, "Failed to update HBA %s %s!", kind == Alias::Port ? "Port alias" : "Alias",
                        id.c_str());
-        return kind == Alias::Port ? 253 : 251;
+        return kind == Alias::Port ? kPortAliasFailed : kHbaAliasFailed;
     }
     VTCXLogMessage(kDebug, "HBA %s successfully updated %s", kind == Alias::Port ? "Port Alias" : "Alias",
                    id.c_str());

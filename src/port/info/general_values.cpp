@@ -1,5 +1,6 @@
 #include "port/info/general_values.h"
 
+#include "base/cli_status.h"
 #include "core/board/board.h"
 #include "core/board/vpd.h"
 #include "core/model/host_info.h"
@@ -24,13 +25,13 @@ Value temperature_text(const SDMDevice& port, Form form) {
         case 0:
             return form == Form::Text ? base::format("%d ", reading.temperature)
                                       : base::format("%d.%d", reading.temperature, reading.fraction);
-        case 8:  // a chip without any
+        case kHbaNotFound:  // a chip without any
             return form == Form::Text ? std::nullopt : Value("N/A");
-        case 121:
+        case kHbaFeatureUnsupported:
             return "N/A";
-        case 603:
+        case kTemperatureMailboxFailed:
             return "Fw mailbox failed";
-        case 604:
+        case kTemperatureMailboxUnsupported:
             return "Fw mailbox unsupported";
         default:
             return "Unknown";

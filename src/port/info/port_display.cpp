@@ -20,7 +20,7 @@ void finish(const std::string& message) {
 
 std::string failure_text(const PortDisplay& display, const SDMDevice& port) {
     std::string text = base::format(display.failure, port.DeviceNumber);
-    if (!command.xml()) dkmoPrint(text);
+    print_unless_xml(text);
     return text;
 }
 
@@ -43,11 +43,15 @@ PortKey named_port() {
     return static_cast<u32>(command.deviceNumber);
 }
 
-SDMDevice* locate_port(const PortKey& key) {
+SDMDevice* find_port(const PortKey& key) {
     const auto* name = std::get_if<base::Wwn>(&key);
-    SDMDevice* port = name ? FindDeviceInDeviceListByDeviceWWPN(*name)
-                           : FindDeviceInDeviceListByDeviceNumber(std::get<u32>(key));
-    if (port) return port;
+    return name ? FindDeviceInDeviceListByDeviceWWPN(*name)
+                : FindDeviceInDeviceListByDeviceNumber(std::get<u32>(key));
+}
+
+SDMDevice* locate_port(const PortKey& key) {
+    if (SDMDevice* port = find_port(key)) return port;
+    const auto* name = std::get_if<base::Wwn>(&key);
     std::string wanted =
         name ? "WWPN=" + base::to_text(*name) : base::format("Instance %d", std::get<u32>(key));
     report(kHbaNotFound, "Unable to locate the specified HBA (" + wanted + ")!");

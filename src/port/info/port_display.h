@@ -16,7 +16,8 @@ int display_port(const PortDisplay& display, SDMDevice& port);
 // A port as the user names it: by instance or by port name.
 using PortKey = std::variant<u32, base::Wwn>;
 PortKey named_port();                        // on the command line
-SDMDevice* locate_port(const PortKey& key);  // null, and the user is told
+SDMDevice* find_port(const PortKey& key);    // null when there is none
+SDMDevice* locate_port(const PortKey& key);  // the same, and then the user is told
 
 // The same for reports that name the port when there is none.
 int display_port(const PortDisplay& display, u32 instance);

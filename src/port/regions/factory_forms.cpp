@@ -7,15 +7,13 @@
 #include "core/runtime/console.h"
 #include "core/runtime/text.h"
 #include "core/runtime/writing.h"
+#include "report/report.h"
 
 namespace {
 
-constexpr u8 kOemOxa = 3;
-
 // The command's own refusals are lines, whatever the output.
 int say(const Told& told) {
-    if (!told.text.empty()) dkmoPrint(told.text.substr(0, 255));
-    return told.status();
+    return told.text.empty() ? told.status() : report_as_text(told.status(), told.text);
 }
 
 const FactoryMember* member_for(const FactoryForm& form, FactoryFamily named) {
@@ -53,7 +51,7 @@ int run_factory_form(const FactoryForm& form, const SDMDevice& port, const Facto
     const DataFile file(request.file);
     if (auto obstacle = form.file_first ? refuse_input(form, file) : Obstacle()) return say(*obstacle);
     if (isVirtualPortHBA(&port) && form.virtual_port != kAsOtherChip)
-        return say({form.virtual_port, "Unable to locate the specified HBA!"});
+        return say({form.virtual_port, kNoSuchPortText});
     const FactoryMember* member = member_for(form, request.family);
     if (!member) return form.other_switch;
     if (!takes(*member, port) || !member->run) return form.other_chip;
@@ -63,8 +61,7 @@ int run_factory_form(const FactoryForm& form, const SDMDevice& port, const Facto
 }
 
 int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
-    if (GetMyDeviceList().empty())
-        return say({kHbaNotFound, "No compatible HBA(s) found in current system !"});
+    if (GetMyDeviceList().empty()) return say({kHbaNotFound, kNoAdaptersText});
     const DataFile file(request.file);
     if (auto obstacle = refuse_input(form, file)) return say(*obstacle);
     const FactoryMember* member = member_for(form, request.family);

@@ -113,8 +113,7 @@ std::string failed_write(const SDMDevice& port, const char* name, u32 library_st
 }
 
 Told refused_virtual_port(const SDMDevice& port) {
-    return {passed_over(kVportUnsupported),
-            "Option is not available with virtual port HBA (" + base::to_text(port.port()) + ")!"};
+    return {passed_over(kVportUnsupported), refused_as_virtual(port)};
 }
 
 Told refused_board(const SDMDevice& port) {

@@ -36,8 +36,7 @@ int all_ports_as_xml(TargetForm form) {
         status = port_element(*port, form);
         if (status) XML_EmitStatusMessage(1, unsupported_feature(*port).c_str(), 0, false, false);
     }
-    XML_EmitStatusMessage(status, status ? "No compatible HBA(s) found in current system !" : nullptr, 0,
-                          false, true);
+    XML_EmitStatusMessage(status, status ? kNoAdaptersText : nullptr, 0, false, true);
     return status;
 }
 
@@ -65,13 +64,10 @@ int XML_EmitDeviceTargetInfo(const SDMDevice& port, TargetForm form) {
 
 // A document about one target has always ended without a status block.
 void XML_EmitSingleTargetInfo(const SDMDevice& port, const SDMTarget& target, TargetForm form) {
-    XML_EmitMainHeader();
-    {
-        XmlPort port_names(&port);
-        XmlTarget target_names(&target);
-        XML_EmitPrintSingleTargetInfo(port, target, form);
-    }
-    XML_EmitMainFooter();
+    const XmlFrame document;
+    const XmlPort port_names(&port);
+    const XmlTarget target_names(&target);
+    XML_EmitPrintSingleTargetInfo(port, target, form);
 }
 
 void XML_EmitTargetInfo(const SDMDevice& port, TargetForm form) {

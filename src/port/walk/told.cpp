@@ -4,7 +4,6 @@
 #include "core/board/board.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
-#include "report/xml.h"
 
 int report(const Told& told) { return report(told.status(), told.text, told.reboot); }
 
@@ -21,14 +20,6 @@ void report_in_place(const Told& told) {
         XML_EmitStatusMessage(failed, why, told.reboot, false, false);
     else
         report(told);
-}
-
-PortBlocks::PortBlocks() {
-    if (command.xml()) XML_EmitMainHeader();
-}
-
-PortBlocks::~PortBlocks() {
-    if (command.xml()) XML_EmitMainFooter();
 }
 
 Outcome PortBlocks::add(const SDMDevice* named, const Told& told) const {
@@ -55,9 +46,7 @@ std::string about(const SDMDevice& port, const char* pattern) {
                         base::to_text(port.port()).c_str());
 }
 
-void announce(const SDMDevice& port, const char* pattern) {
-    if (!command.xml()) dkmoPrint(about(port, pattern));
-}
+void announce(const SDMDevice& port, const char* pattern) { print_unless_xml(about(port, pattern)); }
 
 const Message* find_message(std::span<const Message> table, int status) {
     auto found = std::ranges::find_if(

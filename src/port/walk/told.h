@@ -7,6 +7,7 @@
 
 #include "port/walk/all_ports.h"
 #include "report/report.h"
+#include "report/xml.h"
 
 struct Told {
     Outcome outcome = kSuccess;
@@ -22,13 +23,8 @@ int tell(const Told& told);  // the same, but without words there is no line, an
 void report_in_place(const Told& told);
 
 // The document of a change to all ports: no status of its own, but one in an element for each port.
-class PortBlocks {
+class PortBlocks : XmlFrame {
   public:
-    PortBlocks();
-    ~PortBlocks();
-    PortBlocks(const PortBlocks&) = delete;
-    PortBlocks& operator=(const PortBlocks&) = delete;
-
     // As tell(). The element has the names of the port, if there is one.
     Outcome add(const SDMDevice* named, const Told& told) const;
 };

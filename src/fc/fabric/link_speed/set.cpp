@@ -14,6 +14,7 @@
 #include "core/runtime/writing.h"
 #include "port/targets/target_display.h"
 #include "port/walk/told.h"
+#include "report/report.h"
 #include "report/xml.h"
 
 namespace {
@@ -33,27 +34,25 @@ std::optional<Told> refusal_of(const SDMDevice& port) {
         about(port, "Target link speed (adDMA) option is unsupported with current HBA (Instance %d - %s)!")};
 }
 
-void say(const std::string& line) {
-    if (!command.xml()) dkmoPrint(line);
-}
-
 int set_and_say(const SDMDevice& port, const SDMTarget& target, u32 code) {
     const int status = SetFCTargetADDMA(port, target, code);
     const u32 speed = gigabits_of(code), instance = port.DeviceNumber;
     const std::string name = base::to_text(target.port());
     if (status == kLinkSpeedInvalid)
-        say(base::format("Unsupported adDMA setting (%d Gbps) for all target(s) on this HBA (Instance %u)!",
+        print_unless_xml(
+            base::format("Unsupported adDMA setting (%d Gbps) for all target(s) on this HBA (Instance %u)!",
                          speed, instance));
     else if (status == kLinkSpeedSetFailed)
-        say(base::format("Failed to apply new adDMA setting (%d Gbps) to target %s (HBA instance %d)!", speed,
+        print_unless_xml(
+            base::format("Failed to apply new adDMA setting (%d Gbps) to target %s (HBA instance %d)!", speed,
                          name.c_str(), instance));
     else
-        say(base::format("New adDMA setting (%d Gbps) has been applied to target %s (HBA instance %u)%s",
-                         speed, name.c_str(), instance,
-                         status == kLinkSpeedSaveFailed
-                             ? ". Warning: Configuration will be lost upon reboot since data "
-                               "was not succesfully written to config file!"
-                             : ""));
+        print_unless_xml(base::format(
+            "New adDMA setting (%d Gbps) has been applied to target %s (HBA instance %u)%s", speed,
+            name.c_str(), instance,
+            status == kLinkSpeedSaveFailed ? ". Warning: Configuration will be lost upon reboot since data "
+                                             "was not succesfully written to config file!"
+                                           : ""));
     return status;
 }
 

@@ -52,7 +52,7 @@ AdapterEntry entry_for(const SDMDevice& port, const base::Wwn& name, u32 id) {
     entry.Description = GetAdapterDescription(port).substr(0, 128);
     entry.PortID = port.port_id();
     entry.PortSpeed = ConvertPortSpeedToDecimal(port.DevicePortProperty.PortSpeed);
-    entry.InterfaceType = 3;
+    entry.InterfaceType = kVirtualInterface;
     const bool by_bandwidth =
         std::ranges::count(virtual_ports_of(port), QOS_BY_BANDWIDTH, &AdapterEntry::QoSType) > 0;
     entry.QoSType = by_bandwidth ? QOS_BY_BANDWIDTH : QOS_BY_PRIORITY;

@@ -6,6 +6,7 @@
 constexpr int kLastFabric = 127, kHighestFabricPriority = 7;
 constexpr i16 kNoFabric = -1;
 
+constexpr int kFabricValueInvalid = -1;  // a number or a priority; no status of a command
 std::optional<int> parse_fabric_number(const std::string& text);
 
 UserVSAN* find_fabric(int id);

@@ -2,16 +2,17 @@
 
 #include <algorithm>
 
+#include "base/cli_status.h"
 #include "core/model/ports.h"
 
 std::vector<AdapterEntry*> virtual_ports_of(const SDMDevice& port) {
     const AdapterEntry* physical = FindAdapterInAdapterListBySDMDevice(&port);
-    if (!physical || physical->InterfaceType != 1) return {};
+    if (!physical || physical->InterfaceType != kPhysicalInterface) return {};
     return virtual_ports_of(*physical);
 }
 
 int UpdateAdapterEntryNodeInAdapterList(const AdapterEntry* entry, u8 mark, int mode) {
-    if (!entry) return 8;
+    if (!entry) return kHbaNotFound;
     AdapterEntry* listed = UpdateAdapterEntryInAdapterList(entry);
     if (!listed) return 0;
     *listed = *entry;
@@ -20,7 +21,7 @@ int UpdateAdapterEntryNodeInAdapterList(const AdapterEntry* entry, u8 mark, int 
 }
 
 int UpdateAllAdapterEntryNodesInAdapterList(const SDMDevice* port, u8 mark) {
-    if (!port) return 8;
+    if (!port) return kHbaNotFound;
     for (AdapterEntry* entry : virtual_ports_of(*port)) entry->ConfigStatus = mark;
     return 0;
 }
@@ -32,7 +33,7 @@ int CheckAdapterEntryConfigStatusInAdapterList(const SDMDevice* port) {
 }
 
 int CheckvPortConfigStatusInAdapterList(const SDMDevice* port, u8 mark) {
-    if (!port) return 8;
+    if (!port) return kHbaNotFound;
     auto entries = virtual_ports_of(*port);
     return std::any_of(entries.begin(), entries.end(),
                        [&](auto* entry) { return entry->ConfigStatus != mark; });
@@ -51,7 +52,7 @@ SDMDevice* FindPhysicalPortByVirtualPortInAdapterList(const AdapterEntry* entry)
 AdapterEntry* UpdatePhysicalAdapterEntryByVirtualPortInAdapterList(const AdapterEntry* entry) {
     if (!entry) return nullptr;
     auto same_place = [&](const AdapterEntry& other) {  // on the fabric: domain and area
-        return other.SerialNumber == entry->SerialNumber && other.InterfaceType == 1 &&
+        return other.SerialNumber == entry->SerialNumber && other.InterfaceType == kPhysicalInterface &&
                std::equal(other.PortID.bytes.begin(), other.PortID.bytes.begin() + 2,
                           entry->PortID.bytes.begin());
     };

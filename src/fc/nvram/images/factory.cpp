@@ -14,6 +14,7 @@
 #include "port/regions/access.h"
 #include "port/regions/board_addresses.h"
 #include "port/regions/replace.h"
+#include "report/report.h"
 #include "report/xml.h"
 
 namespace {
@@ -53,11 +54,7 @@ bool can_save(const SDMDevice& port, FactoryFamily code) {
     return code == kFactoryOrvell && is_of_family(port, code);
 }
 
-int say(int status, const std::string& text) {
-    dkmoPrint(text);
-    return status;
-}
-int say_no_adapters() { return say(kHbaNotFound, "No compatible HBA(s) found in current system !"); }
+int say_no_adapters() { return report_as_text(kHbaNotFound, kNoAdaptersText); }
 
 struct Region {
     FlashRegionCode code;
@@ -89,7 +86,7 @@ void settle_address(const SDMDevice& port, const Family& family, NvramKind kind,
 
 int load_converged(const SDMDevice& port, const Family& family, const NvramFile& file, NvramKind kind) {
     const WritingAdapter writing;
-    auto fail = [&] { return say(kNvramUpdateFailed, about(port, kFailedToUpdate)); };
+    auto fail = [&] { return report_as_text(kNvramUpdateFailed, about(port, kFailedToUpdate)); };
     const auto region = find_region(port, family, kind);
     if (!region) return kFlashRegionReadFailed;
     std::vector<u8> content;
@@ -109,7 +106,7 @@ int load_converged(const SDMDevice& port, const Family& family, const NvramFile&
     announce(port, kind == NvramKind::Fc ? "Updating FC NVRAM Data on HBA instance %d (%s)..."
                                          : "Updating FCoE NVRAM Data on HBA instance %d (%s)...");
     if (replace_flash_region(port, region->code, before, content) != SDM_OK) return fail();
-    return say(kSuccess, "Success");
+    return report_as_text(kSuccess, "Success");
 }
 
 int save(const SDMDevice& port, const std::string& file, NvramKind kind) {
@@ -117,17 +114,17 @@ int save(const SDMDevice& port, const std::string& file, NvramKind kind) {
     if (!region) return kFlashRegionReadFailed;
     std::vector<u8> content;
     if (u32 status = read_flash_region(port, region->code, region->size, content))
-        return say(static_cast<int>(status), base::format(kInvalidFile, file.c_str()));
+        return report_as_text(static_cast<int>(status), base::format(kInvalidFile, file.c_str()));
     announce_saving(port, file);
     const NvramFile definition(default_definition(kind == NvramKind::Fc ? "94fc" : "94fe"));
     const Told dumped = DumpNVRAMtoFile({port, content}, definition, file);
-    return dumped.text.empty() ? dumped.status() : say(dumped.status(), dumped.text);
+    return dumped.text.empty() ? dumped.status() : report_as_text(dumped.status(), dumped.text);
 }
 
 }  // namespace
 
 int XMFGUpdateNVRAMFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request, NvramKind kind) {
-    if (isVirtualPortHBA(&port)) return say(kHbaNotFound, "Unable to locate the specified HBA!");
+    if (isVirtualPortHBA(&port)) return report_as_text(kHbaNotFound, kNoSuchPortText);
     const Family* family = find_family(request.family);
     if (!can_load(port, request.family, kind)) return family ? family->not_done : kHbaNotFound;
     return family ? load_converged(port, *family, NvramFile(request.file), kind)
@@ -137,9 +134,11 @@ int XMFGUpdateNVRAMFromFileToHBAPort(SDMDevice& port, const FactoryRequest& requ
 int XMFGUpdateNVRAMFromFileToAllHBAs(const FactoryRequest& request, NvramKind kind) {
     if (GetMyDeviceList().empty()) return say_no_adapters();
     const NvramFile file(request.file);
-    if (file.status == kFileOpenFailed) return say(file.status, "Unable to open file '" + file.path + "'!");
-    if (file.status) return say(kFileCorrupted, base::format(kCorruptedFile, file.path.c_str()));
-    if (request.family == kNoFactoryFamily) return say(kSuccess, "Option is unsupported with selected HBA!");
+    if (file.status == kFileOpenFailed)
+        return report_as_text(file.status, "Unable to open file '" + file.path + "'!");
+    if (file.status) return report_as_text(kFileCorrupted, base::format(kCorruptedFile, file.path.c_str()));
+    if (request.family == kNoFactoryFamily)
+        return report_as_text(kSuccess, "Option is unsupported with selected HBA!");
 
     const Family* family = find_family(request.family);
     std::optional<XmlDocument> document;  // the FC families do answer in XML, and then in one document

@@ -22,7 +22,7 @@ Told set_parameters(SDMDevice& port, const UserParameters& given, std::string& l
                 about(port, "Unable to update HBA Parameters of this HBA (Instance %d)!")};
     if (!taken.text.empty()) {
         left_out = taken.text;
-        if (!command.xml()) dkmoPrint(left_out);
+        print_unless_xml(left_out);
     }
     return PostVerifyHBAParameter(port) == SDM_OK ? update_complete(port) : written_but_not_read(port);
 }

@@ -13,6 +13,7 @@
 #include "fc/nvram/phy/hex_file.h"
 #include "fc/nvram/told.h"
 #include "hbacli/numbers.h"
+#include "report/report.h"
 #include "report/xml.h"
 
 namespace {
@@ -54,9 +55,6 @@ constexpr Step kAfterRecords[] = {
      "Wait %d ms for commit newly downloaded flash (Done)..."},
 };
 
-void say(const std::string& line) {
-    if (!command.xml()) dkmoPrint(line);
-}
 void pause_for_phy() { base::host::wait(std::chrono::milliseconds(kPauseMs)); }
 
 using PhyStatus = std::array<u8, 3>;  // the first byte counts errors
@@ -85,7 +83,7 @@ struct Phy {
 
     u32 write(const std::string& title, Register place, base::MutableBytes data, const char* wait) const {
         if (u32 status = request(SDWriteSFPData, title, place, data)) return status;
-        say(format(wait, kPauseMs));
+        print_unless_xml(format(wait, kPauseMs));
         pause_for_phy();
         return SDM_OK;
     }
@@ -112,10 +110,11 @@ struct Phy {
     u32 show_versions() const {
         for (const auto& [name, place] : kVersions) {
             std::array<u8, 2> version{};
-            say(format("Read Version: %hx %hx %zx %x", place.address, 0, version.size(), place.option));
+            print_unless_xml(
+                format("Read Version: %hx %hx %zx %x", place.address, 0, version.size(), place.option));
             const u32 status =
                 request(SDReadSFPData, format("Start reading firmware version %c:", name), place, version);
-            say(format("Version -> %c: %02x.%02x", name, version[0], version[1]));
+            print_unless_xml(format("Version -> %c: %02x.%02x", name, version[0], version[1]));
             if (status != SDM_OK) return status;
         }
         return SDM_OK;
@@ -155,7 +154,7 @@ Told load(const Phy& phy, const std::vector<EdcImageRecord>& records) {
     }
     PhyStatus status;
     if (u32 error = phy.read_status(status)) return phy.failure(kEdcUpdateFailed, what, error);
-    say(status_text("Status => %x (%x %x)", status));
+    print_unless_xml(status_text("Status => %x (%x %x)", status));
     if (status[0] != 0) return {kEdcUpdateFailed, "Status error count is nonzero!"};
     if (u32 error = phy.take(kAfterRecords)) return phy.failure(kEdcUpdateFailed, what, error);
     if (u32 error = phy.show_versions()) return phy.failure(kEdcUpdateFailed, what, error);

@@ -60,9 +60,8 @@ Summary summary_of(const EDCSettings& settings) {
 void XML_DisplayEDCSettings(const EDCSettings& settings, const Summary& summary) {
     for (auto [element, text] :
          {std::pair{"Configured", configured_text(settings)}, {"Running", running_text(settings)}}) {
-        xml_line("<%s>", element);
+        const XmlElement around(element);
         xml_line("<EDCSetting>%s</EDCSetting>", text);
-        xml_line("</%s>", element);
     }
     if (running(settings) != kNeither) xml_line("<StatusSummary>OK</StatusSummary>");
     xml_line("<StatusSummary>%s</StatusSummary>", summary.text.c_str());

@@ -52,13 +52,12 @@ int display(SDMDevice& port, const Source& read, bool details, bool withHeader) 
 
 int display_all(int (*one)(SDMDevice&, bool), int without_a_port) {
     int status = without_a_port;
-    if (command.xml()) XML_EmitMainHeader();
+    const XmlFrame document;
     for (const auto& port : GetMyDeviceList()) {
         if (isVirtualPortHBA(port.get())) continue;
         status = one(*port, false);
         if (command.bMenu) press_enter_to_continue();
     }
-    if (command.xml()) XML_EmitMainFooter();
     return status;
 }
 

@@ -41,7 +41,8 @@ void xml_binding(const TargetItem& names, const std::string& id) {
 }
 
 void xml_bindings(const SDMDevice& port, const BindingList& list) {
-    if (command.bXmlOutPut2) xml_line("<PersistentBinding>");
+    std::optional<XmlElement> element;
+    if (command.bXmlOutPut2) element.emplace("PersistentBinding");
     for (const Row& row : rows_of(port, list)) {
         const std::string id = row.id.empty() ? " " : row.id;
         if (!command.bXmlOutPut2)
@@ -54,7 +55,6 @@ void xml_bindings(const SDMDevice& port, const BindingList& list) {
                 row.bound, row.type.c_str(), row.info.c_str(), to_text(row.names.port).c_str(),
                 to_text(row.names.port_id).c_str(), id.c_str());
     }
-    if (command.bXmlOutPut2) xml_line("</PersistentBinding>");
 }
 
 BindingList bindings_to_show(const SDMDevice& port) {

@@ -9,6 +9,7 @@
 #include "fc/persist/boot/change.h"
 #include "port/info/port_text.h"
 #include "port/walk/told.h"
+#include "report/report.h"
 #include "report/xml.h"
 
 namespace {
@@ -116,9 +117,8 @@ int ViewSingleAdapterBootDevices(SDMDevice& port) {
         return report_unavailable(
             port, static_cast<int>(status),
             "Unable to retrieve HBA parameters of HBA WWPN " + base::to_text(port.port()) + "!");
-    if (command.xml()) XML_EmitMainHeader();
+    const XmlFrame document;
     show(port, settings);
-    if (command.xml()) XML_EmitMainFooter();  // this document never had a status block
     return kSuccess;
 }
 
@@ -136,7 +136,7 @@ int ViewAllAdaptersAllBootDevices() {
             pass_over(unsupported_adapter(*port));
         if (command.bMenu) press_enter_to_continue();
     }
-    const char* problem = status == kSuccess ? nullptr : "No compatible HBA(s) found in current system !";
+    const char* problem = status == kSuccess ? nullptr : kNoAdaptersText;
     if (command.xml()) XML_EmitStatusMessage(status, problem, 0, false, true);
     return status;
 }

@@ -10,6 +10,7 @@
 #include "core/runtime/writing.h"
 #include "flash/regions/areas/builders.h"
 #include "port/regions/factory_forms.h"
+#include "report/report.h"
 #include "report/xml.h"
 
 namespace {
@@ -76,25 +77,20 @@ Told load_if_newer(const SDMDevice& port, const DataFile& file) {
 
 // An adapter that has a newer configuration or gets no file leaves the work undone.
 int load_all(bool named, const std::function<const DataFile*(const SDMDevice&)>& file_for) {
-    if (GetMyDeviceList().empty())
-        return report(kXtbConfigPortRefused, "No compatible HBA(s) found in current system !");
+    if (GetMyDeviceList().empty()) return report(kXtbConfigPortRefused, kNoAdaptersText);
     const PortBlocks document;
-    bool complete = true;
-    for (const auto& port : GetMyDeviceList()) {
-        if (!named || isVirtualPortHBA(port.get()) || !has_xtb(*port)) continue;
-        const DataFile* file = file_for(*port);
-        if (!file) {
-            complete = false;
-            continue;
-        }
-        if (auto obstacle = refuse_file(*file)) return document.add(port.get(), *obstacle).status;
-        const WritingAdapter writing;
-        const Told told = load_if_newer(*port, *file);
-        if (told.status() == kXtbConfigPortRefused) continue;
-        document.add(port.get(), told);
-        complete &= told.status() == kSuccess || told.status() == kXtbConfigSame;
-    }
-    return complete ? kSuccess : kXtbConfigHbaMissing;
+    std::optional<int> refused;  // a bad file ends the work
+    const Tally tally = change_all_ports([&](SDMDevice& port) -> Outcome {
+        if (refused || !named || isVirtualPortHBA(&port) || !has_xtb(port)) return passed_over();
+        const DataFile* file = file_for(port);
+        if (!file) return kXtbConfigHbaMissing;
+        if (auto obstacle = refuse_file(*file)) return refused.emplace(document.add(&port, *obstacle).status);
+        const Told told = load_if_newer(port, *file);
+        if (told.status() == kXtbConfigPortRefused) return passed_over();
+        document.add(&port, told);
+        return told.status() == kSuccess || told.status() == kXtbConfigSame ? kSuccess : kXtbConfigHbaMissing;
+    });
+    return refused.value_or(tally.result());
 }
 
 const DataFile* FindMatchingPayloadFile(const std::string& directory, BoardIds ids) {
