@@ -72,7 +72,7 @@ int bin2dec(const char* text) {
 }
 
 int ValidateHexInput(const char* text, char* out, int most) {
-    return base::guarded(kOutOfMemory, [&] {
+    return base::guarded(kOutOfMemory, [&]() -> int {
         if (!text || !out || most < 0 || std::strlen(text) > static_cast<std::size_t>(most))
             return kOptionUnrecognized;
         if (most == 0) return kOutOfMemory;

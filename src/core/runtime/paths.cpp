@@ -103,7 +103,7 @@ int GetAppInstallationDirectory(char* buffer, int size) {
 }
 
 int CheckApplicationPath() {
-    return base::guarded(kOutOfMemory, [&] {
+    return base::guarded(kOutOfMemory, [&]() -> int {
         found_elsewhere = false;
         if (readable(g_InstallationDir + "/" + kAdaptersFile)) return 0;
         std::error_code failed;

@@ -136,7 +136,7 @@ int XMFGUpdateFlashFromFileToHBAPort(SDMDevice& port, const FactoryRequest& requ
 
 int XMFGUpdateFlashFromFileToAllHBAs(const FactoryRequest& request) {
     if (GetMyDeviceList().empty()) return say_no_adapters();
-    if (int status = check_file(request.file, say)) return status;
+    if (int status = check_file(request.file, report_as_text)) return status;
     if (request.family == kNoFactoryFamily) return kSuccess;
     XmlDocument document;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
@@ -189,7 +189,7 @@ int XMFGSaveAllAdaptersFlashRegionToFile(u32 region, const std::string& file) {
 
 int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, const std::string& file) {
     if (isVirtualPortHBA(&port)) return say_virtual_port(port);
-    if (int status = check_file(file, say)) return status;
+    if (int status = check_file(file, report_as_text)) return status;
     const auto image = base::file::read(file);
     if (!image || image->empty())
         return report_as_text(kFileSizeIncorrect, "Selected file (" + file + ") appears to be corrupted!");

@@ -8,29 +8,6 @@
 namespace iscsi {
 
 namespace {
-constexpr std::pair<std::string_view, const char*> kDescriptions[] = {
-    {"PN", "Part Number"},
-    {"00", "Description"},
-    {"CC", "Custom Card Identification"},
-    {"EC", "Engineering Date Code"},
-    {"SN", "Serial Number"},
-    {"V0", "Misc. Information"},
-    {"V2", "Manufacturing Date Code"},
-    {"MN", "Manufacturing Id"},
-    {"RV", "Checksum & Reserved"},
-    {"V1", "EFI Driver Version"},
-    {"V3", "Firmware Version"},
-    {"V4", "BIOS Version"},
-    {"V5", "FCode Version"},
-    {"YA", "Asset Tag"},
-    {"RW", "Remaining RW Data"},
-    {"RM", "Flash Image Version"},
-    {"FF", "Flash Image Version"},
-    {"V9", "Flash Image Version"},
-    {"FN", "FRU Number"},
-    {"FC", "FC Code"},
-};
-
 // Searched for, in this order, when the walk has not met them.
 constexpr std::string_view kKnownKeywords[] = {"PN", "EC", "MN", "RM", "V2", "V0", "CC", "SN", "V1",
                                                "V3", "V4", "V5", "V9", "YA", "RW", "FN", "FC"};
@@ -173,9 +150,7 @@ std::string flash_package_version(const RawVpd& vpd) {
 }
 
 const char* describe_keyword(std::string_view keyword) {
-    for (const auto& [known, text] : kDescriptions)
-        if (keyword.starts_with(known)) return text;
-    return "UNKNOWN";
+    return cvfuGetVPDFieldDescripton(std::string(keyword).c_str());
 }
 
 Status VerifyVpdChecksum(base::Bytes vpd) {
