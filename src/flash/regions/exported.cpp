@@ -4,8 +4,10 @@
 #include "core/runtime/writing.h"
 #include "flash/regions/areas/loads.h"
 #include "flash/regions/factory.h"
+#include "flash/regions/switches/credit_recovery.h"
 #include "flash/regions/tables/load.h"
 #include "flash/regions/tables/save.h"
+#include "flash/regions/tables/versions.h"
 #include "hbacli/regions.h"
 #include "report/report.h"
 
@@ -35,6 +37,39 @@ int SaveDbgFwAreaDataToFile(SDMDevice* port, u32 region, const char* imageFile, 
     return at_work([&]() -> int {
         return port ? save_dumped_table(*port, region, name_of(imageFile), name_of(file)) : kHbaNotFound;
     });
+}
+
+int GetFwPreloadVersionFromFile(SDMDevice* port, const char* file) {
+    return at_work([&]() -> int { return port ? GetFwPreloadVersionFromFile(*port, name_of(file)) : kHbaNotFound; });
+}
+
+int GetSerdesVersionFromFile(SDMDevice* port, const char* file) {
+    return at_work([&]() -> int { return port ? GetSerdesVersionFromFile(*port, name_of(file)) : kHbaNotFound; });
+}
+
+int AccessAdapterBBCRSettings(SDMDevice* port, BBCRSettingsRequest* request, u8* image, u32 size) {
+    if (!port) return kHbaNotFound;
+    if (!request) return kFecRequestMissing;
+    return at_work([&] {
+        BBCRSupportInfo info;
+        info.PortNumber = request->PortNumber;
+        if (request->Operation == PortSelection::kWrite) info.AccessMode = PortSelection::kWrite;
+        const int status = AccessAdapterBBCRSettings(*port, info, {image, image ? size : 0});
+        for (int number = 1; status == kSuccess && number <= kMostPorts; ++number) {
+            if (!info.selects(number)) continue;
+            request->Port[number - 1].Enabled = info.PortStatus[number - 1].RecoveryEnabled;
+            request->Port[number - 1].Count = info.PortStatus[number - 1].ConfiguredCount;
+        }
+        return status;
+    });
+}
+
+u16 Compute16BitsChecksum(u8* data, u32 length) {
+    const u32 whole = length - length % sizeof(u16);
+    if (!data || whole == 0) return 0;
+    const base::MutableBytes words(data, whole);
+    store_sum16(words, whole - sizeof(u16), 0, whole);
+    return base::load_le16(words, whole - sizeof(u16));
 }
 
 int UpdateSpecificFlashRegionFromFile(SDMDevice* port, u32 region, const char* file) {

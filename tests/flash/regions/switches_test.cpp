@@ -1,6 +1,7 @@
 #include "flash/regions/switches/credit_status.h"
 #include "flash/regions/switches/fec.h"
 #include "flash/regions/switches/personality.h"
+#include "hbacli/regions.h"
 #include "sim/machine/card/cards.h"
 #include "tests/flash/regions/fixture.h"
 
@@ -39,6 +40,28 @@ TEST_F(Regions, ASwitchChangesTheBitsOfItsOwnPortsAndTheSums) {
         ConfigureAdapterBBCRSCN(adapter, false, 16, row.all_ports);
         EXPECT_EQ(changed(), Places{});
     }
+}
+
+TEST_F(Regions, AHostReadsCreditRecoveryFromAnImageAndHasItsSumsRenewed) {
+    SDMDevice& adapter = port(kTamber);
+    ASSERT_EQ(ConfigureAdapterBBCRSCN(adapter, true, 10, true), 0);
+    const Image sound = content(adapter, kRegionFcBoardConfig);
+    const auto size = static_cast<u32>(sound.size());
+    Image image = sound;
+    image[8] ^= 1;  // in the first sum
+
+    BBCRSettingsRequest request = {.PortNumber = 3, .Operation = 0, .Port = {}};
+    request.Port[0].Count = 7;
+    ASSERT_EQ(AccessAdapterBBCRSettings(&adapter, &request, image.data(), size), 0);
+    EXPECT_EQ(request.Port[2].Enabled, 1);
+    EXPECT_EQ(request.Port[2].Count, 10);
+    EXPECT_EQ(request.Port[0].Count, 7);
+    EXPECT_NE(image, sound);
+
+    request.Operation = 1;
+    EXPECT_EQ(AccessAdapterBBCRSettings(&adapter, &request, image.data(), 100), kFlashRegionReadFailed);
+    ASSERT_EQ(AccessAdapterBBCRSettings(&adapter, &request, image.data(), size), 0);
+    EXPECT_EQ(image, sound);
 }
 
 TEST_F(Regions, CreditRecoveryRunsAfterTheNextReboot) {

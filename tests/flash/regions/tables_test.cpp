@@ -117,6 +117,34 @@ TEST_F(Regions, VersionsAreComparedByTheirNumbers) {
     EXPECT_NE(shown.find("\tCurrent Version: N/A\n"), std::string::npos);
 }
 
+TEST_F(Regions, AHostSeesTheVersionOfAFile) {
+    SDMDevice& adapter = port(kOrvellFc);
+    const auto save = [&](const std::string& text) { return base::file::replace(file, base::bytes_of(text)); };
+    const auto text = [](u32 region, const char* minor) {
+        return with_value(data_file(region, "orvell", 0x150), "File version minor", minor);
+    };
+    EXPECT_EQ(GetSerdesVersionFromFile(&adapter, nullptr), kFileOpenFailed);
+    ASSERT_TRUE(save(with_right_sum(text(kRegionPreloadTable, "7"))));
+    ASSERT_EQ(GetFwPreloadVersionFromFile(&adapter, file.c_str()), 0);
+    ASSERT_TRUE(save(text(kRegionFcBoardConfig, "9")));
+    ASSERT_EQ(GetSerdesVersionFromFile(&adapter, file.c_str()), 0);
+
+    command.bSilent = false;
+    testing::internal::CaptureStdout();
+    PrintFwPreloadVersionFromFile(&adapter);
+    PrintSerdesPreloadVersionFromFile(&adapter);
+    const std::string shown = testing::internal::GetCapturedStdout();
+    EXPECT_NE(shown.find("Preload Table (File): \n\tCurrent Version: v1.7.2\n"), std::string::npos) << shown;
+    EXPECT_NE(shown.find("Serdes Table (File): \n\tCurrent Version: v1.9.2\n"), std::string::npos) << shown;
+}
+
+TEST(RegionSums, TheLastWholeWordTakesTheSum) {
+    std::vector<u8> data = {1, 0, 2, 1, 0xAA, 0xAA, 0x55};
+    EXPECT_EQ(Compute16BitsChecksum(data.data(), 1), 0);
+    EXPECT_EQ(Compute16BitsChecksum(data.data(), 7), 0xFEFD);
+    EXPECT_EQ(data, (std::vector<u8>{1, 0, 2, 1, 0xFD, 0xFE, 0x55}));
+}
+
 TEST_F(Regions, ASerdesTableThatTheLayoutLacksIsSavedFromItsOldPlace) {
     for (u32 instance : {k8Gb, kKallor, kOrvellFc}) {
         const SDMDevice& adapter = port(instance);

@@ -48,11 +48,9 @@ int CompareSerdesTableVersion();
 std::string version_text(const TableVersion& version);
 std::string serdes_version_text(const SDMDevice& port, const TableVersion& version);
 
-// A heading and the version that the record holds, for the menus.
+// A heading and the version that the record holds, for the menus. The file's: hbacli/regions.h.
 void PrintFwPreloadVersionFromAdapter(const SDMDevice& port);
-void PrintFwPreloadVersionFromFile(const SDMDevice* port);
 void PrintSerdesPreloadVersionFromAdapter(const SDMDevice& port);
-void PrintSerdesPreloadVersionFromFile(const SDMDevice& port);
 
 // -u and -sp with /version. They have no XML form.
 int DisplayAdapterFwPreloadTablesVersion(const SDMDevice& port);
