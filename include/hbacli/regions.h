@@ -15,8 +15,8 @@ extern "C" {
 // bytes `imageFile` holds.
 int SaveDbgFwAreaDataToFile(SDMDevice* port, uint32_t region, const char* imageFile, const char* file);
 
-// Reads the version in the text file of a preload or serdes table that fits the port. It is kept until the next
-// command, and printed under a heading; "N/A" before the first read, and for chips without such tables.
+// Reads the version in the text file of a preload or serdes table that fits the port. It is kept until the
+// next command, and printed under a heading; "N/A" before the first read, and for chips without such tables.
 int GetFwPreloadVersionFromFile(SDMDevice* port, const char* file);
 int GetSerdesVersionFromFile(SDMDevice* port, const char* file);
 void PrintFwPreloadVersionFromFile(const SDMDevice* port);

@@ -53,12 +53,16 @@ std::string GetLinuxDistributionType() {
 HostIdentity identify() {
     HostIdentity found;
     utsname names = base::host::identity().system;
+    found.agent_type = "Remote Agent for Linux";
+    found.agent_version = AGENT_VERSION;
+    found.type = "Unknown Linux OS";
+    found.version = "Unknown Version";
+    if (!names.sysname[0]) return found;  // the system did not answer
+
     std::string distribution = GetLinuxDistributionType();
     found.name = names.nodename;
     found.type = (distribution.empty() ? names.sysname : distribution) + " " + names.machine;
     found.version = names.release;
-    found.agent_type = "Remote Agent for Linux";
-    found.agent_version = AGENT_VERSION;
     return found;
 }
 

@@ -108,9 +108,15 @@ bool check_generic_risc_firmware(const Component& component, u16 supported, Mult
     return false;
 }
 
+// The engine's form of the line.
+static void PrintFirmwareHeader(const Fw_Header_t& fw) {
+    trace("PrintFirmwareHeader: Fw Version : %d.%d.%d Code 0x%X", big_endian(fw.revision[0]),
+          big_endian(fw.revision[1]), big_endian(fw.revision[2]), big_endian(fw.supported));
+}
+
 std::optional<u64> GetFirmwareAttribute(base::Bytes firmware, u32 supported) {
     const auto header = base::load_record<Fw_Header_t>(firmware);
-    cvfuPrintFirmwareHeader(header);
+    PrintFirmwareHeader(header);
     if (big_endian(header.supported) != supported) return std::nullopt;
     const u64 attributes = u64{big_endian(header.reserved)} << 32 | big_endian(header.attribute);
     trace("GetFirmwareAttribute: attributes=0x%llx", static_cast<unsigned long long>(attributes));
@@ -120,7 +126,7 @@ std::optional<u64> GetFirmwareAttribute(base::Bytes firmware, u32 supported) {
 bool check_risc_header(const Component& component, u32 supported, MultibootVersions& versions) {
     auto header = header_of(component, cvfuGetFirmwareHeader);
     cvfuGetRiscVersion(header, &versions);
-    cvfuPrintFirmwareHeader(header);
+    component.rules == kLibraryRules ? cvfuPrintFirmwareHeader(header) : PrintFirmwareHeader(header);
     bool good = cvfuValidateFirmware(header, &component.entry, supported);
     cvfuLogMessage(kDebug, good ? "ValidateImages:  validate FC Firmware CVFU_STATUS_SUCCESSfully."
                                 : "ValidateImages:  Unable to validate FC Firmware.");

@@ -64,7 +64,14 @@ void StatusRecords::activate_written(ImageSet set) {
     const u32 next = std::max(primary.generation(), secondary.generation()) + 1u;
     ImageStatusHeader& written = set == kPrimarySet ? primary : secondary;
     ImageStatusHeader& other = set == kPrimarySet ? secondary : primary;
+    auto log_reset = [this](const ImageStatusHeader& record) {
+        if (record.is_valid()) return;
+        cvfuLogMessage(kError, "resetImageStatusHeader: Image Region Set=%d",
+                       &record == &primary ? kPrimarySet : kSecondarySet);
+    };
+    log_reset(written);
     written.set(true, next >= kErasedGeneration ? 1 : static_cast<u16>(next));
+    log_reset(other);
     other.set(false, other.generation());
 }
 

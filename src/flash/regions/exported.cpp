@@ -40,11 +40,13 @@ int SaveDbgFwAreaDataToFile(SDMDevice* port, u32 region, const char* imageFile, 
 }
 
 int GetFwPreloadVersionFromFile(SDMDevice* port, const char* file) {
-    return at_work([&]() -> int { return port ? GetFwPreloadVersionFromFile(*port, name_of(file)) : kHbaNotFound; });
+    return at_work(
+        [&]() -> int { return port ? GetFwPreloadVersionFromFile(*port, name_of(file)) : kHbaNotFound; });
 }
 
 int GetSerdesVersionFromFile(SDMDevice* port, const char* file) {
-    return at_work([&]() -> int { return port ? GetSerdesVersionFromFile(*port, name_of(file)) : kHbaNotFound; });
+    return at_work(
+        [&]() -> int { return port ? GetSerdesVersionFromFile(*port, name_of(file)) : kHbaNotFound; });
 }
 
 int AccessAdapterBBCRSettings(SDMDevice* port, BBCRSettingsRequest* request, u8* image, u32 size) {

@@ -25,9 +25,13 @@ constexpr struct ConvergedChip {
 struct BoardInfo {
     const char* name;
     u32 size, board_name;
+    bool (*is_in)(u32 model);
+    const char* wrong_generation;
 };
-constexpr BoardInfo kGen2BoardInfo = {"GEN2_TKM_BOARD_INFO", 4092, 392},
-                    kGen3BoardInfo = {"GEN3_TKM_BOARD_INFO", 8192, 6168};
+constexpr BoardInfo kGen2BoardInfo = {"GEN2_TKM_BOARD_INFO", 4092, 392, is_converged,
+                                      "cvutil_GetGen2BoardInfo: Wrong API for CV7xxx Series Adapters"},
+                    kGen3BoardInfo = {"GEN3_TKM_BOARD_INFO", 8192, 6168, is_third_generation,
+                                      "cvutil_GetGen3BoardInfo: Wrong API for R7V & CV7xxx Series Adapters"};
 
 // The first row with the id counts.
 constexpr struct BoardKind {
@@ -142,8 +146,8 @@ std::string cvutil_GetHBABoardStr(const Slot& port) {
 
 std::string board_name(Slot& port, const BoardInfo& info) {
     TRACE(kDetails, "Calling cvutil_GetGen%dBoardInfo\n", &info == &kGen2BoardInfo ? 2 : 3);
-    if (!port.converged()) {
-        TRACE(kChecks, "cvutil_GetGen2BoardInfo: Wrong API for CV7xxx Series Adapters\n");
+    if (!info.is_in(port.hbaModel)) {
+        TRACE(kChecks, "%s\n", info.wrong_generation);
         return "";
     }
     std::vector<u8> content(info.size);

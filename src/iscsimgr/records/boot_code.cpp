@@ -134,9 +134,11 @@ Status fit_boot_code(std::vector<u8>& file, const BootCodeTarget& adapter) {
     if (base::sum8(file) != 0 ||
         std::ranges::any_of(images, [](const Image& image) { return base::sum8(image.bytes) != 0; }))
         return FAIL(ISCSI_BAD_BOOT_CHECKSUM, kChecks, "cvutil_bootCodeCheckSumFile: bad checksum\n");
-    if (images.empty())
+    if (images.empty()) {
+        TRACE(kChecks, "cvutil_ValidateBootcodeHeader: bootcode header vals failed.\n");
         return FAIL(ISCSI_MINUS_ONE, kChecks,
                     "cvutil_modifyForNewBootcode: Header shows wrong or bad image\n");
+    }
     if (std::ranges::none_of(
             images, [&](const Image& image) { return cvutil_checkBootcodeHeaderVals(image, adapter.model); }))
         return FAIL(ISCSI_WRONG_IMAGE, kChecks, "cvutil_modifyVendorID: correct image not found.\n");

@@ -66,9 +66,10 @@ Status add_offset(u32& word, u32 index, int step, std::size_t length) {
     return ISCSI_OK;
 }
 
-void trace_record(const char* direction, const DataPassthruRecord& record) {
+void trace_record(const Slot& port, const char* direction, const DataPassthruRecord& record) {
     TRACE(kDetails, "Entered dataPassthruCmd() %s DataPassthru Offset: 0x%08x Options: %x DataLen: %x \n",
           direction, record.TypeOffset, record.options, record.dataLen);
+    if (port.isTDRAPIMode) TRACE(kDetails, "Enter cvutil_passthru2TDRAPI() TDR[Get|Set]RawFlashData()\n");
 }
 
 void trace_iocb_problems(const IocbPassthruRecord& record) {
@@ -85,7 +86,7 @@ void trace_iocb_problems(const IocbPassthruRecord& record) {
 }  // namespace
 
 Status fetch_passthru(const Slot& port, DataPassthruRecord& record) {
-    trace_record("GET", record);
+    trace_record(port, "GET", record);
     const u32 length = record.dataLen;
     Request request = both_ways(INT_CC_GET_DATA, INT_SC_FLASH, record);
     request.least = offsetof(DataPassthruRecord, data) + length;
@@ -102,7 +103,7 @@ Status send_passthru(const Slot& port, u32 area_type, u32 item_word, u32 options
     record->TypeOffset = item_word;
     record->options = options;
     base::store_bytes(record->data, 0, data);
-    trace_record("SET", *record);
+    trace_record(port, "SET", *record);
     return ask(port, {INT_CC_SET_DATA, INT_SC_FLASH, room_of(*record)}, tdr::SetRawFlashData, options,
                item_word, record->dataLen, record->data);
 }

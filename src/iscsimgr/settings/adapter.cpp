@@ -43,6 +43,7 @@ Status get_adapter_parameters(Slot& port, HbaLevelParams& params) {
 }
 
 Status set_adapter_parameters(Slot& port, const HbaLevelParams& params) {
+    if (port.isTDRAPIMode) TRACE(kDetails, "Enter: SDSetHBALevelParams TDRAPI\n");
     const u32 value_b = halves_swapped(params.valueB);
     std::vector<Parameter> changes = {
         {nvram_places(port.hbaModel).window_size, bytes_of_record(params.TCPMaxWindowSize)}};
@@ -56,6 +57,7 @@ Status set_adapter_parameters(Slot& port, const HbaLevelParams& params) {
 }
 
 Status set_window_size(Slot& port, u16 size) {
+    if (port.isTDRAPIMode) TRACE(kDetails, "Enter: SDSetTCPMaxWindowSize() TDRAPI\n");
     const Parameter change = {nvram_places(port.hbaModel).window_size, bytes_of_record(size)};
     return store_parameters(port, {&change, 1},
                             {"SDSetTCPMaxWindowSize set passthru failed! statusRet: %x \n",

@@ -119,7 +119,9 @@ TEST_F(Regions, VersionsAreComparedByTheirNumbers) {
 
 TEST_F(Regions, AHostSeesTheVersionOfAFile) {
     SDMDevice& adapter = port(kOrvellFc);
-    const auto save = [&](const std::string& text) { return base::file::replace(file, base::bytes_of(text)); };
+    const auto save = [&](const std::string& text) {
+        return base::file::replace(file, base::bytes_of(text));
+    };
     const auto text = [](u32 region, const char* minor) {
         return with_value(data_file(region, "orvell", 0x150), "File version minor", minor);
     };

@@ -34,6 +34,9 @@ BoundTargets bound_targets(const SDMDevice& port, const TargetTable& stored) {
 bool mark_as_stored(const SDMDevice& port, const BoundTargets& bound, const char* caller) {
     LunTable luns;
     if (luns.read(port, kStored) != SDM_OK) return false;
+    for (int index = 0; const FOEXTERNALLUNDATAENTRY& entry : luns.entries())
+        VTCXLogMessage(kDebug, "%s: pPSFoLunDataEntry[%d]=%s", caller, index++,
+                       to_text(base::Wwn(entry.PortName)).c_str());
     for (const auto& target : *port.Targets) {
         const std::string name = to_text(target->port());
         const auto binding = bound.find(target.get());
@@ -72,6 +75,8 @@ int updateLunPersistentList(const SDMDevice& port, const LunItems& requests) {
         if (!bound.contains(target)) return kTargetNotFound;
         SDMLun* lun = find_lun(*target, wanted.lun);
         if (!lun || wanted.lun >= kLunsInTable) return kLunNotFound;
+        VTCXLogMessage(kDebug, "updateLunPersistentList (step4): Setting target bind flag=0x%x (%s)", kBound,
+                       to_text(wanted.port).c_str());
         changes.emplace_back(lun, wanted.selected);
     }
     if (!mark_as_stored(port, bound, __func__)) return kPersistentDataReadFailed;
@@ -145,8 +150,12 @@ int saveLunDataSpecificTarget(const SDMDevice& port, const base::Wwn& node_name,
     SDMTarget* target = port.Targets->find(node_name, port_name);
     if (!target) return report(kTargetNotFound, target_not_found(port_name));
 
-    if (!mark_as_stored(port, bound_targets(port, stored), __func__))
-        return report(kPersistentDataReadFailed, kNoLunData);
+    const BoundTargets bound = bound_targets(port, stored);
+    for (const auto& other : *port.Targets)
+        if (!bound.contains(other.get()))
+            debugPrint(kDetail, "Debug: Setting %s %s to unconfigured.", to_text(other->port()).c_str(),
+                       to_text(other->port_id()).c_str());
+    if (!mark_as_stored(port, bound, __func__)) return report(kPersistentDataReadFailed, kNoLunData);
     select_all(*target, selected);
     if (const int status = SaveLinuxDeviceConfiguration(port))
         return report(status, "Unable to save selective LUN configuration of selected target!");

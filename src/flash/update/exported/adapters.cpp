@@ -39,6 +39,22 @@ constexpr LayoutResult kValid = {0, "Flash Layout Valid", "Flash Layout Valid"},
                        kNoLocator = {21, "ERROR_INVALID_FLTDS", "Invalid Flash Layout Table Descr."},
                        kTableDamaged = {22, "ERROR_INVALID_FLT", "Invalid Flash Layout Table"};
 
+bool ValidateFlashLayout(base::Bytes table) {
+    constexpr int kHeaderSize = sizeof(FlashLayoutTableHeader), kEntrySize = sizeof(FlashLayoutTableEntry);
+    const auto header = base::load_record<FlashLayoutTableHeader>(table);
+    VTCXLogMessage(kDebug, "ValidateFlashLayout: entry!");
+    VTCXLogMessage(kDebug, "ValidateFlashLayout: Flash Layout Table Version  : %X", header.fltVersion);
+    VTCXLogMessage(kDebug, "ValidateFlashLayout: Flash Layout Table Length   : %X", header.fltLength);
+    VTCXLogMessage(kDebug, "ValidateFlashLayout: Flash Layout Table Checksum : %X", header.checksum);
+    VTCXLogMessage(kDebug, "ValidateFlashLayout: flt_headers=%d", kHeaderSize);
+    VTCXLogMessage(kDebug, "ValidateFlashLayout: flt_tables=%d", kEntrySize);
+    VTCXLogMessage(kDebug, "ValidateFlashLayout: bytes=%d",  // words, in truth
+                   (kHeaderSize + header.fltLength + kEntrySize) / 2);
+    const bool valid = base::flash_layout_is_valid(table);
+    VTCXLogMessage(kDebug, "ValidateFlashLayout: %s", valid ? "FLT OK!" : "Checksum Failed!");
+    return valid;
+}
+
 LayoutResult find_layout(const LayoutSearch& search, u32 handle, u8*& found) {
     constexpr u32 kTableSize = 0x1000;
     flash::LogScope log(kEngineLogs);
@@ -56,9 +72,7 @@ LayoutResult find_layout(const LayoutSearch& search, u32 handle, u8*& found) {
         return kNoLocator;
     }
     if (SDGetOptionRomOffset(handle, 0, table.data(), kTableSize, address)) return kTableUnread;
-    const bool valid = base::flash_layout_is_valid(table);
-    VTCXLogMessage(kDebug, "ValidateFlashLayout: %s", valid ? "FLT OK!" : "Checksum Failed!");
-    if (!valid) return kTableDamaged;
+    if (!ValidateFlashLayout(table)) return kTableDamaged;
     found = static_cast<u8*>(std::malloc(kTableSize));
     if (!found) return kNoMemory;
     std::ranges::copy(table, found);

@@ -55,12 +55,18 @@ int RunDiagTest(const DiagTest& test) {
 }
 
 int StartDiagnosticsMenuTest(const DiagTest& test) {
+    auto decline = [] {
+        constexpr int kRowOfNo = 2;
+        VTCXLogMessage(kDebug, "StartDiagnosticsMenuTest:: abort and return to previous menu %d!\n",
+                       kRowOfNo);
+        return kStay;
+    };
     return MENU_Display(
         {"Warning: The Diagnostic Loopback and Read/Write Buffer Tests require\n"
          "\tthat the HBA has no outstanding input and output operations.\n"
          "\tPlease make sure there is no active I/O before starting the test(s).\n\n"
          "\tDo you want to proceed with the test(s) ?",
-         {{"Yes", [&] { return RunDiagTest(test); }}, {"No", gives(kStay)}}});
+         {{"Yes", [&] { return RunDiagTest(test); }}, {"No", decline}}});
 }
 
 int SelectVariables(const DiagTest& test) {
