@@ -9,10 +9,10 @@
 #include <cstdio>
 #include <optional>
 
-#include "base/guard.h"
 #include "base/text.h"
 #include "core/driver/failover.h"
 #include "core/driver/features.h"
+#include "core/driver/guard.h"
 
 namespace {
 
@@ -89,10 +89,6 @@ u32 cvfoapi_get_set_lbtype(u32 handle, int instance, const char* verb,
     return SDM_NOT_SUPPORTED;
 }
 
-u32 guarded(const std::function<u32()>& work) {
-    return base::guarded(u32{SDM_DRIVER_MEMORY}, u32{SDM_FILE_ERROR}, work);
-}
-
 }  // namespace
 
 u32 cvfoapi_get_lbtype(const BalanceItems& texts, FOTGTLBDATALIST& list) {
@@ -125,7 +121,7 @@ u32 cvfoapi_set_lbtype(BalanceItems& texts, const FOTGTLBDATALIST& list) {
 
 u32 ISDFoGetLBPolicy(u32 handle, int instance, FOTGTLBDATALIST* list, int persistent) {
     if (!list) return SDM_INVALID_PARAMETER;
-    return guarded([&] {
+    return driver_call([&] {
         if (!persistent) return exchange_live(handle, kGetBalance, *list);
         return cvfoapi_get_set_lbtype(handle, instance, "Get", [&](const std::string& driver) {
             BalanceItems items;
@@ -137,7 +133,7 @@ u32 ISDFoGetLBPolicy(u32 handle, int instance, FOTGTLBDATALIST* list, int persis
 
 u32 ISDFoSetLBPolicy(u32 handle, int instance, const FOTGTLBDATALIST* list, int persistent) {
     if (!list) return SDM_INVALID_PARAMETER;
-    return guarded([&] {
+    return driver_call([&] {
         FOTGTLBDATALIST copy = *list;
         if (!persistent) return exchange_live(handle, kSetBalance, copy);
         return cvfoapi_get_set_lbtype(handle, instance, "Set", [&](const std::string& driver) {

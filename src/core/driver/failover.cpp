@@ -8,6 +8,7 @@
 #include "base/host.h"
 #include "base/maker.h"
 #include "base/text.h"
+#include "core/driver/guard.h"
 #include "core/driver/store.h"
 
 namespace {
@@ -140,48 +141,48 @@ u32 ISDFoSetSysParams(u32 handle, const FOPARAMS* parameters, int) {
     return CvFailOverDeviceIoControl(handle, kSetParams, 0, base::bytes_of_record(*parameters), {});
 }
 
-u32 ISDFoGetPaths(u32 handle, const FOGETPATHS* device, FOPATHSINFO* paths, int) try {
-    if (!device || !paths) return SDM_INVALID_PARAMETER;
-    std::vector<u8> request = request_for(device->HbaInstance, 40);
-    store_address(request, device->HbaAddr);
-    constexpr std::size_t kIndexes = 44;
-    std::size_t indexes = sizes().path_indexes;
-    std::vector<u8> reply(indexes + 7228);
-    u32 status = CvFailOverDeviceIoControl(handle, kGetPaths, 0, request, reply);
-    if (status != SDM_OK) return status;
-    paths->HbaInstance = device->HbaInstance;
-    paths->PathCount = reply[40];
-    paths->VisiblePathIndex = reply[42];
-    std::fill(std::begin(paths->CurrentPathIndex), std::end(paths->CurrentPathIndex), u8{0xFF});
-    std::copy_n(&reply[kIndexes], indexes, paths->CurrentPathIndex);
-    std::memcpy(paths->PathEntry, &reply[kIndexes + indexes], sizeof paths->PathEntry);
-    return status;
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+u32 ISDFoGetPaths(u32 handle, const FOGETPATHS* device, FOPATHSINFO* paths, int) {
+    return driver_call([&]() -> u32 {
+        if (!device || !paths) return SDM_INVALID_PARAMETER;
+        std::vector<u8> request = request_for(device->HbaInstance, 40);
+        store_address(request, device->HbaAddr);
+        constexpr std::size_t kIndexes = 44;
+        std::size_t indexes = sizes().path_indexes;
+        std::vector<u8> reply(indexes + 7228);
+        u32 status = CvFailOverDeviceIoControl(handle, kGetPaths, 0, request, reply);
+        if (status != SDM_OK) return status;
+        paths->HbaInstance = device->HbaInstance;
+        paths->PathCount = reply[40];
+        paths->VisiblePathIndex = reply[42];
+        std::fill(std::begin(paths->CurrentPathIndex), std::end(paths->CurrentPathIndex), u8{0xFF});
+        std::copy_n(&reply[kIndexes], indexes, paths->CurrentPathIndex);
+        std::memcpy(paths->PathEntry, &reply[kIndexes + indexes], sizeof paths->PathEntry);
+        return status;
+    });
 }
 
-u32 ISDFoSetCurrentPath(u32 handle, const FOCURRENTPATH* path, int) try {
-    if (!path) return SDM_INVALID_PARAMETER;
-    std::vector<u8> request = request_for(path->HbaInstance, 32);
-    store_address(request, path->HbaAddr);
-    request[18] = path->NewCurrentPathIndex;
-    request[19] = path->FailoverType;
-    return CvFailOverDeviceIoControl(handle, kSetCurrentPath, 0, request, {});
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+u32 ISDFoSetCurrentPath(u32 handle, const FOCURRENTPATH* path, int) {
+    return driver_call([&]() -> u32 {
+        if (!path) return SDM_INVALID_PARAMETER;
+        std::vector<u8> request = request_for(path->HbaInstance, 32);
+        store_address(request, path->HbaAddr);
+        request[18] = path->NewCurrentPathIndex;
+        request[19] = path->FailoverType;
+        return CvFailOverDeviceIoControl(handle, kSetCurrentPath, 0, request, {});
+    });
 }
 
-u32 ISDFoGetStatistics(u32 handle, int instance) try {
-    std::array<u8, 4> ignored{};
-    return CvFailOverDeviceIoControl(handle, kGetStatistics, 0, request_for(instance, 32), ignored);
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+u32 ISDFoGetStatistics(u32 handle, int instance) {
+    return driver_call([&]() -> u32 {
+        std::array<u8, 4> ignored{};
+        return CvFailOverDeviceIoControl(handle, kGetStatistics, 0, request_for(instance, 32), ignored);
+    });
 }
 
-u32 ISDFoResetStatistics(u32 handle, int instance) try {
-    return CvFailOverDeviceIoControl(handle, kResetStatistics, 0, request_for(instance, 32), {});
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+u32 ISDFoResetStatistics(u32 handle, int instance) {
+    return driver_call([&]() -> u32 {
+        return CvFailOverDeviceIoControl(handle, kResetStatistics, 0, request_for(instance, 32), {});
+    });
 }
 
 // LUN table of the driver: version and count, then entries of names, ids and a flag byte for each LUN.
@@ -217,49 +218,48 @@ LiveLunTable::Entry LiveLunTable::operator[](std::size_t i) const {
     return result;
 }
 
-u32 ISDFoGetLunData(u32 handle, int instance, const FOHBADATA* adapter, FOLUNDATALIST* luns,
-                    int persistent) try {
-    if (!luns) return SDM_INVALID_PARAMETER;
-    if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
-    if (persistent) return stored_tables(handle, instance)(instance, luns, nullptr, adapter);
-    LiveLunTable table;
-    u32 status = table.read(handle, instance);
-    if (status != SDM_OK) return status;
-    luns->Version = table.version();
-    luns->EntryCount = static_cast<u16>(table.size());
-    for (std::size_t i = 0; i < table.size(); ++i) {
-        LiveLunTable::Entry entry = table[i];
-        FOEXTERNALLUNDATAENTRY& result = luns->DataEntry[i];
-        entry.node.store(result.NodeName);
-        entry.port.store(result.PortName);
-        result.TargetId = entry.target_id;
-        result.Dev_No = entry.device_number;
-        std::copy_n(entry.flags.data(), std::min(entry.flags.size(), sizeof result.Data), result.Data);
-    }
-    return status;
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+u32 ISDFoGetLunData(u32 handle, int instance, const FOHBADATA* adapter, FOLUNDATALIST* luns, int persistent) {
+    return driver_call([&]() -> u32 {
+        if (!luns) return SDM_INVALID_PARAMETER;
+        if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
+        if (persistent) return stored_tables(handle, instance)(instance, luns, nullptr, adapter);
+        LiveLunTable table;
+        u32 status = table.read(handle, instance);
+        if (status != SDM_OK) return status;
+        luns->Version = table.version();
+        luns->EntryCount = static_cast<u16>(table.size());
+        for (std::size_t i = 0; i < table.size(); ++i) {
+            LiveLunTable::Entry entry = table[i];
+            FOEXTERNALLUNDATAENTRY& result = luns->DataEntry[i];
+            entry.node.store(result.NodeName);
+            entry.port.store(result.PortName);
+            result.TargetId = entry.target_id;
+            result.Dev_No = entry.device_number;
+            std::copy_n(entry.flags.data(), std::min(entry.flags.size(), sizeof result.Data), result.Data);
+        }
+        return status;
+    });
 }
 
 u32 ISDFoSetLunData(u32 handle, int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
-                    int persistent) try {
-    if (!luns) return SDM_INVALID_PARAMETER;
-    if (persistent) return store_tables(handle, instance)(instance, adapter, luns, nullptr);
-    constexpr std::size_t kTable = 32;
-    std::size_t flags = sizes().luns;
-    std::vector<u8> request = request_for(instance, kTable + kLunHead + kEntries * (kLunHead + flags));
-    base::store_le16(request, kTable, luns->Version);
-    base::store_le16(request, kTable + 2, luns->EntryCount);
-    for (std::size_t i = 0; i < kEntries; ++i) {
-        const FOEXTERNALLUNDATAENTRY& entry = luns->DataEntry[i];
-        std::size_t at = kTable + kLunHead + i * (kLunHead + flags);
-        base::store_bytes(request, at, entry.NodeName);
-        base::store_bytes(request, at + 8, entry.PortName);
-        base::store_bytes(request, at + kLunHead, base::Bytes(entry.Data).first(flags));
-    }
-    return CvFailOverDeviceIoControl(handle, kSetLunData, 0, request, {});
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+                    int persistent) {
+    return driver_call([&]() -> u32 {
+        if (!luns) return SDM_INVALID_PARAMETER;
+        if (persistent) return store_tables(handle, instance)(instance, adapter, luns, nullptr);
+        constexpr std::size_t kTable = 32;
+        std::size_t flags = sizes().luns;
+        std::vector<u8> request = request_for(instance, kTable + kLunHead + kEntries * (kLunHead + flags));
+        base::store_le16(request, kTable, luns->Version);
+        base::store_le16(request, kTable + 2, luns->EntryCount);
+        for (std::size_t i = 0; i < kEntries; ++i) {
+            const FOEXTERNALLUNDATAENTRY& entry = luns->DataEntry[i];
+            std::size_t at = kTable + kLunHead + i * (kLunHead + flags);
+            base::store_bytes(request, at, entry.NodeName);
+            base::store_bytes(request, at + 8, entry.PortName);
+            base::store_bytes(request, at + kLunHead, base::Bytes(entry.Data).first(flags));
+        }
+        return CvFailOverDeviceIoControl(handle, kSetLunData, 0, request, {});
+    });
 }
 
 // Target table of the driver: entries of names, ids and a bitmap, without a head.
@@ -267,53 +267,53 @@ u32 ISDFoSetLunData(u32 handle, int instance, const FOHBADATA* adapter, const FO
 constexpr std::size_t kTargetHead = 36;  // of an entry; behind it the bitmap
 
 u32 ISDFoGetTargetData(u32 handle, int instance, const FOHBADATA* adapter, FOPORTSUMMARYLISTBUFFER* targets,
-                       int persistent) try {
-    if (!targets) return SDM_INVALID_PARAMETER;
-    if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
-    if (persistent) return stored_tables(handle, instance)(instance, nullptr, targets, adapter);
-    std::size_t size = kTargetHead + sizes().target_bits / 8;
-    // One room serves all ports, and so its pages are fresh only once. This table has no count: what the
-    // driver leaves out must not be taken for entries.
-    thread_local std::vector<u8> table;
-    table.resize(kEntries * size);
-    for (std::size_t i = 0; i < kEntries; ++i) std::fill_n(&table[i * size], kTargetHead, u8{0});
-    u32 status = CvFailOverDeviceIoControl(handle, kGetTargetData, 0, request_for(instance, 32), table);
-    if (status != SDM_OK) return status;
-    targets->EntryCount = 0;
-    for (std::size_t i = 0; i < kEntries; ++i) {
-        const u8* entry = &table[i * size];
-        FOPORTSUMMARYENTRY& result = targets->Entry[i];
-        std::copy_n(entry + 8, 8, result.NodeName);
-        std::copy_n(entry + 16, 3, result.PortId);
-        result.MultipathControl = entry[19];
-        std::copy_n(entry + 24, 8, result.PortName);
-        result.TargetId = entry[34];
-        result.PathId = entry[35];
-        if (!base::Wwn(result.PortName).empty()) ++targets->EntryCount;
-    }
-    return status;
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+                       int persistent) {
+    return driver_call([&]() -> u32 {
+        if (!targets) return SDM_INVALID_PARAMETER;
+        if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
+        if (persistent) return stored_tables(handle, instance)(instance, nullptr, targets, adapter);
+        std::size_t size = kTargetHead + sizes().target_bits / 8;
+        // One room serves all ports, and so its pages are fresh only once. This table has no count: what the
+        // driver leaves out must not be taken for entries.
+        thread_local std::vector<u8> table;
+        table.resize(kEntries * size);
+        for (std::size_t i = 0; i < kEntries; ++i) std::fill_n(&table[i * size], kTargetHead, u8{0});
+        u32 status = CvFailOverDeviceIoControl(handle, kGetTargetData, 0, request_for(instance, 32), table);
+        if (status != SDM_OK) return status;
+        targets->EntryCount = 0;
+        for (std::size_t i = 0; i < kEntries; ++i) {
+            const u8* entry = &table[i * size];
+            FOPORTSUMMARYENTRY& result = targets->Entry[i];
+            std::copy_n(entry + 8, 8, result.NodeName);
+            std::copy_n(entry + 16, 3, result.PortId);
+            result.MultipathControl = entry[19];
+            std::copy_n(entry + 24, 8, result.PortName);
+            result.TargetId = entry[34];
+            result.PathId = entry[35];
+            if (!base::Wwn(result.PortName).empty()) ++targets->EntryCount;
+        }
+        return status;
+    });
 }
 
 u32 ISDFoSetTargetData(u32 handle, int instance, const FOHBADATA* adapter,
-                       const FOPORTSUMMARYLISTBUFFER* targets, int persistent) try {
-    if (!targets) return SDM_INVALID_PARAMETER;
-    if (persistent) return store_tables(handle, instance)(instance, adapter, nullptr, targets);
-    constexpr std::size_t kTable = 32;
-    std::size_t size = kTargetHead + sizes().target_bits / 8;
-    std::vector<u8> request = request_for(instance, kTable + kEntries * size);
-    for (std::size_t i = 0; i < kEntries; ++i) {
-        const FOPORTSUMMARYENTRY& entry = targets->Entry[i];
-        std::size_t at = kTable + i * size;
-        base::store_bytes(request, at + 8, entry.NodeName);
-        base::store_bytes(request, at + 16, base::Bytes(entry.PortId).first(3));
-        request[at + 19] = entry.MultipathControl;
-        base::store_bytes(request, at + 24, entry.PortName);
-    }
-    return CvFailOverDeviceIoControl(handle, kSetTargetData, 0, request, {});
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+                       const FOPORTSUMMARYLISTBUFFER* targets, int persistent) {
+    return driver_call([&]() -> u32 {
+        if (!targets) return SDM_INVALID_PARAMETER;
+        if (persistent) return store_tables(handle, instance)(instance, adapter, nullptr, targets);
+        constexpr std::size_t kTable = 32;
+        std::size_t size = kTargetHead + sizes().target_bits / 8;
+        std::vector<u8> request = request_for(instance, kTable + kEntries * size);
+        for (std::size_t i = 0; i < kEntries; ++i) {
+            const FOPORTSUMMARYENTRY& entry = targets->Entry[i];
+            std::size_t at = kTable + i * size;
+            base::store_bytes(request, at + 8, entry.NodeName);
+            base::store_bytes(request, at + 16, base::Bytes(entry.PortId).first(3));
+            request[at + 19] = entry.MultipathControl;
+            base::store_bytes(request, at + 24, entry.PortName);
+        }
+        return CvFailOverDeviceIoControl(handle, kSetTargetData, 0, request, {});
+    });
 }
 
 u32 ISDFoGetFoDriverVersion(u32 handle, FODRIVERVERSION* version) {
@@ -366,7 +366,8 @@ int cvapi_drvr_support_new_cfg_store(const char* driver, int* found) {
     constexpr int kMostInstances = 31;
     *found = 0;
     for (int instance = 0; instance < kMostInstances && api_priv_data[instance].InUse; ++instance) {
-        if (base::field_text(api_priv_data[instance].DriverName) != driver) continue;
+        const auto& name = api_priv_data[instance].DriverName;
+        if (std::string_view(name, strnlen(name, sizeof name)) != driver) continue;
         *found = 1;
         u32 handle = api_priv_data[instance].Handle;
         if (handle) return cvapi_hba_support_new_cfg_store(handle, instance);

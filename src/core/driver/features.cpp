@@ -6,6 +6,7 @@
 
 #include "base/bytes.h"
 #include "base/outside/sdm.h"
+#include "core/driver/guard.h"
 #include "core/driver/store_options.h"
 
 namespace {
@@ -53,9 +54,9 @@ IntFeatures fea_load_int_features(const std::string& driver) {
 // Options without a value stay as they are, or become `others` where they stand.
 u32 fea_write_int_features(const std::string& driver, const IntFeatures& options,
                            std::optional<i32> others = std::nullopt) {
-    const DriverStoreLock lock;
+    const ChangingDriverStore changing;
     auto file = OptionsFile::open();
-    if (!lock || !file) return SDM_FILE_ERROR;
+    if (!changing.lock || !file) return SDM_FILE_ERROR;
     auto lines = file->lines(driver);
     if (lines.empty()) lines.push_back(file->add_line(driver));
     for (OptionsLine& line : lines) {
@@ -108,51 +109,52 @@ std::optional<std::string> driver_of(u32 handle) {
     return base::field_text(api_priv_data[instance].DriverName);
 }
 
-u32 SDGetHbaFeature(u32 handle, u32 feature, FEATURE_GET_ENTRY* entry) try {
-    auto driver = driver_of(handle);
-    if (!entry || !driver) return SDM_INVALID_PARAMETER;
-    const Feature* row = find_feature(feature);
-    if (!row) return SDM_INVALID_REQUEST;
-    *entry = current_entry(*row, fea_load_int_features(*driver));
-    return SDM_OK;
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+u32 SDGetHbaFeature(u32 handle, u32 feature, FEATURE_GET_ENTRY* entry) {
+    return driver_call([&]() -> u32 {
+        auto driver = driver_of(handle);
+        if (!entry || !driver) return SDM_INVALID_PARAMETER;
+        const Feature* row = find_feature(feature);
+        if (!row) return SDM_INVALID_REQUEST;
+        *entry = current_entry(*row, fea_load_int_features(*driver));
+        return SDM_OK;
+    });
 }
 
-u32 SDGetHbaSupportedFeatureList(u32 handle, FEATURE_GET_LIST* list) try {
-    auto driver = driver_of(handle);
-    if (!list || !driver) return SDM_INVALID_PARAMETER;
-    bool fits = list->NoOfEntries >= kFeatures;
-    list->NoOfEntries = kFeatures;
-    if (!fits) return SDM_BUFFER_TOO_SMALL;
-    IntFeatures options = fea_load_int_features(*driver);
-    FEATURE_GET_ENTRY* entry = list->Entry;
-    for (const Feature& row : sup_features) *entry++ = current_entry(row, options);
-    return SDM_OK;
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+u32 SDGetHbaSupportedFeatureList(u32 handle, FEATURE_GET_LIST* list) {
+    return driver_call([&]() -> u32 {
+        auto driver = driver_of(handle);
+        if (!list || !driver) return SDM_INVALID_PARAMETER;
+        bool fits = list->NoOfEntries >= kFeatures;
+        list->NoOfEntries = kFeatures;
+        if (!fits) return SDM_BUFFER_TOO_SMALL;
+        IntFeatures options = fea_load_int_features(*driver);
+        FEATURE_GET_ENTRY* entry = list->Entry;
+        for (const Feature& row : sup_features) *entry++ = current_entry(row, options);
+        return SDM_OK;
+    });
 }
 
-u32 SDSetHbaFeature(u32 handle, u32 feature, u32 current, u32 operation) try {
-    auto driver = driver_of(handle);
-    if (!driver) return SDM_INVALID_PARAMETER;
-    const DriverStoreLock lock;
-    IntFeatures options = fea_load_int_features(*driver);
-    u32 status = choose(feature, current, operation, options);
-    return status == SDM_OK ? fea_write_int_features(*driver, options) : status;
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+u32 SDSetHbaFeature(u32 handle, u32 feature, u32 current, u32 operation) {
+    return driver_call([&]() -> u32 {
+        auto driver = driver_of(handle);
+        if (!driver) return SDM_INVALID_PARAMETER;
+        const ChangingDriverStore changing;
+        IntFeatures options = fea_load_int_features(*driver);
+        u32 status = choose(feature, current, operation, options);
+        return status == SDM_OK ? fea_write_int_features(*driver, options) : status;
+    });
 }
 
-u32 SDSetHbaFeatureList(u32 handle, const FEATURE_SET_LIST* list) try {
-    auto driver = driver_of(handle);
-    if (!list || !driver) return SDM_INVALID_PARAMETER;
-    IntFeatures options;
-    const FEATURE_SET_ENTRY* entry = list->Entry;
-    for (u32 i = 0; i < list->NoOfEntries; ++i, ++entry)
-        if (u32 status = choose(entry->Feature, entry->Current, entry->Operation, options); status != SDM_OK)
-            return status;
-    return fea_write_int_features(*driver, options, 0);
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
+u32 SDSetHbaFeatureList(u32 handle, const FEATURE_SET_LIST* list) {
+    return driver_call([&]() -> u32 {
+        auto driver = driver_of(handle);
+        if (!list || !driver) return SDM_INVALID_PARAMETER;
+        IntFeatures options;
+        const FEATURE_SET_ENTRY* entry = list->Entry;
+        for (u32 i = 0; i < list->NoOfEntries; ++i, ++entry)
+            if (u32 status = choose(entry->Feature, entry->Current, entry->Operation, options);
+                status != SDM_OK)
+                return status;
+        return fea_write_int_features(*driver, options, 0);
+    });
 }

@@ -12,6 +12,7 @@
 #include "base/host.h"
 #include "base/outside/sdm.h"
 #include "core/driver/failover.h"
+#include "core/driver/guard.h"
 #include "core/driver/store_module.h"
 #include "core/driver/store_options.h"
 #include "core/driver/store_text.h"
@@ -173,9 +174,9 @@ u32 set_table(bool older, int instance, const FOHBADATA* adapter, const FOLUNDAT
     const ApiInstance* data = instance_data(instance);
     if (!data || !adapter || (!luns && !targets)) return SDM_INVALID_PARAMETER;
     std::string driver = base::field_text(data->DriverName);
-    const DriverStoreLock lock;
+    const ChangingDriverStore changing;
     Store store(driver, older);
-    if (!lock || store.load(true) == SDM_INVALID_STORE) return SDM_FILE_ERROR;
+    if (!changing.lock || store.load(true) == SDM_INVALID_STORE) return SDM_FILE_ERROR;
 
     // Older drivers look under their own number of the adapter, current ones for its name.
     auto& adapters = store.content.adapters;
@@ -217,8 +218,8 @@ u32 each_store(Use use) {
 // `remove` tells whether it found something in a store.
 template <typename Remove>
 u32 remove_everywhere(Remove remove) {
-    const DriverStoreLock lock;
-    if (!lock) return SDM_FILE_ERROR;
+    const ChangingDriverStore changing;
+    if (!changing.lock) return SDM_FILE_ERROR;
     bool removed = false;
     u32 status = each_store([&](Store& store) -> u32 {
         if (!remove(store.content)) return SDM_OK;
@@ -255,9 +256,9 @@ u32 cvfoapi_get_all_lbtype(const std::string& driver, BalanceItems& items) {
 }
 
 u32 cvfoapi_set_all_lbtype(const std::string& driver, const std::function<u32(BalanceItems&)>& change) {
-    const DriverStoreLock lock;
+    const ChangingDriverStore changing;
     Store store(driver, false);
-    if (!lock || store.load(true) == SDM_INVALID_STORE) return SDM_FILE_ERROR;
+    if (!changing.lock || store.load(true) == SDM_INVALID_STORE) return SDM_FILE_ERROR;
     const u32 status = change(store.content.load_balance);
     return status == SDM_OK ? store.save() : status;
 }
@@ -279,60 +280,60 @@ u32 cvfoapi_set_data(const std::string& driver, const std::string& text) {
     return SDM_OK;
 }
 
-u32 ISDFoGetPersistentDeviceEntryList(FOPERSISTENTDEVICEENTRYLIST* list) try {
-    if (!list) return SDM_INVALID_PARAMETER;
-    *list = {};
-    std::size_t count = 0;
-    return each_store([&](const Store& store) -> u32 {
-        for (const HbaListEntry& adapter : store.content.adapters)
-            if (!adapter.name.empty() && count < std::size(list->DeviceList))
-                adapter.name.store(list->DeviceList[count++].PortName);
-        return SDM_OK;
+u32 ISDFoGetPersistentDeviceEntryList(FOPERSISTENTDEVICEENTRYLIST* list) {
+    return driver_call([&]() -> u32 {
+        if (!list) return SDM_INVALID_PARAMETER;
+        *list = {};
+        std::size_t count = 0;
+        return each_store([&](const Store& store) -> u32 {
+            for (const HbaListEntry& adapter : store.content.adapters)
+                if (!adapter.name.empty() && count < std::size(list->DeviceList))
+                    adapter.name.store(list->DeviceList[count++].PortName);
+            return SDM_OK;
+        });
     });
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
 }
 
-u32 ISDFoGetPersistentTargetEntryList(FOPERSISTENTTARGETENTRYLIST* list) try {
-    if (!list) return SDM_INVALID_PARAMETER;
-    *list = {};
-    std::set<base::Wwn> names = {base::Wwn()};
-    return each_store([&](const Store& store) -> u32 {
-        for (const HbaListEntry& adapter : store.content.adapters)
-            for (const StoredTarget& target : adapter.targets)
-                if (names.size() <= std::size(list->TargetList) && names.insert(target.node).second)
-                    target.node.store(list->TargetList[names.size() - 2].NodeName);
-        return SDM_OK;
+u32 ISDFoGetPersistentTargetEntryList(FOPERSISTENTTARGETENTRYLIST* list) {
+    return driver_call([&]() -> u32 {
+        if (!list) return SDM_INVALID_PARAMETER;
+        *list = {};
+        std::set<base::Wwn> names = {base::Wwn()};
+        return each_store([&](const Store& store) -> u32 {
+            for (const HbaListEntry& adapter : store.content.adapters)
+                for (const StoredTarget& target : adapter.targets)
+                    if (names.size() <= std::size(list->TargetList) && names.insert(target.node).second)
+                        target.node.store(list->TargetList[names.size() - 2].NodeName);
+            return SDM_OK;
+        });
     });
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
 }
 
-u32 ISDFoDeletePersistentDeviceEntry(const u8* port_name) try {
-    if (!port_name) return SDM_INVALID_PARAMETER;
-    base::Wwn name;
-    std::copy_n(port_name, name.bytes.size(), name.bytes.begin());
-    return remove_everywhere([&](DriverPersistentConfigText& content) {
-        HbaListEntry* adapter = name.empty() ? nullptr : content.find(name);
-        if (adapter) *adapter = {};
-        return adapter != nullptr;
+u32 ISDFoDeletePersistentDeviceEntry(const u8* port_name) {
+    return driver_call([&]() -> u32 {
+        if (!port_name) return SDM_INVALID_PARAMETER;
+        base::Wwn name;
+        std::copy_n(port_name, name.bytes.size(), name.bytes.begin());
+        return remove_everywhere([&](DriverPersistentConfigText& content) {
+            HbaListEntry* adapter = name.empty() ? nullptr : content.find(name);
+            if (adapter) *adapter = {};
+            return adapter != nullptr;
+        });
     });
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
 }
 
-u32 ISDFoDeletePersistentTargetEntry(const u8* node_name) try {
-    if (!node_name) return SDM_INVALID_PARAMETER;
-    base::Wwn name;
-    std::copy_n(node_name, name.bytes.size(), name.bytes.begin());
-    return remove_everywhere([&](DriverPersistentConfigText& content) {
-        std::size_t removed = 0;
-        for (HbaListEntry& adapter : content.adapters)
-            removed += std::erase_if(adapter.targets, [&](const StoredTarget& target) {
-                return !name.empty() && target.node == name;
-            });
-        return removed > 0;
+u32 ISDFoDeletePersistentTargetEntry(const u8* node_name) {
+    return driver_call([&]() -> u32 {
+        if (!node_name) return SDM_INVALID_PARAMETER;
+        base::Wwn name;
+        std::copy_n(node_name, name.bytes.size(), name.bytes.begin());
+        return remove_everywhere([&](DriverPersistentConfigText& content) {
+            std::size_t removed = 0;
+            for (HbaListEntry& adapter : content.adapters)
+                removed += std::erase_if(adapter.targets, [&](const StoredTarget& target) {
+                    return !name.empty() && target.node == name;
+                });
+            return removed > 0;
+        });
     });
-} catch (const std::bad_alloc&) {
-    return SDM_DRIVER_MEMORY;
 }

@@ -9,11 +9,19 @@
 
 #include "base/file.h"
 #include "base/types.h"
+#include "core/runtime/writing.h"
 
 // Held from reading to the last write of a change, so that two processes lose nothing. One for the stores and
 // options of all drivers, which share the options file. Scopes nest; ask the user nothing inside one.
 struct DriverStoreLock : base::file::Lock {
     DriverStoreLock();
+};
+
+// Spans a change from its first read to its last message: other processes wait for it, and so does a signal.
+// The store's lock always comes first: a signal still ends a process that only waits for its turn.
+struct ChangingDriverStore {
+    DriverStoreLock lock;
+    WritingAdapter writing;
 };
 
 // A line within its file. Keys end with "=".

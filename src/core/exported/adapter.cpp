@@ -9,6 +9,7 @@
 #include "core/model/port_state.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
+#include "core/runtime/writing.h"
 #include "hbacli/host.h"
 #include "hbacli/ports.h"
 
@@ -87,8 +88,8 @@ u32 CoreHandleVersionInI2cVpdOverAll(u32 handle, int type, const char* version, 
     return CoreUpdateVersionInI2cVpdOverAll(handle, 0, version, date, type);
 }
 
-u32 CoreUpdateVersionInI2cVpdOverAll(u32 handle, u16 port, const char* version, const char* date, int type) {
-    if (type != 20 || !version || !*version) return 0;
+static u32 write_version_note(u32 handle, u16 port, const char* version, const char* date) {
+    const WritingAdapter writing;
     char note[36] = {};
     std::snprintf(note, sizeof note, "V:%s,D:%s,A:Y,T:M", version, date);
     u16 result = 0;
@@ -113,4 +114,10 @@ u32 CoreUpdateVersionInI2cVpdOverAll(u32 handle, u16 port, const char* version, 
     VTCXLogMessage(kDebug, "SDWriteSFPData: Write the status register 0x%x Final retStatus = 0x%x\n", value,
                    status);
     return status;
+}
+
+u32 CoreUpdateVersionInI2cVpdOverAll(u32 handle, u16 port, const char* version, const char* date, int type) {
+    if (type != 20 || !version || !*version) return 0;
+    return base::guarded(u32{SDM_DRIVER_MEMORY},
+                         [&] { return write_version_note(handle, port, version, date); });
 }

@@ -8,6 +8,7 @@
 #include <new>
 
 #include "base/cli_status.h"
+#include "base/guard.h"
 
 namespace {
 std::mutex in_use;  // held by the outermost scope
@@ -40,17 +41,19 @@ WaitingForUser::~WaitingForUser() {
 
 std::unique_lock<std::mutex> try_background_turn() { return {turn, std::try_to_lock}; }
 
-int at_work(const std::function<int()>& body) {
+int at_work(const base::Borrowed<int()>& body) {
     AtWork scope;
-    try {
-        return body();
-    } catch (const std::bad_alloc&) {
-        std::fputs("Unable to allocate memory!\n", stderr);
-        return kOutOfMemory;
-    } catch (const std::exception& problem) {
-        std::fprintf(stderr, "%s\n", problem.what());
-        return kFailed;
-    }
+    return base::guarded(kFailed, [&]() -> int {
+        try {
+            return body();
+        } catch (const std::bad_alloc&) {
+            std::fputs("Unable to allocate memory!\n", stderr);
+            return kOutOfMemory;
+        } catch (const std::exception& problem) {
+            std::fprintf(stderr, "%s\n", problem.what());
+            return kFailed;
+        }
+    });
 }
 
 void keep_workers_from_returning() { ending = true; }

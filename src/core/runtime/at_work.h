@@ -1,7 +1,8 @@
 // The engine is at work for the host program: a command runs, or a page of the menus.
 #pragma once
-#include <functional>
 #include <mutex>
+
+#include "base/borrowed.h"
 
 // Held by every exported entry that uses the device model. While it is held, a signal leaves the model alone;
 // once a signal has come, its holder does not return to the host any more. Scopes nest.
@@ -14,7 +15,7 @@ class AtWork {
 };
 
 // Such an entry, which lets no exception out: it says what happened and fails.
-int at_work(const std::function<int()>& body);
+int at_work(const base::Borrowed<int()>& body);
 
 // The event thread looks at the adapters only while nobody else uses the device model: when the engine is not
 // at work, or waits for the user. So pages need no lock, and a refresh frees nothing that the thread reads.

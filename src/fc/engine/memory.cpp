@@ -41,6 +41,7 @@ int ModifyVestraMemoryBuf(EngineMemory& kept, u32 value, u32 offset) {
 }
 
 int VestraWriteMemory(const SDMDevice& port, const EngineMemory& kept) {
+    const WritingAdapter writing;
     const VestraReply reply = write_engine_memory(port, kept.address, kept.bytes);
     if (!reply.Status && reply.Data.size() < kept.bytes.size())
         return report_about_engine(kEngineMemoryWriteFailed, "Failed to run diagnostics write memory on",

@@ -1,15 +1,7 @@
 // What the commands that change the driver's configuration have in common.
 #pragma once
 #include "core/driver/store_options.h"
-#include "core/runtime/writing.h"
 #include "port/walk/told.h"
-
-// Spans a change from its first read to its last message: other processes wait for it, and so does a signal.
-// The store's lock always comes first: a signal still ends a process that only waits for its turn.
-struct ChangingDriverStore {
-    DriverStoreLock lock;
-    WritingAdapter writing;
-};
 
 // A failover driver numbers targets and LUNs by itself. 1 when a port has one, 0 when none has;
 // kPersistentDataReadFailed, and the user is told, on a host without ports.

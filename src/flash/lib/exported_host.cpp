@@ -48,7 +48,9 @@ int cvfuIsFCDevice(int deviceID) { return serves(deviceID, Protocol::Fc); }
 int cvfuIsFCOEDevice(int deviceID) { return serves(deviceID, Protocol::Fcoe) || cvfuIsFCDevice(deviceID); }
 
 static void store_sequence(Family family, u16 chip_revision, int components_only, u32* codes, u32* count) {
-    std::vector<u32> sequence = update_sequence(*rules_of(family), chip_revision, components_only != 0);
+    const auto sequence = answer(std::vector<u32>(), [&] {
+        return update_sequence(*rules_of(family), chip_revision, components_only != 0);
+    });
     std::copy(sequence.begin(), sequence.end(), codes);
     *count = static_cast<u32>(sequence.size());
 }

@@ -15,7 +15,7 @@ namespace {
 
 std::string name_of(const char* file) { return file ? file : ""; }
 
-int load(const SDMDevice* port, const std::function<Told()>& operation) {
+int load(const SDMDevice* port, const base::Borrowed<Told()>& operation) {
     return at_work([&] {
         const WritingAdapter writing;
         return port ? tell(operation()) : report_no_such_port();

@@ -6,9 +6,10 @@
 namespace iscsi {
 
 namespace {
-// Never destroyed: a poll thread may outlive main().
+// Never destroyed: a poll thread may outlive main(). Not on the heap: calls look here before their guard.
 std::array<Slot, kSlots>& table() {
-    static auto& slots = *new std::array<Slot, kSlots>;
+    alignas(Slot) static std::byte room[sizeof(std::array<Slot, kSlots>)];
+    static auto& slots = *new (room) std::array<Slot, kSlots>;
     return slots;
 }
 

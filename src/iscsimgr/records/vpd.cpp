@@ -150,7 +150,7 @@ std::string flash_package_version(const RawVpd& vpd) {
 }
 
 const char* describe_keyword(std::string_view keyword) {
-    return cvfuGetVPDFieldDescripton(std::string(keyword).c_str());
+    return cvfuGetVPDFieldDescripton(std::string(keyword.substr(0, 2)).c_str());
 }
 
 Status VerifyVpdChecksum(base::Bytes vpd) {

@@ -124,7 +124,7 @@ void complain(Complaint complaint) {
 
 void say(const std::string& text) { std::fputs(text.c_str(), stdout); }
 
-int exported_page(const std::function<int()>& page) {
+int exported_page(const base::Borrowed<int()>& page) {
     return at_work([&]() -> int {
         try {
             return page();

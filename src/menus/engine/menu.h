@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "base/borrowed.h"
+
 namespace menus {
 
 // What a page answers when it is left. Pages pass further numbers between themselves.
@@ -69,6 +71,6 @@ void complain(Complaint complaint);
 void say(const std::string& text);  // as it stands
 
 // The body of an exported page: the end of the input answers kQuit, and no exception leaves.
-int exported_page(const std::function<int()>& page);
+int exported_page(const base::Borrowed<int()>& page);
 
 }  // namespace menus

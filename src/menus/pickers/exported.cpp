@@ -15,7 +15,7 @@ namespace {
 
 // Leaves `port` alone for the way back.
 int pick_for_host(SDMDevice** port, const char* title,
-                  const std::function<PickedPort(const std::string&)>& pick, int chosen = 0) {
+                  const base::Borrowed<PickedPort(const std::string&)>& pick, int chosen = 0) {
     return menus::exported_page([&] {
         if (!port) return -1;
         const PickedPort picked = pick(title ? title : "");

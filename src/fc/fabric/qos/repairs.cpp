@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kNotInModel = 10;
 
-int change_list(const u8* port_name8, bool is_allowed, const std::function<void(vPortList&)>& change) {
+int change_list(const u8* port_name8, bool is_allowed, const base::Borrowed<void(vPortList&)>& change) {
     return at_work([&]() -> int {
         if (!port_name8) return kNotInModel;
         const auto list =

@@ -16,6 +16,7 @@
 namespace {
 
 VirtualCreateResult create_on_adapter(const SDMDevice& port, RemoteHBAVirtualPortInfo& request) {
+    const WritingAdapter writing;
     const CoreLockGuard lock;
     VirtualCreateResult result{};
     result.status = SDCreateVport(port.DeviceHandle, request.WWNN, request.WWPN, request.options, &result.id);

@@ -15,6 +15,7 @@
 namespace {
 
 bool delete_on_adapter(const SDMDevice& port, u32 id) {
+    const WritingAdapter writing;
     const CoreLockGuard lock;
     VTCXLogMessage(kDebug, "DeleteVirtualPort: HBA instance = %d", port.DeviceNumber);
     const u32 status = SDDeleteVport(port.DeviceHandle, id);

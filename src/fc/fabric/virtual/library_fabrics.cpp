@@ -12,7 +12,7 @@ namespace {
 
 constexpr u32 kFabricSlots = 126, kFabricOfUnboundPorts = 999;
 
-int with_port(const VirtualPortRequest* request, const std::function<u32(const SDMDevice&)>& work) {
+int with_port(const VirtualPortRequest* request, const base::Borrowed<u32(const SDMDevice&)>& work) {
     return at_work([&] {
         const CoreLockGuard lock;
         const SDMDevice* port =

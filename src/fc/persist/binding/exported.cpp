@@ -60,7 +60,7 @@ int hand_back(const TargetItem* item, TargetBinding* found) {
 }
 
 enum Absence { kSilent, kTold };
-int with_port(SDMDevice* port, Absence absence, const std::function<int()>& work) {
+int with_port(SDMDevice* port, Absence absence, const base::Borrowed<int()>& work) {
     return at_work([&] { return port ? work() : absence == kTold ? report_no_such_port() : kHbaNotFound; });
 }
 

@@ -104,12 +104,14 @@ int reset_all(Reset reset) {
 }
 
 int reset_page(const char* title, Reset reset) {
-    const Menu menu = {title,
-                       {{"Select an HBA Port", [=] { return reset_chosen(reset); }},
-                        {"Select All HBA Ports", [=] { return reset_all(reset); }},
-                        return_row()},
-                       Complaint::kWithLineEnd};
-    return exported_page([&] { return until_way_back([&] { return MENU_Display(menu); }); });
+    return exported_page([&] {
+        const Menu menu = {title,
+                           {{"Select an HBA Port", [=] { return reset_chosen(reset); }},
+                            {"Select All HBA Ports", [=] { return reset_all(reset); }},
+                            return_row()},
+                           Complaint::kWithLineEnd};
+        return until_way_back([&] { return MENU_Display(menu); });
+    });
 }
 
 }  // namespace
