@@ -38,6 +38,9 @@ TEST(Libraries, SmallServicesFailWithoutMemory) {
         {"vexilReFormat", [] { return !vexilReFormat(kText, 1, kText); }},
         {"MergePropertiesFiles", [] { return MergePropertiesFiles() == -1; }},
         {"GetAdapterNumberFromWWNNString", [] { return GetAdapterNumberFromWWNNString(kText) == -1; }},
+        {"UnbindAllTargetsSingleHBA", [] { return UnbindAllTargetsSingleHBA(nullptr) != 0; }},
+        {"BindHBAVportToVSAN", [] { return BindHBAVportToVSAN(nullptr) != 0; }},
+        {"HBA_RESET_STATISTICS_MENU_Display", [] { return HBA_RESET_STATISTICS_MENU_Display() == 115; }},
         {"LogMessage", [] { return LogMessage(1, "%s", kText) == 1; }},
         {"ProfilerEnterFunction", [] { return ProfilerEnterFunction(kText), true; }},
     };
