@@ -16,25 +16,34 @@ constexpr char CmdOptionUsage[] = "Options:\n\n   [int]             - Interactiv
 
 constexpr char MiscCmdUsage[] = R"(   -v                - Displays the version.
    -h | -?           - Displays all options and their syntax.
-   -o <file name>    - Writes the output to a file.
+   -o <file name>    - Adds the output to the end of a file; -o system adds it
+                       to the system log.
    -f <file name>    - Reads the command from a file.
    -x                - Writes the output in XML format 1.
    -x2               - Writes the output in XML format 2.
    -s                - Suppresses the output.
 
 Notes:
-   -x, -x2, -s and -o may stand only at the beginning or the end of the command line.
+   -x, -x2, -s and -o may stand only at the beginning or the end of the command
+   line.
    -f cannot be combined with other options. A file holds one command.
    The character "/" may be used in place of "-",
    i.e.  vtcx -g  and vtcx /g are both considered as valid commands.
-   -h together with a command displays the help of that command.
-   -x writes the format of previous releases, -x2 the format that matches the text output.
+   Upper and lower case are alike, except in file names, aliases and passwords.
+   -x writes the format of previous releases, -x2 the format that matches the
+   text output.
+   A line that is refused changes nothing and ends with 134.
+   -h together with a command displays the help of that command. These commands
+   have such a page, but are not listed here:
+      Tests and readings:  -fcping  -ctping  -ftraceroute  -tr  -trace  -mbiv
+      Port settings:       -fec  -bbcr  -pc  -qos  -ss
+      Service:             -sfp  -pcl  -pn  -xmfgoem
 )";
 
 constexpr char LegendUsage[] = R"(Legend:
    <hba instance>    - HBA instance number, as displayed by the option -g
    <hba wwpn>        - HBA port name (xx-xx-xx-xx-xx-xx-xx-xx or xxxxxxxxxxxxxx)
-   <all>             - All HBAs
+   <all>             - The word all, for all HBAs
    <target wwnn>     - Target node name (xx-xx-xx-xx-xx-xx-xx-xx or xxxxxxxxxxxxxx)
    <target wwpn>     - Target port name (xx-xx-xx-xx-xx-xx-xx-xx or xxxxxxxxxxxxxx)
    <target portid>   - Target port ID (xx-xx-xx or xxxxxx)
@@ -65,7 +74,9 @@ void DisplayCmdFileUsage() {
 USAGE:
       tsxadm -f <cmdfile>
 
-      The file holds one command, without the name of the program.
+      The file holds one command, without the name of the program, in up to 4094
+      bytes. Blanks and line ends separate its words; there are no quotes and no
+      comments.
 )");
 }
 

@@ -109,9 +109,9 @@ USAGE:
       tsxadm -e <hba instance>|<hba wwpn> enable fb|FabricAssignBootLun
       tsxadm -e <hba instance>|<hba wwpn> disable fb|FabricAssignBootLun
 
-      0 0 0 lets the BIOS boot from the first device that it finds. enable and
-      disable alone switch selectable boot; with fb, the boot LUN that the
-      fabric assigns (16G/32G adapters).
+      view needs an HBA, or all. 0 0 0 lets the BIOS boot from the first device
+      that it finds. enable and disable alone switch selectable boot; with fb,
+      the boot LUN that the fabric assigns (16Gb/32Gb HBAs).
 )");
 }
 

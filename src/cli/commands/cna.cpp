@@ -66,11 +66,12 @@ constexpr char CNAUsage[] = R"(CNA Supported Commands:
                      - Displays the DCBX TLVs of the port, decoded or as bytes.
    tsxadm -cna <hba instance>|<hba wwpn> --mon --dce [ { <param name> |
           <param alias> <param value> } ]
-                     - Monitors the Ethernet counters of the port until Enter is
-                       pressed.
-                       AutoPoll  AP  0 (without end) or 1-256 samples
-                       SetRate   SR  5-30 seconds between two samples
-                       Details   DT  0 absolute, 1 rate per second, 2 baseline
+                     - Monitors the Ethernet counters of the port. <Enter> ends
+                       the monitor.
+                       AutoPoll   AP  0 (until <Enter>) or 1-256 samples
+                       SetRate    SR  5-30 (seconds between samples)
+                       Details    DT  0 absolute, 1 rate per second, 2 baseline
+                       LogToFile  LF  Name of a log file (CSV)
    tsxadm -cna <hba instance>|<hba wwpn> --fcf --info
                      - Displays the primary FCF VLAN settings of the port.
    tsxadm -cna <hba instance>|<hba wwpn> --fcf --set [ { <param name> |
@@ -80,7 +81,25 @@ constexpr char CNAUsage[] = R"(CNA Supported Commands:
                        VLANId           VI  0-4095
 )";
 
-void DisplayCNAUsage() { dkmoPrint(CNAUsage); }
+// On the page alone.
+constexpr char kServiceNotes[] =
+    R"(   On 92xx adapters --dcb --set changes the bridging settings, from the next
+   reboot. Pairs of a name and a value follow it:
+      DCBXEnable        DE  0,1
+      PortPauseType     PT  0 none, 1 standard, 2 per priority
+      SANPriorityCoS    SC  0-7, the class of FCoE
+      PriorityTxtMode   PM  1 for strict priority
+      FCPriorityCoS     FC  0-7, the class that has it
+      SANBandwidthPerc  SP  0-100
+      SANUnusedBwToLAN  SU  0,1
+      LANUnusedBwToSAN  LU  0,1
+      PortAccessNo      PN  0,1: this port of the board, not the one named
+   On 93xx adapters --savebrdcfg <file name> saves the board configuration.
+   --updatebrdcfg, --updateiscsipara and --updateiscsifd load it, the iSCSI
+   parameters and the iSCSI factory defaults from a file.
+)";
+
+void DisplayCNAUsage() { dkmoPrint(std::string(CNAUsage) + "\n" + kServiceNotes); }
 
 constexpr Command kCommands[] = {
     {.words = {"-cna"}, .parse = parse_cna, .page = {Topic::Converged, DisplayCNAUsage}},

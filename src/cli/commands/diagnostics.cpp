@@ -96,7 +96,8 @@ USAGE:
                R"(
       The bytes 00, 55, 5A, A5, AA and FF are repeated. CRPAT, CSPAT and CJTPAT
       have lengths of their own and are for the loopback test. Which loopback
-      types there are depends on the HBA. A test count of 0 runs until <Enter>.
+      types there are depends on the HBA. A test count of 0 runs until <Enter>;
+      any other must not be less than the increment. -ex leaves a target out.
 )");
 }
 
@@ -111,6 +112,9 @@ USAGE:
       TestCount      TC     0-10000; 0 runs until <Enter>
       TestIncrement  TI     1-10000
       OnError        OE     0 ignore, 1 stop, 2 loop on error
+
+      Tests each target of the HBA; -ex leaves one out. A test count other than
+      0 must not be less than the increment.
 )",
                             title, words));
 }

@@ -70,7 +70,7 @@ USAGE:
    Parameter Name     Alias  Value  The driver
    PersistentOnly     PO     0,1    presents bound targets only
    PersistentPlusNew  PN     0,1    presents bound targets and new ones
-   NewOnly            NO     0,1    presents targets by its defaults (failover driver)
+   NewOnly            NO     0,1    presents by its defaults (failover driver)
    BindWWPN           BW     0,1    binds by port name
    BindPortID         BP     0,1    binds by port ID
 

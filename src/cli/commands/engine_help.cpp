@@ -15,8 +15,9 @@ const char VestraUsage[] = R"(FCoE Engine Commands (VKE9052):
           {<param name>|<param alias> <param value>}
                      - Changes these parameters.
                        PortType           AT  0 access, 1 trunk
-                       PauseType          PT  1 standard pause, 2 priority flow control
-                       PriorityPauseMask  PM  the priorities 0-7 to pause, e.g. 0,3,7
+                       PauseType          PT  1 standard pause,
+                                              2 priority flow control
+                       PriorityPauseMask  PM  priorities 0-7 to pause: 0,3,7
                        FCoEConfig         FC  0,1 (read only)
                        COS                CS  0-7
    tsxadm -fcoe <hba instance>|<hba wwpn> --loadfw <firmware file>

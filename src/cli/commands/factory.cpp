@@ -20,6 +20,13 @@ const FactoryKeyword* find_keyword(const std::string& given, bool with_region) {
     return nullptr;
 }
 
+// Decimal, or hexadecimal with an "x". Read as far as it goes, "2B" would name region 2 and have it
+// overwritten.
+bool is_region_number(std::string text) {
+    const int radix = std::erase(text, 'x') ? 16 : 10;
+    return base::parse_number(text, radix).has_value();
+}
+
 Operation operation_of(const FactoryKeyword& row, const FactoryRequest& request) {
     if (command.bAllHBA)
         return {.run = [=] {
@@ -38,8 +45,9 @@ Parsed parse_factory() {
     const bool with_region = word_count() == 5;
     const FactoryKeyword* row = find_keyword(word(3), with_region);
     if (!row) return with_region ? Parsed{} : refuse_word(kOptionUnrecognized, word(3));
-    return choose(
-        operation_of(*row, {file_name(word(word_count())), named_family(), with_region ? word(4) : ""}));
+    const std::string region = with_region ? base::lower(word(4)) : "";
+    if (with_region && !is_region_number(region)) return refuse_word(kOptionValueUnrecognized, word(4));
+    return choose(operation_of(*row, {file_name(word(word_count())), named_family(), region}));
 }
 
 void DisplayXMFGOEMModeUsage() {
@@ -49,8 +57,36 @@ USAGE:
 
       Loads one flash area from a file, or saves it to one. For manufacturing
       and service only: a wrong file leaves an adapter that does not start.
-      The adapter stands before the option:  tsxadm -xmfgoem -orv 0 --cfs board.dat
+      The HBA stands before the option:
+         tsxadm -xmfgoem -orv 0 --cfs board.dat
+
       Usage mode:  -orv|/orv  94xx adapter family
+                   -r7v, -brk, -tmb and -j9 name the other families. A mode
+                   that does not fit the HBA changes nothing, and may say
+                   nothing.
+
+      Load     Save   Area
+      -------  -----  ----------------------------------------------------------
+      --sil    --efd  Flash image
+      --nvl    --nvs  FC NVRAM
+      --fnl    --fns  FCoE NVRAM
+      --cfl    --cfs  Board configuration of a converged adapter
+      --fbl    --fbs  FC board configuration
+      --fcl    --fcs  Feature configuration
+      --rfl    --rfd  Any region, unchecked; its number (0xBA) precedes the file
+      --fcfwl         FC firmware; --fefwl: FCoE firmware; --srl: soft ROM
+      --fal           Firmware preload table; --fjl: its jump table
+      --lsa           FC serdes area
+      --fll           Flash layout table
+      --uil           User information
+      --lac           Active configuration; --ldc: default configuration
+      --ipl           iSCSI parameters; --idl: factory defaults; --dxl: DCBX
+      --dre           Erases the iSCSI driver parameters; ignores the file name
+      --ecl           E-port parameters
+      --rsl           Reset sequence
+      --mtl           Mini-dump templates
+      --pcl           XTB board configuration; --pcld: for all, from a folder
+      --pol           XTB soft ROM
 )");
 }
 

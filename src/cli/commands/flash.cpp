@@ -203,7 +203,7 @@ constexpr char UtilUsage[] = R"(   -b <hba instance>|<hba wwpn>|<all>  [-rg <all
    -b <hba instance>|<hba wwpn>|<all> -op <update mode> [<-src> <template file>]
                      - Updates the flash as a template file prescribes. The
                        default is 'flashcfg.properties' in the installation
-                       directory.
+                       directory. -b -h explains the update modes.
    -b <hba instance>|<hba wwpn> save <file name>
                      - Saves the flash of the HBA to a file.
                        Flash update is not supported on 2Gb RAVON OEM HBAs.
@@ -220,10 +220,18 @@ USAGE:
 
       Update mode:  0  Override: update every adapter that the template names.
                     1  Update adapters at or below the template's revision.
-                    2  Bring all adapters to the template's revision, newer ones too.
-      Model type:   --65xx  --66xx  --92xx  --93xx  --67xx  --94xx  --675x  --68xx
+                    2  Bring all adapters to the template's revision, newer ones
+                       too.
+      Model type:   --65xx --66xx --92xx --93xx --67xx --94xx --675x --68xx
                     Only adapters of this type are updated.
       --ports       Repeats the update on the other ports of the adapter.
+      -rg           Also takes boot or fw, for the boot code or firmware alone.
+
+      The whole file is checked first; a refused file changes nothing. An update
+      may reset the HBA: one of 8Gb or less even when the host boots from it.
+      When an update fails, repeat it before the host restarts. An interrupt
+      waits until the HBA is finished; a second one does not.
+      save is for FC HBAs of 8Gb or less.
 )");
 }
 

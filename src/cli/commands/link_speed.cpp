@@ -109,7 +109,7 @@ USAGE:
       tsxadm -q <hba instance>|<hba wwpn> {<target wwpn> <addma speed>}
 
       The forms with a speed (1, 2, 4, 8, 10, 16 or 32 Gbps) set it, the others
-      display it.
+      display it. <hba no> is the HBA instance.
 )");
 }
 

@@ -61,11 +61,11 @@ Parsed parse_target_beacon() {
     return choose({.port = [=](SDMDevice& port) { return flash_targets(port, targets, mode); }});
 }
 
-#define SETTINGS_TABLE                                                      \
-    "      Name        Alias  Value\n"                                      \
-    "      ----------  -----  ------------------------------------\n"       \
-    "      AutoPoll    AP     0 (automatic) or 1-256 (number of samples)\n" \
-    "      SetRate     SR     5-30 (seconds between samples)\n"             \
+#define SETTINGS_TABLE                                                         \
+    "      Name        Alias  Value\n"                                         \
+    "      ----------  -----  ------------------------------------\n"          \
+    "      AutoPoll    AP     0 (automatic, until <Enter>) or 1-256 samples\n" \
+    "      SetRate     SR     5-30 (seconds between samples)\n"                \
     "      LogToFile   LF     Name of a log file (CSV)\n"
 
 constexpr char StatisticsTable[] = "Table 4: HBA Port Statistics Options\n" SETTINGS_TABLE
@@ -117,18 +117,19 @@ USAGE:
 
       Name        Alias  Value
       ----------  -----  ------------------------------------
-      AutoPoll    AP     0 (automatic) or 1-256 (number of samples)
+      AutoPoll    AP     0 (automatic, until <Enter>) or 1-256 samples
       SetRate     SR     5-300 (seconds between samples)
       LowAlarm    LO     0-5 (degrees Celsius)
       HiAlarm     HI     1-100 (degrees Celsius)
       LogToFile   LF     Name of a log file (CSV)
 
-      <Enter> ends the monitor.
+      Monitors the temperatures of all HBAs. <Enter> ends the monitor.
 )");
 }
 
 constexpr char TargetBeaconUsage[] = R"(   -tb <hba instance>|<hba wwpn> {<target wwpn>} <beacon mode>
-                     - Flashes the activity lights of disks.
+                     - Flashes the activity lights of disks: mode on until
+                       <Enter> is pressed, mode preset 12 times.
 )";
 
 void DisplayTargetBeaconUsage() {

@@ -56,11 +56,16 @@ Refusal read_serial_number(const std::string& value, NovramOptions& options) {
     return fault ? refuse(kSerialNumberInvalid, kFaults[fault]) : Refusal();
 }
 
+enum ProgramOption : std::size_t { kSerialNumber, kMultiPort, kUnknownOption };
+constexpr struct { const char *name, *alias; } kProgramOptions[] = {{"SerialNo", "SN"}, {"MultiPort", "MP"}};
+
 Refusal parseNOVRAMProgramOption(const std::string& name, const std::string& value, NovramOptions& options) {
     VTCXLogMessage(kDebug, "Param Name=%s Value=%s", name.c_str(), value.c_str());
     VTCXLogMessage(kDebug, "parseNOVRAMProgramOption: %s %s", name.c_str(), value.c_str());
-    if (is_one_of(name, {"SerialNo", "SN"})) return read_serial_number(value, options);
-    if (!is_one_of(name, {"MultiPort", "MP"})) return refuse(kOptionDisabled, kUnrecognized);
+    const auto row = find_parameter(kProgramOptions, name).value_or(kUnknownOption);
+    VTCXLogMessage(kDebug, "parseNOVRAMProgramOption: returns index (%zu)", row);
+    if (row == kSerialNumber) return read_serial_number(value, options);
+    if (row != kMultiPort) return refuse(kOptionDisabled, kUnrecognized);
     const auto number = base::parse_number(value);
     if (!number || *number > 1)
         return refuse(kNvramOptionInvalid, "Invalid command option (" + name + "=" + value + ")!");
@@ -70,6 +75,7 @@ Refusal parseNOVRAMProgramOption(const std::string& name, const std::string& val
 }
 
 Parsed parse_program() {
+    VTCXLogMessage(kDebug, "Enable Program NVRAM=%d", VTCXPreferenceGetKeyValue(kProgramPreference));
     if (word_count() < 3 || word_count() % 2 != 0) return refuse_missing_input();
     if (auto bad = parse_one_hba(word(2))) return *bad;
     NovramOptions options;
@@ -95,6 +101,7 @@ USAGE:
       tsxadm -r <hba instance>|<hba wwpn> save <file name>
 
       A port keeps its names, addresses and boot settings when a file is loaded.
+      The HBA is reset, unless the message asks for a reboot.
       A saved file ends in .dat. Saving is not available with several HBAs
       selected.
 )");

@@ -115,7 +115,7 @@ constexpr char NVRAMConfigUsage[] =
     "    2. 0 - 1Gbs, 1 - 2Gbs, 2 - Auto, 3 - 4Gbs, 4 - 8Gbs, 5 - 16Gbs, 6 - 32Gbs.\n"   \
     "    3. 0 - Interrupt for every I/O completion, 5 - when the delay timer expires,\n" \
     "       6 - when the delay timer expires or no I/O is active.\n"                     \
-    "    4. 0 - Disable, 1 - Enable.\n"                                                  \
+    "    4. 0 - Disable, 1 - Enable. The words are taken, too.\n"                        \
     "    5. Needs EnableHardLoopID 1.\n"                                                 \
     "    6. Not on 92xx, 93xx and 95xx converged adapters.\n"                            \
     "    7. In units of 100 microseconds. Needs OperationMode 5 or 6.\n"                 \
@@ -124,7 +124,8 @@ constexpr char NVRAMConfigUsage[] =
     "   10. 4Gb HBAs or later.\n"                                                        \
     "   11. 8Gb HBAs or later, 92xx and 94xx converged adapters.\n"                      \
     "   12. Fixed on converged adapters.\n"                                              \
-    "   13. Entry-level HBAs (VKA310, VKA320, VKE320, VKE330) keep their link settings.\n"
+    "   13. The entry-level HBAs VKA310, VKA320, VKE320 and VKE330 keep their link\n"    \
+    "       settings.\n"
 
 constexpr char NVRAMTable[] = NVRAM_TABLE NVRAM_NOTES;
 
@@ -153,11 +154,15 @@ USAGE:
       tsxadm -n <hba instance>|<hba wwpn> {<param alias> <param value>}
       tsxadm -n <hba instance>|<hba wwpn>|<all> default.
 
-      The HBA is reset. When the host boots from it, the change waits for a
-      reboot instead.
+      The HBA is reset, unless the message asks for a reboot, as it does when
+      the host boots from the HBA. Values can be given to all HBAs, too. In
+      place of default, the name of an OEM applies its template: ESMO, KESH,
+      OXA, CRVN, RAVON or KSQ.
 
 )" NVRAM_TABLE "   EnableFabricAssignWWN         FN     0,1                          4, 14\n" NVRAM_NOTES
-               "   14. FC 16G/32G adapters only.\n");
+               "   14. FC 16G/32G adapters only.\n\n"
+               "   DescendingLoopIDSearch (DS), EnableSelectableBoot (ES) and\n"
+               "   EnableFabricAssignBootLun (FB) take 0 or 1, too.\n");
 }
 
 constexpr char kGate[] = "ENABLE_HBA_PARAMETERS";

@@ -131,8 +131,9 @@ USAGE:
       tsxadm -sfp <hba instance>|<hba wwpn> --info config
 
       The firmware file is in Intel Hex form. The address is 0xA0 (default) or
-      0xA2.
-      An update that has failed can be run again.
+      0xA2. The word all may stand for the HBA.
+      An update that stops half-way leaves the chip without firmware: run it
+      again.
 )");
 }
 

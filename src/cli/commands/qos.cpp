@@ -163,7 +163,9 @@ USAGE:
              --lock <lock op>|--enable <enable op>}
 
       <priority> is low, medium or high; <speed> is in Gbps by default;
-      <lock op> and <enable op> are 0 or 1.
+      <lock op> and <enable op> are 0 or 1. One command sets priorities, speeds
+      or percentages, not a mix of them. Only lock and enable are stored, and no
+      setting reaches the adapter.
 )";
 
 constexpr char kVirtualFabricPage[] = R"(

@@ -98,7 +98,7 @@ void DisplayGetFCTraceUsage() {
 USAGE:
       tsxadm -trace <hba instance>|<hba wwpn> <file name>
 
-      Saves the trace of the HBA's Fibre Channel events.
+      Saves the trace of the HBA's Fibre Channel events. -fcetrace is the same.
 )");
 }
 
@@ -113,7 +113,8 @@ USAGE:
          --disable   Disables it.
 
       FC adapters only. It is one driver setting for all FC adapters of the
-      host.
+      host. This version can neither read nor change it: each option ends with
+      an error.
 )");
 }
 

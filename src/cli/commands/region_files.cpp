@@ -99,8 +99,8 @@ USAGE:
       tsxadm -u <hba instance>|<hba wwpn> save <file name>
       tsxadm -u <hba instance>|<hba wwpn> /version
 
-      A file is loaded only when its checksum line is right for its values. A
-      saved file ends in .dat.
+      A file is loaded only when its checksum line is right for its values. The
+      HBA is then reset. A saved file ends in .dat.
 )");
 }
 
@@ -111,7 +111,8 @@ USAGE:
       tsxadm -sp <hba instance>|<hba wwpn> save <file name>
       tsxadm -sp <hba instance>|<hba wwpn> /version
 
-      A new table takes effect at the next reboot. A saved file ends in .dat.
+      A new table takes effect at the next reboot. With all in place of the HBA
+      it goes to each HBA that it fits. A saved file ends in .dat.
 )");
 }
 

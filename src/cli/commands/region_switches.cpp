@@ -82,10 +82,12 @@ void DisplayAdapterBBCreditsUsage() {
 USAGE:
       tsxadm -bbcr <hba instance>|<hba wwpn>|<all> <option> [<bbcr_val>] [<port_option>]
 
-      Options:      --info     Displays the setting and the state of credit recovery.
+      Options:      --info     Displays whether credit recovery is on.
                     --enable   Switches it on, from the next reboot.
                     --disable  Switches it off, from the next reboot.
-      bbcr_val:     1 to 15 credits. --disable needs a value too; there 0 will do.
+                    --stats    Displays the credits that one port has lost.
+      bbcr_val:     1 to 15 credits. --enable needs it; --disable needs a value
+                    too, and there 0 will do.
       Port option:  --ports    For all ports of the adapter.
 )");
 }

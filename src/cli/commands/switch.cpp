@@ -36,6 +36,13 @@ USAGE:
 )");
 }
 
+#define ADDRESS_NOTE                                                               \
+    "      A change of address ends with 532 whether it worked or not: read its\n" \
+    "      message.\n"
+#define PASSWORD_NOTE                                                                   \
+    "      A password has up to 20 characters. Other users of the host can see it on\n" \
+    "      a command line; in a command file (-f) or in the menus they cannot.\n"
+
 void DisplaySwitchUsage() {
     print_page(R"(Switch Help
 USAGE:
@@ -45,13 +52,15 @@ USAGE:
       -sw <address> -u admin -p <passwd>  -newpasswd <passwd>
 
       Without user and password the default login is used.
-)");
+)" ADDRESS_NOTE PASSWORD_NOTE);
 }
 
 void DisplaySwitchInfoUsage() {
     print_page(R"(Switch Information.
 USAGE:
       tsxadm -sw <address> [-u <username> -p <passwd>]
+
+      The user is admin. -sw -h displays the other forms.
 )");
 }
 
@@ -60,17 +69,22 @@ void DisplaySetSwitchIPUsage() {
 USAGE:
       tsxadm -sw <address> -u admin -p <passwd> -newaddr <address> -netmask
              <address> -gateway <address>
-)");
+
+      All five options are needed.
+)" ADDRESS_NOTE);
 }
 
 void DisplaySetSwitchAdminPasswdUsage() {
     print_page(R"(Switch Password
 USAGE:
       tsxadm -sw <address> -u admin -p <passwd> -newpasswd <passwd>
-)");
+
+)" PASSWORD_NOTE);
 }
 
 Parsed parse_topology() {
+    if (is_one_of(word(1), {"/topology"}))  // the one command word that takes no slash
+        return refuse(kOptionValueUnrecognized, kUnrecognized).with_page({});
     if (word_count() > 2) return refuse(kOptionValueUnrecognized, kUnrecognized);
     return choose({.run = ShowHostTopology, .refuses = kForeignDrivers});
 }
