@@ -5,14 +5,22 @@
 #include "cli/parse.h"
 #include "core/runtime/gates.h"
 #include "tests/fuzz/fuzz.h"
+#include "tests/support/folder.h"
+#include "tests/support/installation.h"
 
 namespace {
 
+// Some are rows of the gates file, others keys of the preference file.
 void open_all_gates() {
+    static const Folder folder;
+    const Installation installation(folder.path);
     std::size_t row = 0;
     for (const Subject* subject : subjects())
-        for (const Command& one : subject->commands)
-            if (one.gate.name && ++row < std::size(ParserConfig)) ParserConfig[row] = {one.gate.name, 1};
+        for (const Command& one : subject->commands) {
+            if (!one.gate.name) continue;
+            ParserConfig.at(++row) = {one.gate.name, 1};
+            installation.prefer(one.gate.name, 1);
+        }
 }
 
 }  // namespace
@@ -44,6 +52,9 @@ std::vector<std::vector<u8>> fuzz_seeds() {
         "-kl 0 DP 01-02-03-04-05-06-07-08 TC 5 -x2",
         "-fcoe 0 --setparam --port0 pm 0,3,7 FM 0e-fc-01",
         "-sw 10.0.0.1 -u admin -p word -newaddr fe80::1:2/64 -netmask 0xff.0377.255.0",
+        "-qos 0 --vp 21A1B4C04A040000 --bwspd 2.5 Mbps --lock 1 --vp 21A2B4C04A040000 --enable 0",
+        "-qos 0 --vf 1 --pri 7",
+        "-pn 0 SN CVN2504B10004 MP 1",
         "-xmfgoem -orv all --nvl file",
     };
     for (const Subject* subject : subjects()) {
