@@ -9,7 +9,8 @@ extern "C" {
 
 /* Changes on the adapters: the adapter's instance, what changed (0 a port's status, 1 the list of ports, 5 a
  * LUN's path, 13 an adapter's alias, 14 a port's), the status word, and a text or null. Called on the thread
- * that noticed, which may be in the middle of a command: a callback must not run one, nor cleanup(). */
+ * that noticed, which may be in the middle of a command: a callback may ask about the adapter, but must
+ * not run a command, a page of the menus or cleanup(). */
 typedef void (*VEXIL_ALARM_CALLBACK)(int instance, int type, unsigned status, const char* text);
 
 /* Returns the callback's slot, 0 to 31; -1 when none is free. */

@@ -8,13 +8,13 @@ extern "C" {
 #pragma GCC visibility push(default)
 
 // For an agent that runs no commands, after VTCXOSSInitialize(): finds the adapters and looks at them every
-// 30 seconds on the calling thread, until another one stops it. On a host without adapters it ends the
-// process.
+// 30 seconds on the calling thread, until another one stops it; cleanup() and a command do so too. On a host
+// without adapters it ends the process.
 int CorePollingLoop(void);
 int OSSStopCorePollingLoop(void);
 
 // One look, for a host that polls by itself: queued events, links, the paths of LUNs. -2 when the adapters
-// should be read anew, else 0.
+// should be read anew, else 0. They wait while a command or a page is at work on another thread.
 int CoreHandleAEN(void);
 int CoreHandlePortStateChange(void);
 int CoreHandleLunPathChange(void);

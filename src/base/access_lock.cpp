@@ -27,6 +27,7 @@ bool AccessLock::open(u32 key) {
         host::remove_semaphores(id);
         return false;
     }
+    if (id_ != id) holder_ = 0;  // who held a set that has been removed does not hold its successor
     id_ = id;
     return true;
 }

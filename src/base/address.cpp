@@ -153,7 +153,7 @@ Ipv6Text parse_ipv6(std::string_view text) {
     Ipv6Text address = tokenize_ipv6_addr(text);
     const std::size_t point = text.find('.');
     if (!address.error && point != text.npos &&
-        (occurrences(text, "/") || text.find(':', point) != text.npos))
+        (occurrences(text, "/") || text.find(':', point) != text.npos || text.ends_with('.')))
         return refused(8, "Suspected location of dots for IPv6 address string");
     return address;
 }

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdio>
+#include <ctime>
 #include <system_error>
 #include <thread>
 #include <utility>
@@ -14,6 +15,7 @@
 #include "core/model/discovery.h"
 #include "core/model/polling.h"
 #include "core/model/ports.h"
+#include "core/runtime/alarm.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
@@ -49,6 +51,9 @@ bool announce_events(SDMDevice& port) {
     if (note_events(port, events.bits)) {
         VTCXLogMessage(kDebug, "handleAEN: Notification status Device[%d-%s] = [%04x]", instance, model,
                        alarm_word(port));
+        // The queue is empty now: a host could not learn of these events in any other way.
+        CoreGenerateHostNotificationAlarm(static_cast<int>(instance), kPortStatusChanged, alarm_word(port),
+                                          nullptr);
         port.DeviceStatus &= ~kDportDiagnosis;
     }
     return events.changed;
@@ -64,13 +69,23 @@ int handleAEN() {
     return changed ? kRebuildWanted : 0;
 }
 
+// In English whatever the user's language, with the hours from 1 to 12 and no mark.
+std::string time_of_notice() {
+    const std::time_t now = base::host::wall_clock();
+    std::tm parts{};
+    localtime_r(&now, &parts);
+    parts.tm_hour = (parts.tm_hour + 11) % 12 + 1;
+    char text[26] = "";
+    asctime_r(&parts, text);
+    return std::string(base::trim(text));
+}
+
 int look_for_changes() {
     const int events = handleAEN(), links = CoreHandlePortStateChange();
     CoreHandleLunPathChange();
     CoreFOStopStatistics();
     if (!first_pass && (events == kRebuildWanted || links == kRebuildWanted)) {
-        dkmoPrint("\n" + base::host::time_text("%a %b %e %I:%M:%S %Y") +
-                  ": Change detected, please refresh current configuration.");
+        dkmoPrint("\n" + time_of_notice() + ": Change detected, please refresh current configuration.");
         g_localConfigChange = 1;
     }
     std::fflush(stdout);
@@ -94,7 +109,7 @@ int pollingEvents() {
     PollClock clock;
     int result = 0;
     for (bool entered = false; OSSContinueCorePollingLoop(); pause_polling()) {
-        const auto turn = try_background_turn();
+        const BackgroundTurn turn(std::try_to_lock);
         if (!turn || !OSSContinueCorePollingLoop()) continue;
         if (!std::exchange(entered, true)) VTCXLogMessage(kDebug, "pollingEvents: Enter");
         tick(clock, result);
@@ -106,7 +121,10 @@ int pollingEvents() {
 // Also ended when the host program ends without cleanup().
 class EventThread {
   public:
-    ~EventThread() { stop(); }
+    ~EventThread() {
+        if (thread_.get_id() == std::this_thread::get_id()) thread_.detach();  // a callback has called exit()
+        stop();
+    }
 
     void start(const char* caller) {
         stop();
@@ -144,6 +162,7 @@ EventThread& g_coreLoopThreadHandle() {
 }  // namespace
 
 void start_event_thread() {
+    resume_polling();  // also for a host that runs the loop on a thread of its own
     if (VTCXPreferenceGetKeyValue("node.app.core.aen.enable")) g_coreLoopThreadHandle().start("");
 }
 

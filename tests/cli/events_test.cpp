@@ -99,14 +99,43 @@ TEST_F(Events, AreAnnouncedByAThreadThatOutlivesRefreshes) {
     EXPECT_TRUE(has_come([](const Alarm& alarm) { return alarm.instance == 1 && alarm.status & kLinkDown; }));
 }
 
+TEST_F(Events, ReachACallbackThatAsksTheEngineOnTheEventThread) {
+    static std::atomic<int> answer = -1;
+    VEXIL_RegisterAlarmCallback(
+        [](int instance, int, unsigned, const char*) { answer = DisplayHBAGeneralInformation(instance); });
+    installed.prefer("node.app.core.aen.enable", 1);
+    initialize(0, nullptr);
+    machine.set("fc5", "aen", "5");  // a change in the fabric; the link stays up
+    EXPECT_TRUE(soon([] { return answer == 0; }));
+    cleanup();
+    EXPECT_EQ(alarms, (std::vector<Alarm>{{1, 0, 0x8010}}));
+}
+
+TEST_F(Events, AreFollowedByAHostsOwnThreadBetweenRefreshes) {
+    initialize(0, nullptr);
+    std::jthread host([](const std::stop_token& stop) {
+        for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
+            CoreHandleAEN();
+            CoreHandlePortStateChange();
+            CoreHandleLunPathChange();
+        }
+    });
+    EXPECT_TRUE(soon([&] { return has_polled(); }));
+    for (int i = 0; i < 5; i++) at_work(VTCXReinitializeDevices);
+    machine.set("fc5", "state", "2");
+    EXPECT_TRUE(soon([] { return has_come([](const Alarm& alarm) { return alarm.status & kLinkDown; }); }));
+    cleanup();
+}
+
 TEST_F(Events, MakeAnAgentsThreadRebuildItsRecords) {
     VTCXOSSInitialize(0, nullptr);
     std::thread agent(CorePollingLoop);
     EXPECT_TRUE(soon([&] { return machine.calls("SDGetAen").size() > 4; }));  // the first look never rebuilds
     machine.set("fc5", "state", "2");
     EXPECT_TRUE(soon([] { return has_come([](const Alarm& alarm) { return alarm.type == 1; }); }));
-    OSSStopCorePollingLoop();
+    cleanup();
     agent.join();
+    EXPECT_TRUE(GetDeviceList().empty());
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ void interrupted_command(int terminal, bool test_obeys) {
     std::fputs("back in the host program", stderr);
 }
 
-TEST(Signals, EndTheTestAndRestoreTheTerminal) {
+TEST(SignalThread, EndTheTestAndRestoreTheTerminal) {
     Machine machine;  // whose clock the waits follow
     int keyboard, terminal;
     if (openpty(&keyboard, &terminal, nullptr, nullptr, nullptr) != 0)
@@ -65,7 +65,7 @@ void interrupted_writes() {
     }
 }
 
-TEST(Signals, WaitForTheAdapterThatIsBeingWritten) {
+TEST(SignalThread, WaitForTheAdapterThatIsBeingWritten) {
     Machine machine;
     EXPECT_EXIT(
         interrupted_writes(), [](int) { return true; }, "^first written$");
@@ -83,7 +83,7 @@ void interrupted_host(bool in_command) {
     for (;;) pause();
 }
 
-TEST(Signals, RunTheHostsExitHandlersWhenNoCommandIsAtWork) {
+TEST(SignalThread, RunTheHostsExitHandlersWhenNoCommandIsAtWork) {
     Machine machine;
     EXPECT_EXIT(
         interrupted_host(false), [](int status) { return WIFEXITED(status); }, "^exit handler");
@@ -107,7 +107,7 @@ TEST(WritingAdapters, TakeTurnsBetweenProcesses) {
     EXPECT_EQ(base::file::read_text(counter)->size(), 40u);
 }
 
-TEST(Signals, StayIgnoredWhereTheHostProgramIgnoresThem) {
+TEST(SignalThread, StayIgnoredWhereTheHostProgramIgnoresThem) {
     std::signal(SIGHUP, SIG_IGN);
     install_signal_handlers();
     EXPECT_EQ(std::signal(SIGHUP, SIG_DFL), SIG_IGN);

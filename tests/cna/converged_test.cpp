@@ -110,7 +110,7 @@ TEST_F(Converged, TheHostProgramKeepsItsModeOfTheNicLibrary) {
 }
 
 // Each reading finds the first counter grown by 100.
-TEST_F(Converged, TheMonitorLogsRatesAndGrowth) {
+TEST_F(Converged, TheMonitorThreadLogsRatesAndGrowth) {
     SDMDevice& listed = WithPorts::port(0);
     for (auto [details, first, second] : {std::tuple{"1", "4", "4"}, {"2", "100", "200"}}) {
         for (auto [key, value] : {std::pair{"AP", "2"}, {"SR", "23"}, {"DT", details}})
@@ -125,7 +125,7 @@ TEST_F(Converged, TheMonitorLogsRatesAndGrowth) {
     }
 }
 
-TEST_F(Converged, AnEndlessMonitorEndsOnEnterAndGivesTheTerminalBack) {
+TEST_F(Converged, AnEndlessMonitorThreadEndsOnEnterAndGivesTheTerminalBack) {
     int keyboard, terminal;
     if (openpty(&keyboard, &terminal, nullptr, nullptr, nullptr) != 0)
         GTEST_SKIP() << "this machine has no /dev/pts";

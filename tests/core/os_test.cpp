@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
-
 #include <thread>
+
 #include "core/model/polling.h"
 
 namespace {
@@ -15,6 +15,21 @@ int elsewhere(int (*call)()) {
 }
 }  // namespace
 
+TEST(CoreLock, LetsOneThreadInAtATime) {
+    ASSERT_EQ(OSSInitCriticalSection(), 0);
+    int count = 0;
+    auto work = [&] {
+        for (int i = 0; i < 1000; ++i)
+            if (CoreLockGuard held; held) ++count;
+    };
+    std::thread other(work);
+    work();
+    other.join();
+    EXPECT_EQ(count, 2000);
+    EXPECT_EQ(OSSDeleteCriticalSection(), 0);
+}
+
+// Not for the thread sanitizer, which would report just this misuse.
 TEST(CoreLock, MisuseFailsAndNeverBlocks) {
     testing::internal::CaptureStderr();
     EXPECT_EQ(OSSEnterCriticalSection(), -1);

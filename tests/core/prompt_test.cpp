@@ -160,7 +160,7 @@ TEST(Prompt, KeepsTheOldTextWhenTheNewOneDoesNotFit) {
     }
 }
 
-TEST(Prompt, KeysAreMaskedAndTheTerminalIsGivenBack) {
+TEST(PromptWithTypingThread, KeysAreMaskedAndTheTerminalIsGivenBack) {
     Input input;
     if (!input.has_keyboard()) GTEST_SKIP() << "this machine has no /dev/pts";
     termios before = input.mode();

@@ -32,7 +32,7 @@ struct Ipc : testing::Test {
     AccessLock lock{0600, 99};
 };
 
-TEST_F(Ipc, TheHolderNestsAndOnlyHisLastReleaseFrees) {
+TEST_F(Ipc, TheHoldingThreadNestsAndOnlyItsLastReleaseFrees) {
     ASSERT_TRUE(lock.take(kLong));
     ASSERT_TRUE(lock.take(0));
     EXPECT_EQ(values(), std::pair(0, 97));
@@ -86,6 +86,13 @@ TEST_F(Ipc, WithoutASetNobodyWaits) {
     EXPECT_TRUE(lock.remove());
     EXPECT_FALSE(lock.take(kLong));
     EXPECT_LT(host::now_us() - since, 60'000'000u);
+}
+
+TEST_F(Ipc, TheHolderOfARemovedSetDoesNotHoldTheNextOne) {
+    ASSERT_TRUE(lock.take(kLong) && lock.remove() && lock.open(key));
+    EXPECT_EQ(lock.release(), Release::NotHolder);
+    ASSERT_TRUE(lock.take(kLong));
+    EXPECT_EQ(values(), std::pair(0, 98));
 }
 
 TEST_F(Ipc, ASegmentIsSharedByKeyAndOutlivesItsRemovalWhileAttached) {

@@ -47,8 +47,8 @@ std::string converse(int (*page)(), const std::vector<Answer>& answers) {
     return screen;
 }
 
-struct SwitchPages : HostWithPorts {
-    SwitchPages() {
+struct SwitchPagesWithTypingThread : HostWithPorts {
+    SwitchPagesWithTypingThread() {
         constexpr char kSecrets[] = "secrets_cna_provider.properties";
         installation.write(kSecrets, "switch.login.password=zivuduva\n");
         std::filesystem::permissions(installation.directory + "/" + kSecrets,
@@ -62,7 +62,7 @@ struct SwitchPages : HostWithPorts {
                  stored = {"Password [********]: ", ""};
 };
 
-TEST_F(SwitchPages, KeepNoAddressThatTheSwitchHasNotTold) {
+TEST_F(SwitchPagesWithTypingThread, KeepNoAddressThatTheSwitchHasNotTold) {
     machine.fault("cvsw_swNetworkGetSettings", "", CVSW_FAILED);
     // clang-format off
     converse(menus::SWITCH_MENU_Display, {
@@ -72,14 +72,14 @@ TEST_F(SwitchPages, KeepNoAddressThatTheSwitchHasNotTold) {
     EXPECT_EQ(machine.get("switch1", "address"), "192.0.2.10");
 }
 
-TEST_F(SwitchPages, AskForAnAddressOnBehalfOfAHostProgram) {
+TEST_F(SwitchPagesWithTypingThread, AskForAnAddressOnBehalfOfAHostProgram) {
     const std::string screen = converse(
         [] { return MenuDisplaySwitchInformation() == 0 ? int{menus::kToMainMenu} : 0; },
         {{"Address: ", ""}, {"Address: ", "192.0.2.10"}, {"(admin): ", ""}, {"(********): ", ""}, enter});
     EXPECT_NE(screen.find("Operational State        : Online"), screen.npos) << screen;
 }
 
-TEST_F(SwitchPages, ChangeAddressAndPasswordAndNeverShowOne) {
+TEST_F(SwitchPagesWithTypingThread, ChangeAddressAndPasswordAndNeverShowOne) {
     const std::string_view longest = "twenty-characters-20";
     // clang-format off
     const std::string screen = converse(menus::SWITCH_MENU_Display, {

@@ -69,7 +69,7 @@ struct MenusOnATerminal : testing::Test {
     std::string unread;
 };
 
-TEST_F(MenusOnATerminal, AMonitorEndsOnItsKeyAndExitGivesTheTerminalBack) {
+TEST_F(MenusOnATerminal, AMonitorThreadEndsOnItsKeyAndExitGivesTheTerminalBack) {
     start_endless_monitor();
     type("\n");
     see("Press <Enter> to continue: ");
@@ -79,7 +79,7 @@ TEST_F(MenusOnATerminal, AMonitorEndsOnItsKeyAndExitGivesTheTerminalBack) {
     EXPECT_TRUE(takes_lines_with_echo());
 }
 
-TEST_F(MenusOnATerminal, ControlCInAMonitorGivesTheTerminalBack) {
+TEST_F(MenusOnATerminal, ControlCInAMonitorThreadGivesTheTerminalBack) {
     start_endless_monitor();
     type("\x03");
     EXPECT_EQ(end_of_program(), 0);

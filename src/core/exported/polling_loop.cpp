@@ -1,12 +1,16 @@
 // The loop of a management agent that runs no commands: it keeps the core's records up to date and raises
 // alarms.
+#include <utility>
+
 #include "base/guard.h"
 #include "core/model/changes.h"
 #include "core/model/database.h"
 #include "core/model/discovery.h"
 #include "core/model/fabric_scan.h"
+#include "core/model/model.h"
 #include "core/model/polling.h"
 #include "core/runtime/alarm.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "core/runtime/settings.h"
@@ -61,23 +65,25 @@ void tick(PollClock& clock, bool firstTimeThroughLoop) {
 }
 
 void find_adapters() {
+    const BackgroundTurn turn;
+    VTCXLogMessage(kDebug, "CorePollingLoop() starting...");
+    resume_polling();  // before the search, which takes long: a stop in that time must not be lost
     CoreLockGuard lock;
     OSSPreInitializeDevices();
-    CoreInitializeDevices();
+    build_core_records();
     OSSUpdateCoreDevices();
+    OSSPreCorePollingLoop();
 }
 
 }  // namespace
 
 int CorePollingLoop() {
     return base::guarded(-1, [] {
-        VTCXLogMessage(kDebug, "CorePollingLoop() starting...");
         find_adapters();
-        OSSPreCorePollingLoop();
         PollClock clock;
-        for (bool first = true; OSSContinueCorePollingLoop(); first = false) {
-            tick(clock, first);
-            pause_polling();
+        for (bool first = true; OSSContinueCorePollingLoop(); pause_polling()) {
+            const BackgroundTurn turn(std::try_to_lock);
+            if (turn && OSSContinueCorePollingLoop()) tick(clock, std::exchange(first, false));
         }
         VTCXLogMessage(kDebug, "CorePollingLoop() ending...");
         return 0;

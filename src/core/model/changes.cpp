@@ -10,6 +10,7 @@
 #include "core/driver/failover.h"
 #include "core/model/discovery.h"
 #include "core/runtime/alarm.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
 #include "core/runtime/settings.h"
 
@@ -208,18 +209,21 @@ u32 alarm_word(const SDMDevice& port) {
 
 int CoreHandleAEN() {
     return base::guarded(-1, [] {
+        const BackgroundTurn turn;
         return ask_for_rebuild(any_port(handle_events), "CoreHandleAEN: Flagging rebuilding of CoreDB...");
     });
 }
 
 int CoreHandlePortStateChange() {
     return base::guarded(-1, [] {
+        const BackgroundTurn turn;
         return ask_for_rebuild(any_port(follow_link), "CoreHandlePortStateChange: Rebuilding CoreDB...");
     });
 }
 
 int CoreHandleLunPathChange() {
     return base::guarded(-1, [] {
+        const BackgroundTurn turn;
         for (const auto& port : GetDeviceList())
             for (const auto& target : *port->Targets)
                 if (port->DeviceStateFlags & kLunFailover && has_paths(*target)) follow_paths(*port, *target);

@@ -1,5 +1,5 @@
 // What changes on the adapters by itself: events that the driver has queued, links, the paths of LUNs. The
-// handlers keep the core records' status words in step and tell the management hosts. They take no lock.
+// handlers keep the core records' status words in step and tell the management hosts.
 #pragma once
 #include <optional>
 #include <vector>

@@ -11,6 +11,7 @@
 #include "core/model/fabric_scan.h"
 #include "core/runtime/alarm.h"
 #include "core/runtime/log.h"
+#include "core/runtime/os.h"
 #include "core/runtime/settings.h"
 
 namespace {
@@ -113,6 +114,8 @@ void CreateNewSDMDevice(u32 handle, u32 instance, Bindings& bindings) {
 int CoreInitialize() {
     CoreClearSingleRefresh();
     CoreLoadPollingInterval();
+    VTCXLogMessage(kDebug, "CoreInitialize: g_configurationFileName is '%sagent.properties' \n",
+                   OSSGetConfigPath().c_str());
     RemoveAllDevicesFromDeviceList();
     return 0;
 }

@@ -36,10 +36,14 @@ void CoreInitializeTargets() {
 
 AtModelRelease::AtModelRelease(void (*empty)()) { results().push_back(empty); }
 
-void build_device_model() {
+void build_core_records() {
     g_ResourcesDeallocated = 0;
-    g_Initialized = 0;
     CoreInitializeDevices();
+}
+
+void build_device_model() {
+    g_Initialized = 0;
+    build_core_records();
     VTCXLogMessage(
         kDebug, command.bMenu ? "CoreInitializeDevices completed." : "CoreOSSInitializeDevices completed.");
     VTCXLogMessage(kDebug, "OSSPostInitializeDevices completed.");
@@ -56,6 +60,7 @@ void build_device_model() {
 
 static void free_lists() {
     g_ResourcesDeallocated = 1;
+    VTCXLogMessage(kDebug, "Deallocating Core resources...");
     RemoveAllDevicesFromDeviceList();
     VTCXLogMessage(kDebug, "CoreUnintialize done...");
     OSSUninitialize();

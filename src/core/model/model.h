@@ -7,6 +7,7 @@ extern std::atomic<int> g_Initialized;  // 0 while the model is being built; oth
 extern int g_bIsIA64Host;
 
 void build_device_model();
+void build_core_records();    // no more than these, for an agent; released in the same way
 bool release_device_model();  // false when none stood
 
 // Both, for the pages of the interactive mode after a change. Every pointer into the lists is void

@@ -32,7 +32,6 @@ int OSSPreInitializeDevices() {
 }
 
 int OSSPreCorePollingLoop() {
-    continue_polling = true;
     if (GetDeviceList().empty()) {
         CoreLogMessage(kError, "**NO** compatible HBAs found during scan - Terminating...");
         kill(getpid(), SIGTERM);

@@ -39,7 +39,17 @@ WaitingForUser::~WaitingForUser() {
     if (scopes > 0) turn.lock();
 }
 
-std::unique_lock<std::mutex> try_background_turn() { return {turn, std::try_to_lock}; }
+BackgroundTurn::BackgroundTurn() {
+    if (scopes++ == 0) turn.lock();
+}
+
+BackgroundTurn::BackgroundTurn(std::try_to_lock_t) : held_(scopes > 0 || turn.try_lock()) {
+    if (held_) ++scopes;
+}
+
+BackgroundTurn::~BackgroundTurn() {
+    if (held_ && --scopes == 0) turn.unlock();
+}
 
 int at_work(const base::Borrowed<int()>& body) {
     AtWork scope;

@@ -17,8 +17,22 @@ class AtWork {
 // Such an entry, which lets no exception out: it says what happened and fails.
 int at_work(const base::Borrowed<int()>& body);
 
-// The event thread looks at the adapters only while nobody else uses the device model: when the engine is not
-// at work, or waits for the user. So pages need no lock, and a refresh frees nothing that the thread reads.
+// Those who poll look at the adapters only while nobody else uses the device model: when the engine is not at
+// work, or waits for the user. So pages need no lock, and a refresh frees nothing that a poll reads. The turn
+// is a scope like AtWork, so that an alarm's callback may ask the engine about the adapter.
+class BackgroundTurn {
+  public:
+    BackgroundTurn();
+    explicit BackgroundTurn(std::try_to_lock_t);  // for a loop, whose end the one at work may be waiting for
+    ~BackgroundTurn();
+    BackgroundTurn(const BackgroundTurn&) = delete;
+    BackgroundTurn& operator=(const BackgroundTurn&) = delete;
+    explicit operator bool() const { return held_; }
+
+  private:
+    bool held_ = true;
+};
+
 class WaitingForUser {
   public:
     WaitingForUser();
@@ -26,7 +40,6 @@ class WaitingForUser {
     WaitingForUser(const WaitingForUser&) = delete;
     WaitingForUser& operator=(const WaitingForUser&) = delete;
 };
-std::unique_lock<std::mutex> try_background_turn();  // does not wait; false when it is not its turn
 
 // For the signal handling. The first may be called in a handler; after the second no work begins any more,
 // and it is false when some is under way.

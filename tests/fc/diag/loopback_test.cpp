@@ -37,9 +37,9 @@ TEST(LoopbackData, HaveTheirPatternsLengthAndEnds) {
     }
 }
 
-class LoopbackRun : public HostWithPorts {
+class LoopbackThread : public HostWithPorts {
   protected:
-    LoopbackRun() { std::ignore = std::freopen("/dev/null", "r", stdin); }
+    LoopbackThread() { std::ignore = std::freopen("/dev/null", "r", stdin); }
 
     // The types that pass with this pattern; every other one must be refused.
     static std::string passing_types(SDMDevice& port, const char* pattern) {
@@ -56,7 +56,7 @@ class LoopbackRun : public HostWithPorts {
     }
 };
 
-TEST_F(LoopbackRun, RunsWithEveryTypeAndPatternThatTheChipAllows) {
+TEST_F(LoopbackThread, RunsWithEveryTypeAndPatternThatTheChipAllows) {
     installation.prefer("node.fcoe.r7v.loopback.enable", 1);
     port();
     command.bSilent = true;
@@ -75,7 +75,7 @@ TEST_F(LoopbackRun, RunsWithEveryTypeAndPatternThatTheChipAllows) {
     }
 }
 
-TEST_F(LoopbackRun, TriesThirtyTimesWithNineteenPauses) {
+TEST_F(LoopbackThread, TriesThirtyTimesWithNineteenPauses) {
     machine.only({"card4"});
     machine.set("fc4", "loopback", "errors");
     SDMDevice& listed = port();
@@ -87,7 +87,7 @@ TEST_F(LoopbackRun, TriesThirtyTimesWithNineteenPauses) {
     EXPECT_STREQ(result.message, "CRCError=0x001e DisparityError==0x003c FrameLengthError=0x005a\n");
 }
 
-TEST_F(LoopbackRun, RepeatsTheRandomPatternOfAnErrorOnlyWhenItIsToLoop) {
+TEST_F(LoopbackThread, RepeatsTheRandomPatternOfAnErrorOnlyWhenItIsToLoop) {
     machine.only({"card4"});
     machine.set("fc4", "loopback", "corrupt");  // the pauses of an iteration let the clock draw anew
     for (const char* policy : {"0", "2"}) {
@@ -101,7 +101,7 @@ TEST_F(LoopbackRun, RepeatsTheRandomPatternOfAnErrorOnlyWhenItIsToLoop) {
     }
 }
 
-TEST_F(LoopbackRun, TakesTheSettingsThatItsModeHas) {
+TEST_F(LoopbackThread, TakesTheSettingsThatItsModeHas) {
     using enum DiagTestMode;
     const struct {
         DiagTestMode mode;

@@ -8,16 +8,16 @@
 
 namespace {
 
-class TargetTests : public HostWithPorts {
+class TargetTestThreads : public HostWithPorts {
   protected:
-    TargetTests() {
+    TargetTestThreads() {
         machine.only({"card4"});  // the second port sees two targets
         std::ignore = std::freopen("/dev/null", "r", stdin);
     }
     const std::string disk = machine.get("T1", "wwpn");
 };
 
-TEST_F(TargetTests, StopAtAVanishingTargetOnlyWhenThePolicySaysSo) {
+TEST_F(TargetTestThreads, StopAtAVanishingTargetOnlyWhenThePolicySaysSo) {
     using enum DiagTestMode;
     for (DiagTestMode mode : {ReadWriteBuffer, FcPing, CtPing, TraceRoute}) {
         for (auto [policy, passes] : {std::pair{"0", 3}, {"1", 2}, {"2", 3}}) {
@@ -31,7 +31,7 @@ TEST_F(TargetTests, StopAtAVanishingTargetOnlyWhenThePolicySaysSo) {
     }
 }
 
-TEST_F(TargetTests, LoopOnTheRandomDataThatCameBackWrong) {
+TEST_F(TargetTestThreads, LoopOnTheRandomDataThatCameBackWrong) {
     SDMDevice& listed = port(1);
     TargetTest test = {CopyUserDiagnosticsDataToDiagTable(listed, DiagTestMode::ReadWriteBuffer)};
     test.request.on_error = kLoopOnError;
@@ -47,7 +47,7 @@ TEST_F(TargetTests, LoopOnTheRandomDataThatCameBackWrong) {
     EXPECT_EQ(pattern_of_next_pass(), bad);
 }
 
-TEST_F(TargetTests, TakeAShortAnswerForWrongData) {
+TEST_F(TargetTestThreads, TakeAShortAnswerForWrongData) {
     SDMDevice& listed = port(1);
     AddUserDiagnosticsData("DP", "FF");
     TargetTest test = {CopyUserDiagnosticsDataToDiagTable(listed, DiagTestMode::ReadWriteBuffer)};
@@ -59,7 +59,7 @@ TEST_F(TargetTests, TakeAShortAnswerForWrongData) {
     EXPECT_EQ(list.begin()->next->status, kTargetPassed);
 }
 
-TEST_F(TargetTests, LeaveOutThePortIdsOfAHostsRequest) {
+TEST_F(TargetTestThreads, LeaveOutThePortIdsOfAHostsRequest) {
     SDMDevice& listed = port(1);
     TargetTest test = {CopyUserDiagnosticsDataToDiagTable(listed, DiagTestMode::FcPing)};
     test.request.excluded_marker = 'D';
@@ -69,7 +69,7 @@ TEST_F(TargetTests, LeaveOutThePortIdsOfAHostsRequest) {
     EXPECT_EQ(list.begin()->next, nullptr);
 }
 
-TEST_F(TargetTests, CountAnExcludedTargetOnceAndForgetIt) {
+TEST_F(TargetTestThreads, CountAnExcludedTargetOnceAndForgetIt) {
     SDMDevice& listed = port(1);
     for (int number : {0, 1}) AddDeviceToDisableList(name_of("T1"), number);
     printed_by([&] { EXPECT_EQ(RunDiagnosticsRwBufferTest(listed), 0); });
@@ -78,7 +78,7 @@ TEST_F(TargetTests, CountAnExcludedTargetOnceAndForgetIt) {
     EXPECT_EQ(RunCTPingTest(listed), 45);
 }
 
-TEST_F(TargetTests, ForAHostRefuseWithStatusesOfTheirOwn) {
+TEST_F(TargetTestThreads, ForAHostRefuseWithStatusesOfTheirOwn) {
     SDMDevice& listed = port(0);
     (*listed.Targets)[1]->TargetFlags = 0;
     (*listed.Targets)[2]->LunList[0].LunID = 1;
@@ -98,7 +98,7 @@ TEST_F(TargetTests, ForAHostRefuseWithStatusesOfTheirOwn) {
     }
 }
 
-TEST_F(TargetTests, ForAHostCountRepliesAndTheTimeSpentWaiting) {
+TEST_F(TargetTestThreads, ForAHostCountRepliesAndTheTimeSpentWaiting) {
     SDMDevice& listed = port(0);
     machine.fault("SDSendScsiPassThruFC", "", SDM_UNKNOWN, 2);
     EXPECT_TRUE(DiagnosticsFCPing(listed, disk, -1, false).message.starts_with("99 replies in "));

@@ -27,7 +27,7 @@ TEST_F(Scan, IsPartOfARebuildWhileTheOptionIsOn) {
     EXPECT_EQ(CopyHostTopology().at(0).type, kHbaElement) << "nothing stays of the old picture";
 }
 
-TEST_F(Scan, ComesBeforeAnAgentsFirstPoll) {
+TEST_F(Scan, ComesBeforeTheFirstPollOfAnAgentsThread) {
     VTCXOSSInitialize(0, nullptr);
     VTCXSetFabricScanningOption(1);
     std::thread agent(CorePollingLoop);

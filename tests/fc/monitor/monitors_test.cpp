@@ -14,9 +14,9 @@
 
 namespace {
 
-class Monitors : public HostWithPorts {
+class MonitorThreads : public HostWithPorts {
   protected:
-    Monitors() {
+    MonitorThreads() {
         machine.only({"card1", "card8"});  // an early chip, instance 0, and two ports of a later one
         std::ignore = std::freopen("/dev/null", "r", stdin);
     }
@@ -34,7 +34,7 @@ class Monitors : public HostWithPorts {
     }
 };
 
-TEST_F(Monitors, PauseEachByItsOwnRule) {
+TEST_F(MonitorThreads, PauseEachByItsOwnRule) {
     const struct {
         int (*run)(SDMDevice&);
         const char *rounds, *call;
@@ -60,7 +60,7 @@ TEST_F(Monitors, PauseEachByItsOwnRule) {
     }
 }
 
-TEST_F(Monitors, EndOnTheAbortKeyAndTheirThreadGivesTheTerminalBack) {
+TEST_F(MonitorThreads, EndOnTheAbortKeyAndGiveTheTerminalBack) {
     int keyboard, terminal;
     if (openpty(&keyboard, &terminal, nullptr, nullptr, nullptr) != 0)
         GTEST_SKIP() << "this machine has no /dev/pts";
@@ -86,7 +86,7 @@ TEST_F(Monitors, EndOnTheAbortKeyAndTheirThreadGivesTheTerminalBack) {
     }
 }
 
-TEST_F(Monitors, TellRatesOfMoreThanFourGigabytesBetweenTwoPolls) {
+TEST_F(MonitorThreads, TellRatesOfMoreThanFourGigabytesBetweenTwoPolls) {
     machine.set("fc11", "rate", "");
     machine.set("fc11", "step", "0,0,3000000,1000000");
     SDMDevice& listed = port(1);
@@ -97,7 +97,7 @@ TEST_F(Monitors, TellRatesOfMoreThanFourGigabytesBetweenTwoPolls) {
     EXPECT_NEAR(sample.bps / 1048576.0, 1000, 10);
 }
 
-TEST_F(Monitors, SayThatTheirLogLacksSomething) {
+TEST_F(MonitorThreads, SayThatTheirLogLacksSomething) {
     const std::string log = machine.directory + "/full.csv";
     ASSERT_EQ(symlink("/dev/full", log.c_str()), 0);
     kStatisticsSettings.set("LF", log);
@@ -106,7 +106,7 @@ TEST_F(Monitors, SayThatTheirLogLacksSomething) {
     EXPECT_TRUE(shown.ends_with("full.csv) was not successfully closed!\n")) << shown;
 }
 
-TEST_F(Monitors, MarkNoonAndMidnight) {
+TEST_F(MonitorThreads, MarkNoonAndMidnight) {
     setenv("TZ", "UTC", 1);
     for (auto [hour, shown, mark] :
          {std::tuple{0, "12:30", "AM"}, {11, "11:30", "AM"}, {12, "12:30", "PM"}, {13, "01:30", "PM"}}) {
@@ -117,7 +117,7 @@ TEST_F(Monitors, MarkNoonAndMidnight) {
     }
 }
 
-TEST_F(Monitors, ResetOnlyEarlyChips) {
+TEST_F(MonitorThreads, ResetOnlyEarlyChips) {
     EXPECT_EQ(StartResetHBAStatistics(port(0)), 0);
     EXPECT_EQ(StartResetHBAStatistics(port(1)), 8);
     EXPECT_EQ(StartResetLinkStatus(port(1)), 0);
@@ -126,7 +126,7 @@ TEST_F(Monitors, ResetOnlyEarlyChips) {
     EXPECT_EQ(StartResetLinkStatus(port(0)), 51);
 }
 
-TEST_F(Monitors, CountLinkErrorsAsTheirModeSays) {
+TEST_F(MonitorThreads, CountLinkErrorsAsTheirModeSays) {
     machine.set("T1", "counters", "0,0,0,0,0,0,100");
     machine.set("T1", "step", "0,0,0,0,0,0,1");
     SDMDevice& listed = port(1);
@@ -144,7 +144,7 @@ TEST_F(Monitors, CountLinkErrorsAsTheirModeSays) {
     EXPECT_EQ(failures(), 1u);
 }
 
-TEST_F(Monitors, TellWhatBecameOfEachTargetsLink) {
+TEST_F(MonitorThreads, TellWhatBecameOfEachTargetsLink) {
     machine.set("T1", "counters", "0,0,0,0,0,0,0,0,0,7,7");  // these two kinds are no failure
     machine.set("T2", "echo", "removed");
     SDMDevice& listed = port(1);
@@ -156,7 +156,7 @@ TEST_F(Monitors, TellWhatBecameOfEachTargetsLink) {
     EXPECT_EQ(std::ranges::distance(ResetCurrentLinkStatus(listed)), 3);
 }
 
-TEST_F(Monitors, WatchTheTemperatureOfOnePort) {
+TEST_F(MonitorThreads, WatchTheTemperatureOfOnePort) {
     set_rounds("1");
     SDMDevice& listed = port(1);
     command.bXmlOutPut = true;
@@ -166,7 +166,7 @@ TEST_F(Monitors, WatchTheTemperatureOfOnePort) {
     EXPECT_NE(shown.find("Temperature=\"45.0\"\n\t\tStatus=\"Good\"/>\n\t</HBA>"), shown.npos) << shown;
 }
 
-TEST_F(Monitors, FlashNoTargetBehindOneThatIsSilentAndLeaveNoMarks) {
+TEST_F(MonitorThreads, FlashNoTargetBehindOneThatIsSilentAndLeaveNoMarks) {
     SDMDevice& listed = port(1);
     for (const char* target : {"T1", "T2"}) AddTargetToBeaconTargetList(nullptr, name_of(target), "1", 0);
     ASSERT_EQ(UpdateTargetBeaconControlFlag(listed), 0);

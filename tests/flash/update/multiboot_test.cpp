@@ -236,7 +236,7 @@ TEST_F(Flashing, TheVpdCopiesOfAKallorAdapterMendEachOther) {
     }
 }
 
-TEST_F(Flashing, AnInterruptLetsTheAdapterBeFinished) {
+TEST_F(Flashing, TheSignalThreadLetsTheAdapterBeFinished) {
     use("card13");
     const std::vector<u8> content = file_for(chip);
     auto interrupted = [&] {

@@ -162,7 +162,7 @@ TEST_F(AccessMutex, NestsAndWorksAsTheFirstSetOfAHost) {
     EXPECT_EQ(cnaLockNicMgrAccessMutex(id, 20), CNA_STATUS_MUTEX);
 }
 
-TEST_F(AccessMutex, KeepsWritersOutUntilItsHolderIsKilled) {
+TEST_F(AccessMutex, KeepsAWritingThreadOutUntilItsHolderIsKilled) {
     start();
     const CNA_HANDLE kallor = port("eth2");
     Child holder([](Child& self) {
