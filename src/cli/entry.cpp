@@ -133,6 +133,7 @@ void initialize(int, char**) {
 void VTCXOSSInitialize(int, char**) {
     at_work([] {
         VTCXLogMessage(kDebug, "VTCXOSSInitialize: Starting initialization...");
+        if (int quiet = VTCXPreferenceGetKeyValue("node.app.core.messages.disable")) CoreSetQuietMode(quiet);
         OSSInitialize();
         VTCXLogMessage(kDebug, "VTCXOSSInitialize: OSSInitialize completed.");
         CoreInitialize();

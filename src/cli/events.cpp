@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdio>
+#include <cstdlib>
 #include <ctime>
 #include <system_error>
 #include <thread>
@@ -118,14 +119,8 @@ int pollingEvents() {
     return result;
 }
 
-// Also ended when the host program ends without cleanup().
 class EventThread {
   public:
-    ~EventThread() {
-        if (thread_.get_id() == std::this_thread::get_id()) thread_.detach();  // a callback has called exit()
-        stop();
-    }
-
     void start(const char* caller) {
         stop();
         resume_polling();
@@ -150,23 +145,31 @@ class EventThread {
         thread_.join();
     }
 
+    void stop_at_exit() {
+        if (thread_.get_id() == std::this_thread::get_id()) thread_.detach();  // a callback has called exit()
+        stop();
+    }
+
   private:
     std::thread thread_;
-};
+} g_coreLoopThreadHandle;
 
-EventThread& g_coreLoopThreadHandle() {
-    static EventThread thread;
-    return thread;
+// A host program may end without cleanup(). Exit handlers run last to first: this one is set when the model
+// stands, so that the thread ends before anything that it uses.
+void start_thread(const char* caller) {
+    static std::once_flag once;
+    std::call_once(once, [] { std::atexit([] { g_coreLoopThreadHandle.stop_at_exit(); }); });
+    g_coreLoopThreadHandle.start(caller);
 }
 
 }  // namespace
 
 void start_event_thread() {
     resume_polling();  // also for a host that runs the loop on a thread of its own
-    if (VTCXPreferenceGetKeyValue("node.app.core.aen.enable")) g_coreLoopThreadHandle().start("");
+    if (VTCXPreferenceGetKeyValue("node.app.core.aen.enable")) start_thread("");
 }
 
-void stop_event_thread() { g_coreLoopThreadHandle().stop(); }
+void stop_event_thread() { g_coreLoopThreadHandle.stop(); }
 
 int startGetAenEvents() {
     return base::guarded(-1, [] {
@@ -182,7 +185,7 @@ int CreateGetAenThread() {
         const int saved = get_terminfo();
         VTCXLogMessage(kDebug, "CreateGetAenThread: get_terminfo() returns %d", saved);
         if (saved != 0) VTCXLogMessage(kWarning, "CreateGetAenThread: Unable to get terminal attribute!");
-        g_coreLoopThreadHandle().start("CreateGetAenThread: ");
+        start_thread("CreateGetAenThread: ");
         return 0;
     });
     std::unique_lock lock(g_mainWaitConditionMutex);

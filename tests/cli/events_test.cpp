@@ -111,6 +111,18 @@ TEST_F(Events, ReachACallbackThatAsksTheEngineOnTheEventThread) {
     EXPECT_EQ(alarms, (std::vector<Alarm>{{1, 0, 0x8010}}));
 }
 
+TEST_F(Events, ThreadEndsWithAHostProgramThatCleansUpLastOrNever) {
+    installed.prefer("node.app.core.aen.enable", 1);
+    auto host = [&](bool cleans_up) {
+        if (cleans_up) std::atexit(cleanup);
+        machine.forget_calls();
+        initialize(0, nullptr);
+        std::exit(soon([&] { return machine.calls("SDGetAen").size() > 4; }) ? 7 : 1);
+    };
+    for (bool cleans_up : {false, true})
+        EXPECT_EXIT(host(cleans_up), testing::ExitedWithCode(7), "^$") << cleans_up;
+}
+
 TEST_F(Events, AreFollowedByAHostsOwnThreadBetweenRefreshes) {
     initialize(0, nullptr);
     std::jthread host([](const std::stop_token& stop) {
@@ -128,6 +140,7 @@ TEST_F(Events, AreFollowedByAHostsOwnThreadBetweenRefreshes) {
 }
 
 TEST_F(Events, MakeAnAgentsThreadRebuildItsRecords) {
+    testing::internal::CaptureStderr();
     VTCXOSSInitialize(0, nullptr);
     std::thread agent(CorePollingLoop);
     EXPECT_TRUE(soon([&] { return machine.calls("SDGetAen").size() > 4; }));  // the first look never rebuilds
@@ -136,6 +149,7 @@ TEST_F(Events, MakeAnAgentsThreadRebuildItsRecords) {
     cleanup();
     agent.join();
     EXPECT_TRUE(GetDeviceList().empty());
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "the preferences silence the core log";
 }
 
 }  // namespace

@@ -9,10 +9,10 @@ u32 size_in_mib(u64 last_block, u32 block_size) {
                                                  : last_block * (block_size >> 20));
 }
 
-NamedList<SDMDevice>& GetDeviceList() {
-    static NamedList<SDMDevice> list;
-    return list;
-}
+// Older than every exit handler of the host program, which may call cleanup().
+static NamedList<SDMDevice> g_DeviceList;
+
+NamedList<SDMDevice>& GetDeviceList() { return g_DeviceList; }
 
 SDMDevice* FindDeviceInDeviceList(const SDMDevice& port) {
     return GetDeviceList().find(port.node(), port.port(), port.port_id());

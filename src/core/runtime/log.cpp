@@ -1,5 +1,6 @@
 #include "core/runtime/log.h"
 
+#include <atomic>
 #include <cstdarg>
 #include <cstdio>
 
@@ -11,7 +12,7 @@ int g_bOperateInQuietMode = 0;
 std::string messagesfile, oldmessagesfile;
 
 namespace {
-int g_CoreEnableDebugMessage = 0;
+std::atomic<int> g_CoreEnableDebugMessage = 0;  // threads log their start and end at any time
 
 constexpr std::size_t kLongestLine = 511, kLongestDebugLine = 255;
 
