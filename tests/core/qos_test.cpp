@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "core/model/qos_nodes.h"
+
 namespace {
 // An 8 Gb port with virtual ports that have these shares of its bandwidth.
 class Qos : public testing::Test {
@@ -79,6 +81,53 @@ TEST_F(Qos, ARefusedRequestChangesNothing) {
     EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 40, changed), 0);
     EXPECT_EQ(shares(), (std::vector{40, 10, 40}));
     EXPECT_TRUE(changed);
+}
+
+TEST_F(Qos, SingleStepsWorkOnTheModelAlone) {
+    list({60, 50, 20}, 1);
+    vPortList* model = GetPhysicalPortList(port.port());
+    QoSvPortEntry *second = GetVirtualPort(names[1]), copy = *second;
+    EXPECT_EQ(CheckVirtualPortsQoSType(&port), QOS_BY_BANDWIDTH);
+    EXPECT_EQ((std::vector{GetVirtualPortListIndex(names[2]), GetVirtualPortIndex(names[2]),
+                           GetVirtualPortIndex(port.port()), FindTargetVirtualList(copy)}),
+              (std::vector{0, 2, -1, 0}));
+    EXPECT_EQ((std::vector{GetNumOfLockedPorts(*model), GetNumOfUnlockedPorts(*model),
+                           GetUnlockedPercentBw(*model), GetUnlockedReservedPercentBw(copy, *model)}),
+              (std::vector{1, 2, 70, 1}));
+
+    EXPECT_EQ(LockVirtualPort(&copy, model), 10);
+    EXPECT_EQ(LockVirtualPort(second, model), 378) << "60 and 50";
+    EXPECT_EQ(DisableVirtualPort(second, model), 0);
+    EXPECT_EQ(EnableVirtualPort(second, model), 0);
+    EXPECT_EQ(second->QoSVal, 0) << "its share did not fit";
+    EXPECT_EQ(SetMaxPercentageBW(*model, 101), 376);
+    EXPECT_EQ(SetMaxPercentageBW(*model, 90), 0);
+    EXPECT_EQ(SetQoSValType(*second, *model, 31), 378);
+    EXPECT_EQ(SetQoSValType(*second, *model, 30), 0);
+    EXPECT_EQ(GetRemainingPercentageBW(&port), 40);
+    CommitChangesToAdapterList();
+    EXPECT_EQ(GetRemainingPercentageBW(&port), 10);
+    EXPECT_EQ(UnlockVirtualPort(second, model), 0);
+    EXPECT_FALSE(IsVirtualPortLocked(second));
+
+    EXPECT_EQ(SetPriority(*second, kHighPriority), 374);
+    EXPECT_EQ(SetQosType(*second, 2), 374);
+    EXPECT_EQ(SetBwType(*second, 0), 374);
+    EXPECT_EQ(SetQosType(*second, QOS_BY_PRIORITY), 0);
+    EXPECT_EQ(SetPriority(*second, 2), 375);
+    DisableVirtualPort(second, model);
+    EnableVirtualPort(second, model);
+    EXPECT_EQ(second->QoSVal, kLowPriority) << "30 is no priority";
+    DisableVirtualPort(second, model);
+    EXPECT_EQ(UnlockAndEnableVirtualPort(second, model), 0);
+    EXPECT_TRUE(IsVirtualPortEnabled(second));
+
+    second->vPortId = kVirtualPortsWithQoS;
+    EXPECT_TRUE(IsVirtualPortLocked(second) && !IsVirtualPortEnabled(second));
+    EXPECT_EQ(EnableVirtualPort(second, model), 379);
+    EXPECT_EQ(LockAndEnableVirtualPort(second, model), 381);
+    EXPECT_EQ(FindTargetVirtualList(copy), -1);
+    PrintQoSList();
 }
 
 TEST(QosTexts, ShowSharesAsTheyWereEntered) {

@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr int kNoSuchQosPort = 10;  // no status of a command
 std::vector<vPortList> masterList;
 
 vPortList model_of(const AdapterEntry& physical) {
@@ -22,6 +21,10 @@ vPortList model_of(const AdapterEntry& physical) {
             list.ports.push_back({entry->WWPN, entry->QoSType, 0, entry->QoSVal, GetQoSLockState(*entry),
                                   GetQoSEnableState(*entry), entry->vPortId, entry->PortSpeed});
     return list;
+}
+
+const AdapterEntry* entry_with_qos(const SDMDevice& port) {
+    return chip_traits(port).virtual_port_qos ? FindAdapterInAdapterListBySDMDevice(&port) : nullptr;
 }
 
 template <typename Counts>
@@ -42,10 +45,10 @@ void StealPercentFromOthers(const QoSvPortEntry& port, vPortList& list, int shar
                 std::max(0.0f, std::round((1 - fraction) * static_cast<float>(other.QoSVal))));
         total += other.QoSVal;
     }
-    for (bool lowered = true; total > MAX_BW_PERCENTAGE && lowered;) {
+    for (bool lowered = true; total > list.MaxPercentageBW && lowered;) {
         lowered = false;
         for (QoSvPortEntry& other : list.ports) {
-            if (&other == &port || other.QoSSettingLock || other.QoSVal <= 0 || total <= MAX_BW_PERCENTAGE)
+            if (&other == &port || other.QoSSettingLock || other.QoSVal <= 0 || total <= list.MaxPercentageBW)
                 continue;
             --other.QoSVal;
             --total;
@@ -60,7 +63,7 @@ std::optional<int> CalculateRemainingPercentageBW(const vPortList& list) {
     int locked = sum_of_shares(
         list, [](const QoSvPortEntry& port) { return port.QoSSettingEnable && port.QoSSettingLock; });
     int disabled = sum_of_shares(list, [](const QoSvPortEntry& port) { return !port.QoSSettingEnable; });
-    if (locked <= MAX_BW_PERCENTAGE) return MAX_BW_PERCENTAGE - locked - disabled;
+    if (locked <= list.MaxPercentageBW) return list.MaxPercentageBW - locked - disabled;
     VTCXLogMessage(kDebug, "CalculateRemainingPercentageBW: Percentage overflow: %d", locked);
     return std::nullopt;
 }
@@ -69,14 +72,31 @@ int GetTotalPercentageBW(const vPortList& list) {
     return sum_of_shares(list, [](const QoSvPortEntry&) { return true; });
 }
 
+int GetLockedPercentBw(const vPortList& list) {
+    return sum_of_shares(list, [](const QoSvPortEntry& port) { return port.QoSSettingLock; });
+}
+
+int GetUnlockedPercentBw(const vPortList& list) {
+    return GetTotalPercentageBW(list) - GetLockedPercentBw(list);
+}
+
 int GetMaxQoSBandWidthValue(const base::Wwn& port_name) {
-    const vPortList* list = GetVirtualPortList(port_name);
+    vPortList* list = GetVirtualPortList(port_name);
     if (!list) {
         VTCXLogMessage(kDebug, "GetMaxQoSBandWidthValue: Detected an invalid vPort or vPort List");
         return 0;
     }
-    const int locked = sum_of_shares(*list, [](const QoSvPortEntry& port) { return port.QoSSettingLock; });
-    return CalculateRemainingPercentageBW(*list).value_or(MAX_BW_PERCENTAGE - locked);
+    list->MaxPercentageBW = MAX_BW_PERCENTAGE;
+    return CalculateRemainingPercentageBW(*list).value_or(MAX_BW_PERCENTAGE - GetLockedPercentBw(*list));
+}
+
+int SetQoSValType(QoSvPortEntry& port, vPortList& list, i16 share) {
+    if (share < 0 || share > MAX_BW_PERCENTAGE) return kQosPercentInvalid;
+    if (port.QoSType != QOS_BY_BANDWIDTH) return kQosTypeInvalid;
+    std::swap(port.QoSVal, share);
+    if (CalculateRemainingPercentageBW(list)) return 0;
+    port.QoSVal = share;  // a locked port must not take more than there is
+    return kQosLimitExceeded;
 }
 
 int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& changed) {
@@ -89,22 +109,18 @@ int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& chang
             VTCXLogMessage(kDebug, "SetPercentBwFor: Percentage overflow error");
             return kQosLimitExceeded;
         }
-        int free = *remaining -
-                   sum_of_shares(list, [](const QoSvPortEntry& other) { return !other.QoSSettingLock; });
+        int free = *remaining - GetUnlockedPercentBw(list);
         int others = *remaining - port.QoSVal - free;
         if (share > free)
             StealPercentFromOthers(
                 port, list, share,
                 others ? static_cast<float>(share - free) / static_cast<float>(others) : 0);
     }
-    std::swap(port.QoSVal, share);
-    if (!CalculateRemainingPercentageBW(list)) {  // a locked port must not take more than there is
-        port.QoSVal = share;
-        return kQosLimitExceeded;
-    }
+    if (int status = SetQoSValType(port, list, share)) return status;
     changed |= grows;
     return 0;
 }
+
 float GetQoSMaxLineRate(u32 port_speed) {
     constexpr struct {
         u32 port_speed;
@@ -164,6 +180,11 @@ QoSvPortEntry* GetVirtualPort(const base::Wwn& port_name) {
     return list ? &*std::ranges::find(list->ports, port_name, &QoSvPortEntry::WWPN) : nullptr;
 }
 
+vPortList* GetPhysicalPortList(const base::Wwn& physical_name) {
+    const auto list = std::ranges::find(GetQoSList(), physical_name, &vPortList::WWPN);
+    return list == masterList.end() ? nullptr : &*list;
+}
+
 int CommitChangesToAdapterList() {
     for (const vPortList& list : masterList) {
         if (AdapterEntry* physical = FindAdapterInAdapterListByWWN(list.WWPN)) {
@@ -207,18 +228,23 @@ int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, boo
     return kNoSuchQosPort;
 }
 
+int CheckVirtualPortsQoSType(const SDMDevice* port) {
+    if (!port) return kHbaNotFound;
+    int type = QOS_BY_PRIORITY;
+    if (const AdapterEntry* physical = entry_with_qos(*port))
+        for (const AdapterEntry* entry : virtual_ports_of(*physical))
+            if (type != QOS_BY_BANDWIDTH) type = entry->QoSType;
+    return type;
+}
+
 int AddjustVirtualPortsQoS(const SDMDevice* port) {
     if (!port) return kHbaNotFound;
-    const AdapterEntry* physical =
-        chip_traits(*port).virtual_port_qos ? FindAdapterInAdapterListBySDMDevice(port) : nullptr;
+    const AdapterEntry* physical = entry_with_qos(*port);
     if (!physical) return 0;
-    std::vector<AdapterEntry*> entries = virtual_ports_of(*physical);
-    bool by_bandwidth = std::any_of(entries.begin(), entries.end(), [](const AdapterEntry* entry) {
-        return entry->QoSType == QOS_BY_BANDWIDTH;
-    });
+    const bool by_bandwidth = CheckVirtualPortsQoSType(port) == QOS_BY_BANDWIDTH;
 
     int total = 0;
-    for (AdapterEntry* entry : entries) {
+    for (AdapterEntry* entry : virtual_ports_of(*physical)) {
         entry->PortNumber = physical->PortNumber;
         if (!by_bandwidth || entry->vPortId >= kVirtualPortsWithQoS || entry->QoSSettingEnable != 1) continue;
         i16 share = entry->QoSVal;

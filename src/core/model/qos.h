@@ -14,6 +14,7 @@ inline bool is_priority(int value) {
 }
 constexpr i16 MAX_BW_PERCENTAGE = 100;
 constexpr u16 kVirtualPortsWithQoS = 15;  // ids 0 to 14
+constexpr int kNoSuchQosPort = 10;        // no status of a command
 
 struct QoSvPortEntry {
     base::Wwn WWPN;
@@ -28,6 +29,7 @@ struct vPortList {
     base::Wwn WWPN;  // of the physical port
     i16 QoSType = 0;
     std::vector<QoSvPortEntry> ports;
+    i16 MaxPercentageBW = MAX_BW_PERCENTAGE;  // what they may have together
 };
 
 // One list for each physical port that is capable of it.
@@ -38,14 +40,18 @@ int CommitChangesToAdapterList();
 // By the name of a virtual port; null when it is not in the model.
 vPortList* GetVirtualPortList(const base::Wwn& port_name);
 QoSvPortEntry* GetVirtualPort(const base::Wwn& port_name);
+vPortList* GetPhysicalPortList(const base::Wwn& physical_name);
 
 // What is left for ports that are enabled and not locked; nothing when the locked ones have too much already.
 std::optional<int> CalculateRemainingPercentageBW(const vPortList& list);
 int GetTotalPercentageBW(const vPortList& list);
+int GetLockedPercentBw(const vPortList& list);
+int GetUnlockedPercentBw(const vPortList& list);
 int GetMaxQoSBandWidthValue(const base::Wwn& port_name);  // the largest share that it can be given
 
 // In the model alone. 0, 374 for a port with a priority, 376, 378.
 int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& changed);
+int SetQoSValType(QoSvPortEntry& port, vPortList& list, i16 share);  // takes nothing from the others
 
 // Gives a virtual port a type and value, and all its neighbours the type. `changed` is set when their shares
 // had to shrink. 0; 10 not in the model, 374 no such type, 375 no such priority, 376 no percentage, 378 does
@@ -62,6 +68,9 @@ std::string GetAdapterQoSType(i16 type);
 std::string GetAdapterQoSValue(i16 type, i16 bandwidth_type, i16 value, u32 port_speed);
 std::string GetAdapterLock(i16 lock);
 std::string GetAdapterEnable(i16 enable);
+
+// QOS_BY_BANDWIDTH when one of its virtual ports has that, else the type of the last; 8 without a port.
+int CheckVirtualPortsQoSType(const SDMDevice* port);
 
 // For the build of the lists: shares that exceed 100 percent together are worked out anew. 0, 8 without a
 // port.

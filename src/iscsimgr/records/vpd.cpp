@@ -41,6 +41,12 @@ std::string version_digits(std::string text) {
     return (text.substr(3, 2) + text.substr(6, 2) + text.substr(9, 2)).c_str();
 }
 
+// "0214" gives "02.14.00".
+std::string dotted(std::string digits) {
+    digits.resize(6, '0');
+    return digits.substr(0, 2) + "." + digits.substr(2, 2) + "." + digits.substr(4, 2);
+}
+
 std::optional<std::string> cvutil_GetVPDEmbeddedFlashPackageVersion(base::Bytes vpd) {
     for (std::string_view keyword : kVendorKeywords)
         if (auto value = GetVpdFieldFromBuf(vpd, keyword); value && value->starts_with(kVersionMark)) {
@@ -144,9 +150,14 @@ std::string flash_package_version(const RawVpd& vpd) {
     auto found = GetVpdFieldFromBuf(vpd, "RM");
     if (!found) found = GetVpdFieldFromBuf(vpd, "V9");
     if (!found) found = cvutil_GetVPDEmbeddedFlashPackageVersion(vpd);
-    std::string digits = found.value_or("");
-    digits.resize(6, '0');
-    return digits.substr(0, 2) + "." + digits.substr(2, 2) + "." + digits.substr(4, 2);
+    return dotted(found.value_or(""));
+}
+
+std::optional<std::string> cvutil_UpdateVPDEmbeddedFlashPackageVersion(base::Bytes vpd, std::string digits) {
+    if (!cvutil_GetVPDEmbeddedFlashPackageVersion(vpd)) return std::nullopt;  // traces keyword and old value
+    const std::string field = std::string(kVersionMark) + dotted(std::move(digits));
+    TRACE(kDetails, "New Embedded Flash Package Version: %s\n", field.c_str());
+    return field;
 }
 
 const char* describe_keyword(std::string_view keyword) {

@@ -17,6 +17,10 @@ Status list_vpd(const RawVpd& vpd, _cvfu_vpd_info& list);
 
 std::string flash_package_version(const RawVpd& vpd);  // "02.14.06"; "00.00.00" without one
 
+// The field that would hold a version like "021407": "FFV02.14.07"; nothing for data without such a field.
+// It changes neither them nor the flash.
+std::optional<std::string> cvutil_UpdateVPDEmbeddedFlashPackageVersion(base::Bytes vpd, std::string digits);
+
 const char* describe_keyword(std::string_view keyword);
 
 Status VerifyVpdChecksum(base::Bytes vpd);

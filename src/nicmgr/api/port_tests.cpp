@@ -11,9 +11,12 @@
 using namespace std::chrono_literals;
 
 namespace {
-constexpr const char *kInternalLoop = "InternalLoopBackThreadFunction",
-                     *kExternalLoop = "ExternalLoopBackThreadFunction",
-                     *kOnce = "frNoParamTestThreadFunction";
+struct LogNames {
+    const char *start, *worker;
+};
+constexpr LogNames kInternalLoop = {"startInternalLoopbackTest", "InternalLoopBackThreadFunction"},
+                   kExternalLoop = {"startExternalLoopbackTest", "ExternalLoopBackThreadFunction"},
+                   kOnce = {"frStartNoParamTest", "frNoParamTestThreadFunction"};
 
 // What the driver found, as a test's ErrorCode. The loopbacks number "check the cable" and "in progress"
 // otherwise, and a result without a code of its own is a failure all the same.
@@ -51,7 +54,8 @@ CV_STATUS run_interrupt_test(const std::string& ifname, u32& result) {
 
 struct TestKind {
     u32 id;
-    const char *worker, *operation;  // for the log
+    LogNames names;
+    const char* operation;  // for the log
     CV_STATUS (*run)(const std::string& ifname, u32& result);
     u32 (*error_code)(u32 result);
     std::chrono::milliseconds pause{};  // after each cycle of a test that repeats
@@ -121,7 +125,7 @@ CNA_STATUS PortTest::start(std::shared_ptr<PortTest> test, CNA_HANDLE& handle) {
         return CNA_STATUS_OK;
     });
     if (status) {
-        LOG_DEBUG("frStartPortTest: createThread failed");
+        LOG_DEBUG("%s: createThread failed", test->kind_.names.start);
         cnaDeleteHandle(test->handle_);
     }
     handle = status ? 0 : test->handle_;
@@ -146,15 +150,17 @@ std::optional<u32> PortTest::run_cycle() {
     u32 result = 0;
     CV_STATUS status = nic::CV_OK;
     if (const nic::OpenInterface open(ifname_); open.status()) {
-        LOG_WARNING("%s: cna_open_handle() failed with error %d", kind_.worker, open.status());
+        LOG_WARNING("%s: cna_open_handle() failed with error %d", kind_.names.worker, open.status());
         return std::nullopt;
     } else {
         status = kind_.run(ifname_, result);
     }
-    if (status)
-        LOG_WARNING("%s: %s() failed with error %d", kind_.worker, kind_.operation, status);
+    if (status && kind_.repeats())
+        LOG_DEBUG("%s: error %d received calling %s", kind_.names.worker, status, kind_.operation);
+    else if (status)
+        LOG_WARNING("%s: %s() failed with error %d", kind_.names.worker, kind_.operation, status);
     else
-        LOG_DEBUG("%s: succesfully called %s", kind_.worker, kind_.operation);
+        LOG_DEBUG("%s: succesfully called %s", kind_.names.worker, kind_.operation);
     if (kind_.repeats()) {
         std::unique_lock lock(pausing_);
         base::host::wait_for(woken_, lock, kind_.pause, [&] { return stopped_.load(); });
@@ -166,10 +172,11 @@ void PortTest::count(u32 result) {
     const auto& loop = config_.LoopBack;
     ++(result == nic::kTestPassed ? status_.Passed : status_.Failed);
     if (!kind_.repeats() || (!loop.LoopContinuously && status_.Passed + status_.Failed >= loop.LoopCount)) {
-        LOG_DEBUG("%s: test complete passed=%u failed=%u", kind_.worker, status_.Passed, status_.Failed);
+        LOG_DEBUG("%s: test complete passed=%u failed=%u", kind_.names.worker, status_.Passed,
+                  status_.Failed);
         status_.Status = status_.Failed ? CNA_TEST_FAILED : CNA_TEST_PASSED;
     } else if (loop.StopOnError && status_.Failed) {
-        LOG_DEBUG("%s: test stopped on error.  passed=%u failed=%u", kind_.worker, status_.Passed,
+        LOG_DEBUG("%s: test stopped on error.  passed=%u failed=%u", kind_.names.worker, status_.Passed,
                   status_.Failed);
         status_.Status = CNA_TEST_ABORTED;
     }
@@ -179,8 +186,8 @@ void PortTest::count(u32 result) {
 bool PortTest::report(std::optional<u32> result) {
     const ProcessLock lock;
     if (stopped_) return false;
-    if (!lock) LOG_DEBUG("%s: cvCloseLock() failed", kind_.worker);  // the library has been let go
-    if (!result) LOG_WARNING("%s: Unable to execute test!", kind_.worker);
+    if (!lock) LOG_DEBUG("%s: cvCloseLock() failed", kind_.names.worker);  // the library has been let go
+    if (!result) LOG_WARNING("%s: Unable to execute test!", kind_.names.worker);
     if (lock && result)
         count(*result);
     else

@@ -113,6 +113,7 @@ CNA_STATUS cnaGetIfName(CNA_HANDLE handle, char* ifName, CNA_UINT32 size, int fo
         const CachedPort record = cached_answer("cnaGetIfName", port, forceNonCache);
         std::string name = record ? record->CnaPortProperties.IfName : "";
         const CNA_STATUS status = record ? CNA_STATUS_OK : setting::IfName.get(port, name);
+        if (status) LOG_ERROR("findInterfaceFromMACAddr() returned error %u:%s", WITH_TEXT(status));
         safeStrCpy(ifName, name, size);
         return status;
     });

@@ -180,6 +180,18 @@ u32 getNumCNAAdapters() {
     return count;
 }
 
+u32 getNumNicCNAPorts() {
+    u32 count = 0;
+    auto tally = [&](const CacheCNAPort& one) {
+        count += is_set(one.PortInterface.PhysicalMacAddr);
+        return false;
+    };
+    search(tally, [] { return std::string("adapter"); });
+    return count;
+}
+
+u32 getNumFcoeCNAPorts() { return static_cast<u32>(GetCacheCNAPortList()->size()); }
+
 PciIds reported_ids(const CHIPPROPERTY& chip) {
     constexpr u16 kTarvoBoard = 0x0069;  // its NIC function has the id below, not the one above
     PciIds ids{chip.VendorID, chip.DeviceID, chip.SubVendorID, chip.SubSystemID};

@@ -91,6 +91,8 @@ CachedPort FindCacheCNAPortByCNAPortHandle(const Port& port);
 
 u32 getNumCNAPorts(std::string_view serial);
 u32 getNumCNAAdapters();
+u32 getNumNicCNAPorts();   // those with an interface
+u32 getNumFcoeCNAPorts();  // all
 
 // A Kallor adapter is reported with the ids of its NIC function, although the FCoE function was asked.
 struct PciIds {

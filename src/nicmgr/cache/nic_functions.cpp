@@ -26,6 +26,11 @@ struct Known {
 };
 
 bool answered(CV_STATUS status, const char* call, LogLevel level = LogLevel::Debug) {
+    if (status) LOG_AT(level, "%s() failed", call);
+    return !status;
+}
+
+bool answered_or_why(CV_STATUS status, const char* call, LogLevel level = LogLevel::Debug) {
     if (status) LOG_AT(level, "%s() failed with error %d", call, status);
     return !status;
 }
@@ -109,7 +114,7 @@ void read_versions(const std::string& ifname, Known& known, CacheCNAPort& record
         base::set_field(adapter.FlashFWVersion, reformat_version(known.flash_version, "%d.%2.2d.%2.2d"));
         LOG_DEBUG(" fw_flash_version=%s=%s", known.flash_version.c_str(), adapter.FlashFWVersion);
     }
-    if (CNA_VPD_INFO vpd; answered(frGetVPDInfo2(ifname, vpd), "frGetVPDInfo2", LogLevel::Warning)) {
+    if (CNA_VPD_INFO vpd; answered_or_why(frGetVPDInfo2(ifname, vpd), "frGetVPDInfo2", LogLevel::Warning)) {
         const std::string text = vpd_text(vpd, {"RM", "V9"}).value_or("");
         base::set_field(adapter.FlashVersion,
                         text.size() == 6 ? flash_version_text(text).value_or(text) : text);
@@ -143,8 +148,8 @@ void read_default_address(const std::string& ifname, CNA_PORT_PROPERTIES& port) 
 std::shared_ptr<CacheCNAPort> read_function(const std::string& ifname, Known& known) {
     u32 port_number = 0;
     std::string serial;
-    if (!answered(nic::cv_get_port_number(ifname, port_number), "cv_get_port_number") ||
-        !answered(nic::cv_get_serial_id(ifname, serial), "cv_get_serial_id"))
+    if (!answered_or_why(nic::cv_get_port_number(ifname, port_number), "cv_get_port_number") ||
+        !answered_or_why(nic::cv_get_serial_id(ifname, serial), "cv_get_serial_id"))
         return nullptr;
     LOG_DEBUG(" port_number=%d", port_number);
     LOG_DEBUG(" serial_id=%s", serial.c_str());

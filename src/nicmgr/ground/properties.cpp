@@ -1,6 +1,7 @@
 #include "nicmgr/ground/properties.h"
 
 #include "base/address.h"
+#include "base/names.h"
 #include "base/text.h"
 #include "nicmgr/ground/addresses.h"
 #include "nicmgr/ground/memory.h"
@@ -108,6 +109,9 @@ CNA_STATUS cnaDemoGet(const PropertyFile& file, const std::string& key, CNA_WWN&
 CNA_STATUS cnaDemoGet(const PropertyFile& file, const std::string& key, CNA_IPADDR& value) {
     return read_value(file, key, value, ip_address_in);
 }
+CNA_STATUS cnaDemoGetINT32(const PropertyFile& file, const std::string& key, i32& value) {
+    return read_value(file, key, value, number_in);
+}
 
 CNA_STATUS cnaDemoGetString(const PropertyFile& file, const std::string& key, char* buffer,
                             std::size_t size) {
@@ -136,6 +140,19 @@ CNA_STATUS cnaDemoSet(PropertyFile& file, const std::string& key, u64 value) {
 }
 CNA_STATUS cnaDemoSet(PropertyFile& file, const std::string& key, const CNA_MACADDR& value) {
     return replace_value(file, key, property_text(value));
+}
+CNA_STATUS cnaDemoSetINT32(PropertyFile& file, const std::string& key, i32 value) {
+    return replace_value(file, key, std::to_string(value));
+}
+CNA_STATUS cnaDemoSetWWN(PropertyFile& file, const std::string& key, const CNA_WWN& value) {
+    return replace_value(file, key, base::lower(base::hex_pairs(value.Data, "")));
+}
+CNA_STATUS cnaDemoSetIPADDR(PropertyFile& file, const std::string& key, const CNA_IPADDR& value) {
+    const bool is_ipv4 = value.Type == static_cast<u8>(base::AddressType::Ipv4);
+    std::string groups;
+    for (std::size_t at = 0; at < (is_ipv4 ? 4 : sizeof value.Data); at += 2)
+        groups += base::format("%2.2x%2.2x:", value.Data[at], value.Data[at + 1]);
+    return replace_value(file, key, groups + (is_ipv4 ? "0" : "1"));
 }
 
 CNA_STATUS listed_ports(const PropertyFile& file, std::vector<Place>& places) {

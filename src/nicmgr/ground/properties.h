@@ -25,6 +25,7 @@ CNA_STATUS cnaDemoGet(const PropertyFile& file, const std::string& key, CNA_BOOL
 CNA_STATUS cnaDemoGet(const PropertyFile& file, const std::string& key, CNA_MACADDR& value);
 CNA_STATUS cnaDemoGet(const PropertyFile& file, const std::string& key, CNA_WWN& value);
 CNA_STATUS cnaDemoGet(const PropertyFile& file, const std::string& key, CNA_IPADDR& value);
+CNA_STATUS cnaDemoGetINT32(const PropertyFile& file, const std::string& key, i32& value);
 // CNA_STATUS_BUFFER_TOO_SMALL when it had to be cut.
 CNA_STATUS cnaDemoGetString(const PropertyFile& file, const std::string& key, char* buffer, std::size_t size);
 template <std::size_t N>
@@ -38,6 +39,9 @@ CNA_STATUS read_alias(const PropertyFile& file, const std::string& key, char* bu
 // Only keys that the file has: CNA_STATUS_NO_PROPERTY for any other.
 CNA_STATUS cnaDemoSet(PropertyFile& file, const std::string& key, u64 value);
 CNA_STATUS cnaDemoSet(PropertyFile& file, const std::string& key, const CNA_MACADDR& value);
+CNA_STATUS cnaDemoSetINT32(PropertyFile& file, const std::string& key, i32 value);
+CNA_STATUS cnaDemoSetWWN(PropertyFile& file, const std::string& key, const CNA_WWN& value);
+CNA_STATUS cnaDemoSetIPADDR(PropertyFile& file, const std::string& key, const CNA_IPADDR& value);
 
 // The ports that the counts of the file announce; a count that is missing ends the list with its status.
 CNA_STATUS listed_ports(const PropertyFile& file, std::vector<Place>& places);

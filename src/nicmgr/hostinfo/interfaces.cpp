@@ -164,6 +164,13 @@ CNA_STATUS first_of(const List& interfaces, Matches matches, CNA_INTERFACE_ATTR&
     return CNA_STATUS_OK;
 }
 
+template <typename Matches>
+CNA_STATUS last_of_host(Matches matches, CNA_INTERFACE_ATTR& found) {
+    Interfaces interfaces;
+    if (CNA_STATUS status = read_interfaces(interfaces)) return status;
+    return first_of(std::views::reverse(interfaces), matches, found);
+}
+
 auto named(std::string_view name) {
     return [name](const CNA_INTERFACE_ATTR& interface) { return interface.Name == name; };
 }
@@ -189,9 +196,11 @@ std::shared_ptr<const Interfaces> known_interfaces(bool fresh) {
 void forget_interfaces() { g_interfaces().set(nullptr); }
 
 CNA_STATUS findInterfaceFromIfName(const std::string& name, CNA_INTERFACE_ATTR& found) {
-    Interfaces interfaces;
-    if (CNA_STATUS status = read_interfaces(interfaces)) return status;
-    return first_of(std::views::reverse(interfaces), named(name), found);
+    return last_of_host(named(name), found);
+}
+
+CNA_STATUS findInterfaceFromIfIndex(u32 index, CNA_INTERFACE_ATTR& found) {
+    return last_of_host([&](const CNA_INTERFACE_ATTR& one) { return one.IfIndex == index; }, found);
 }
 
 CNA_STATUS findInterfaceFromMACAddr(const CNA_MACADDR& address, CNA_INTERFACE_ATTR& found) {

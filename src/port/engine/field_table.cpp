@@ -15,11 +15,11 @@ bool lies_in(const Field& field, base::Bytes block) { return base::holds(block, 
 
 std::string next_line(std::size_t blanks) { return "\n" + std::string(blanks, ' '); }
 
-std::string Vestra_GetByteTableDataCode(const Field& field, u8 value) {
+std::string Vestra_GetByteTableDataCode(const Field& field, u8 value, bool xml) {
     if (field.codeTable.empty()) return "";
     auto entry = std::ranges::find(field.codeTable, value, &FieldCodeEntry::code);
     if (entry == field.codeTable.end()) entry--;
-    return command.xml() ? entry->xmlOpen : entry->label;
+    return xml ? entry->xmlOpen : entry->label;
 }
 
 std::string Vestra_GetBitDataCodeTable(const Field& field, u8 value) {
@@ -55,7 +55,7 @@ std::string value_text(const Field& field, base::Bytes block) {
     const u8 first = bytes.empty() ? 0 : bytes[0];
     switch (field.type) {
         case Field::kCode:
-            return Vestra_GetByteTableDataCode(field, first);
+            return Vestra_GetByteTableDataCode(field, first, command.xml());
         case Field::kBitNames:
             return Vestra_GetBitDataCodeTable(field, first);
         case Field::kBitFlags:
@@ -63,7 +63,7 @@ std::string value_text(const Field& field, base::Bytes block) {
         case Field::kRawBytes:
             return raw_bytes(bytes);
         case Field::kText: {
-            const std::string text = base::text_at(bytes, 0, std::min<std::size_t>(bytes.size(), 31)) + " ";
+            const std::string text = Vestra_GetAsciiData(field, block).substr(0, 31) + " ";
             return command.xml() ? xml_escaped(text) : text;
         }
         default:
@@ -119,4 +119,38 @@ u64 Vestra_getDataValue(const FieldTableEntry& field, base::Bytes block) {
     if (!lies_in(field, block)) return value;
     for (std::size_t i = field.size; i > 0; i--) value = value << 8 | block[field.offset + i - 1];
     return value;
+}
+
+std::string Vestra_GetByteData(const FieldTableEntry& field, base::Bytes block, u32 index) {
+    return lies_in(field, block) && index < field.size ? format("%x", block[field.offset + index]) : "";
+}
+
+std::string Vestra_GetAsciiData(const FieldTableEntry& field, base::Bytes block) {
+    return lies_in(field, block) ? base::text_at(block, field.offset, field.size) : "";
+}
+
+std::string Vestra_GetFieldData(const FieldTable& table, base::Bytes block, u16 offset) {
+    const auto field =
+        std::ranges::find_if(table, [&](const Field& one) { return one.size > 0 && one.offset == offset; });
+    if (field == table.end() || !lies_in(*field, block)) return "";
+    if (field->type == Field::kBitNames) return value_text(*field, block);
+    if (field->type == Field::kText) return Vestra_GetAsciiData(*field, block);
+    std::string digits;
+    if (field->type == Field::kCounter)
+        for (u32 index = 0; index < field->size; index++) digits += Vestra_GetByteData(*field, block, index);
+    return digits;
+}
+
+std::string Vestra_PrintByteTableDataCode(const FieldTableEntry& field, base::Bytes block) {
+    if (command.xml()) dkmoDiagnosticsPrint(format("%21s", ("</" + field.element + ">").c_str()));
+    return field.offset < block.size() ? Vestra_GetByteTableDataCode(field, block[field.offset], false) : "";
+}
+
+u8 Vestra_GetRawData(const FieldTableEntry& field, base::Bytes block, bool print) {
+    if (field.size == 0 || !lies_in(field, block)) return 0;
+    const base::Bytes bytes = block.subspan(field.offset, field.size);
+    if (!print) return bytes.back();
+    for (std::size_t i = 0; i < bytes.size(); i++)
+        dkmoDiagnosticsPrint((i > 0 && i % 8 == 0 ? next_line(23) : "") + format("0x%02x ", bytes[i]));
+    return 0;
 }

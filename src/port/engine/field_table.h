@@ -36,3 +36,14 @@ void print_field_table(const FieldTable& table, base::Bytes block);
 const FieldTableEntry* Vestra_GetFieldEntry(const FieldTable& table, base::Bytes block,
                                             std::string_view label);
 u64 Vestra_getDataValue(const FieldTableEntry& field, base::Bytes block);
+
+// Values as texts; empty when the block does not hold the field.
+std::string Vestra_GetByteData(const FieldTableEntry& field, base::Bytes block, u32 index);  // in hexadecimal
+std::string Vestra_GetAsciiData(const FieldTableEntry& field, base::Bytes block);
+// Of the field at an offset: a counter's bytes as they lie, the names of its bits, or its text.
+std::string Vestra_GetFieldData(const FieldTable& table, base::Bytes block, u16 offset);
+// The label of its code, also in XML; there the field's element is closed.
+std::string Vestra_PrintByteTableDataCode(const FieldTableEntry& field, base::Bytes block);
+
+// The field's last byte; or with `print` 0, and its bytes are shown, the first first.
+u8 Vestra_GetRawData(const FieldTableEntry& field, base::Bytes block, bool print);

@@ -3,6 +3,7 @@
 
 #include "base/checksum.h"
 #include "iscsimgr/ground/host_queries.h"
+#include "iscsimgr/ground/slot_models.h"
 #include "iscsimgr/records/address.h"
 #include "iscsimgr/records/boot_code.h"
 #include "iscsimgr/records/vpd.h"
@@ -116,4 +117,27 @@ TEST(IscsiBootCode, TwoFaultsDoNotMakeUpForEachOther) {
     std::vector<u8> file = support::iscsi_boot_code(ISCSI_MODEL_7620, 1024);
     ++file[500], --file[1500];
     EXPECT_EQ(fit_boot_code(file, {ISCSI_MODEL_7620, 0xC04A, 1, ""}), ISCSI_BAD_BOOT_CHECKSUM);
+}
+
+TEST(IscsiSlots, TellTheirGeneration) {
+    constexpr u32 kHandle = 7;
+    EXPECT_EQ(UtilGetModelFromTDRDevice(kHandle), std::nullopt);
+    EXPECT_TRUE(UtilIsiSCSIGen2TDRChipSupported(kHandle));
+    Slot& port = globalDevice()[3];
+    port.isTDRAPIMode = true;
+    port.TDRHandle = kHandle;
+    const std::pair<u32, bool> kIsFirst[] = {
+        {kUnknownModel, false}, {ISCSI_MODEL_7630, true}, {ISCSI_MODEL_9320, false}};
+    for (const auto& [model, is_first] : kIsFirst) {
+        port.hbaModel = model;
+        EXPECT_EQ(cvutil_IsCV7xxxCard(port), is_first) << model;
+        EXPECT_EQ(UtilIsiSCSIGen2TDRChipSupported(kHandle), !is_first) << model;
+    }
+    port = {};
+}
+
+TEST(IscsiProductData, ANewVersionFieldIsOnlyForDataThatHaveOne) {
+    EXPECT_EQ(cvutil_UpdateVPDEmbeddedFlashPackageVersion(vpd_with("VB\013FFV01.00.03"), "021407"),
+              "FFV02.14.07");
+    EXPECT_EQ(cvutil_UpdateVPDEmbeddedFlashPackageVersion(vpd_with("RM\006010003"), "021407"), std::nullopt);
 }

@@ -10,14 +10,11 @@
 
 namespace {
 
-constexpr int kNotInModel = 10;
-
 int change_list(const u8* port_name8, bool is_allowed, const base::Borrowed<void(vPortList&)>& change) {
     return at_work([&]() -> int {
-        if (!port_name8) return kNotInModel;
-        const auto list =
-            std::ranges::find(GetQoSList(), base::load_record<base::Wwn>({port_name8, 8}), &vPortList::WWPN);
-        if (list == GetQoSList().end()) return kSuccess;
+        if (!port_name8) return kNoSuchQosPort;
+        vPortList* list = GetPhysicalPortList(base::load_record<base::Wwn>({port_name8, 8}));
+        if (!list) return kSuccess;
         if (!is_allowed) return kQosTypeInvalid;
         change(*list);
         return kSuccess;
@@ -38,7 +35,7 @@ int adjust_model(const AdapterEntry* entry, i16 type, i16 value) {
         VTCXLogMessage(kDebug, "ValidateAndAdjustQoSList: QoS List is empty");
         return kSuccess;
     }
-    if (!entry) return kNotInModel;
+    if (!entry) return kNoSuchQosPort;
     int total = 0, last_problem = kSuccess;
     for (vPortList& list : GetQoSList())
         for (QoSvPortEntry& node : list.ports) {

@@ -95,7 +95,9 @@ CNA_STATUS frGetDCBXCapabilities(Port& port, CNA_DCBX_CAPABILITIES& caps) {
 
 CNA_STATUS frGetDCBXConfig(Port& port, CNA_DCBX_PORT_CONFIG& config) {
     Profile profile(__func__);
-    return with_interface(__func__, port.netCfgGuid, [&] { return read_config(port, config); });
+    const nic::OpenInterface open(port.netCfgGuid);
+    if (!open.status()) return read_config(port, config);
+    return DRIVER_RESULT(open.status(), "frGetDCBXConfig() - cna_open_handle() failed with error %u", why);
 }
 
 CNA_STATUS frGetDCBXEnabled(Port& port, CNA_BOOLEAN& enabled) {
@@ -136,9 +138,12 @@ CNA_STATUS frGetDCBXTLVParams(Port& port, CNA_DCBX_TLV& params) {
         return CNA_STATUS_NOT_SUPPORTED;
     u8 reply[kDcbxSize] = {};
     u32 size = sizeof reply;
-    if (CNA_STATUS status = ASK_DRIVER(port.netCfgGuid, cv_get_dcbx_tlv_v2, reply, size)) return status;
-    params = parse_dcbx_reply(reply);
-    return CNA_STATUS_OK;
+    const CNA_STATUS status = with_interface(__func__, port.netCfgGuid, [&] {
+        return DRIVER_RESULT(nic::cv_get_dcbx_tlv_v2(port.netCfgGuid, reply, size),
+                             "frGetDCBXTLVParams() - cv_get_dcbx_tlv_v2() failed with error %u", why);
+    });
+    if (!status) params = parse_dcbx_reply(reply);
+    return status;
 }
 
 CNA_STATUS frGetRawDCBXTLVParams(Port& port, u8* buffer, u32& size) {

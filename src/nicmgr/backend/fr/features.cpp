@@ -30,6 +30,18 @@ std::optional<Partitioning> frCheckNparCapbility(const Port& port) {
     return status ? std::nullopt : std::optional(Partitioning{false, mask});
 }
 
+// For a request about something that is on or off: the line of a failure tells which.
+template <typename Request>
+CNA_STATUS on_switch(const char* caller, const char* name, const Port& port, u32 state, Request request) {
+    const std::string& ifname = port.netCfgGuid;
+    return with_interface(caller, ifname, [&] {
+        return DRIVER_RESULT(request(), "%s() : %s(%s, %u) failed with error %u", caller, name,
+                             ifname.c_str(), state, why);
+    });
+}
+#define ON_SWITCH(port, operation, state) \
+    on_switch(__func__, #operation, port, state, [&] { return nic::operation(port.netCfgGuid, state); })
+
 bool is_capture_mask(i32 mask) { return mask >= 3 && mask <= 255 && (mask & (mask + 1)) == 0; }
 }  // namespace
 
@@ -117,14 +129,13 @@ CNA_STATUS frGetWOLConfig(Port& port, CNA_WAKEONLAN_CFG& config) {
 CNA_STATUS frSetWOLConfig(Port& port, CNA_WAKEONLAN_CFG config, int) {
     Profile profile(__func__);
     const NparLock lock;
-    return lock ? ASK_DRIVER(port.netCfgGuid, cv_change_wol_status, config.Enabled != 0) : CNA_STATUS_MUTEX;
+    return lock ? ON_SWITCH(port, cv_change_wol_status, config.Enabled != 0) : CNA_STATUS_MUTEX;
 }
 
 CNA_STATUS frSetPXEEnabled(Port& port, int enabled, int) {
     Profile profile(__func__);
     const NparLock lock;
-    const CNA_STATUS status =
-        lock ? ASK_DRIVER(port.netCfgGuid, cv_change_pxe_status, enabled != 0) : CNA_STATUS_MUTEX;
+    const CNA_STATUS status = lock ? ON_SWITCH(port, cv_change_pxe_status, enabled != 0) : CNA_STATUS_MUTEX;
     if (!status)
         LOG_DEBUG("frSetPXEEnabled() : cv_change_pxe_status(%s, %u) success", port.netCfgGuid.c_str(),
                   enabled != 0);
@@ -161,21 +172,22 @@ CNA_STATUS frGetParityInfo(Port& port, CNA_PORT_PARITY& info) {
 
 CNA_STATUS frGetPortBeaconStatus(Port& port, u32& beacon) {
     u32 state = 0;
-    const CNA_STATUS status = ASK_DRIVER(port.netCfgGuid, cv_get_beacon_state, state);
+    const CNA_STATUS status = ON_SWITCH(port, cv_get_beacon_state, state);
     if (!status && state <= 1) beacon = state ? CNA_BEACON_ON : CNA_BEACON_OFF;
     return status;
 }
 
 CNA_STATUS frSetPortBeaconStatus(Port& port, u32 beacon, int) {
     const bool on = beacon == CNA_BEACON_ON;
-    const CNA_STATUS status = ASK_DRIVER(port.netCfgGuid, cv_beacon_test, on);
+    const CNA_STATUS status = ON_SWITCH(port, cv_beacon_test, on);
     if (!status)
         LOG_DEBUG("frSetPortBeaconStatus() : cv_beacon_test(%s, %u) SUCCESS", port.netCfgGuid.c_str(), on);
     return status;
 }
 
 CNA_STATUS frGetBoardTemperature(Port& port, u32& temperature) {
-    return ASK_DRIVER(port.netCfgGuid, cv_get_temperature, temperature);
+    return call_driver(__func__, "cv_check_temperature", port.netCfgGuid,
+                       [&] { return nic::cv_get_temperature(port.netCfgGuid, temperature); });
 }
 
 CNA_STATUS frGetFwMiniDumpState(Port& port, u32& state) {

@@ -9,13 +9,16 @@
 #include "nicmgr/ground/vpd.h"
 
 namespace {
-CNA_STATUS open_cached(const char* caller, const CacheCNAPort& record, Port& port) {
+CNA_STATUS open_cached(const char* caller, const CacheCNAPort& record, Port& port,
+                       const char* not_opened = nullptr) {
     if (!record.isAnEthernetAdapter || !record.known_to_nic_driver) {
         LOG_DEBUG("%s() not ethernet adapter (or not FR driver)", caller);
         return CNA_STATUS_NOT_FOUND;
     }
     port = record.port();
-    return with_interface(caller, port.netCfgGuid, [] { return CNA_STATUS_OK; });
+    const CNA_STATUS status = with_interface(caller, port.netCfgGuid, [] { return CNA_STATUS_OK; });
+    if (status && not_opened) LOG_ERROR("%s", not_opened);
+    return status;
 }
 
 // Asks all four; the first failure is the result.
@@ -123,7 +126,7 @@ void mark_uncounted(CNA_CV_NIC_STATISTICS& statistics) {
 CNA_STATUS frOpenPortByPhysMACAddr(const CNA_MACADDR& address, Port& port) {
     if (!cnaIsCacheDataMode()) return CNA_STATUS_CONFLICT;
     if (const CachedPort record = FindCacheCNAPortByMacAddr(address))
-        return open_cached(__func__, *record, port);
+        return open_cached(__func__, *record, port, "frOpenPortByPhysMACAddr::FrCreateDevice() failed");
     LOG_WARNING("frOpenPortByPhysMACAddr::FindCacheCNAPortByMacAddr(%s) failed", text_of(address).c_str());
     return CNA_STATUS_NOT_FOUND;
 }

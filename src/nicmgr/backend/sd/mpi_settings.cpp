@@ -52,7 +52,8 @@ CNA_STATUS read_config(const char* caller, Port& port, Read read, mpi::Record re
 
 // Both ports share the region: without the mutex one process would undo another's change.
 template <typename Edit>
-CNA_STATUS edit_config(const char* caller, Port& port, Edit edit) {
+CNA_STATUS edit_config(const char* caller, Port& port, Edit edit,
+                       const char* what = "Port Configuration Param") {
     const NparLock lock;
     if (!lock) return CNA_STATUS_MUTEX;
     return with_record(
@@ -68,9 +69,7 @@ CNA_STATUS edit_config(const char* caller, Port& port, Edit edit) {
             }
             const CNA_STATUS status =
                 cnaSetFlashRegion(*port.device, kRegionMpiConfig, base::Bytes(region).first(length));
-            if (status)
-                LOG_ERROR("Error writing Port Configuration Param changes to Flash: %d:%s",
-                          WITH_TEXT(status));
+            if (status) LOG_ERROR("Error writing %s changes to Flash: %d:%s", what, WITH_TEXT(status));
             return status;
         });
 }
@@ -140,9 +139,10 @@ CNA_STATUS sdGetFCTrafficCOS(Port& port, u8& service_class) {
 }
 
 CNA_STATUS sdSetFCTrafficCOS(Port& port, int service_class, int) {
-    return edit_config(__func__, port, [&](base::MutableBytes config) {
-        mpi::set_fcoe_class(config, static_cast<u32>(service_class));
-    });
+    return edit_config(
+        __func__, port,
+        [&](base::MutableBytes config) { mpi::set_fcoe_class(config, static_cast<u32>(service_class)); },
+        "PortConfig");
 }
 
 CNA_STATUS sdGetBandwidthConfig(Port& port, CNA_BANDWIDTH_CONFIG& bandwidth) {
@@ -200,7 +200,10 @@ CNA_STATUS sdGetFCoELinkage(Port& port, CNA_FCOE_LINKAGE& linkage) {
     }
     FcoeNames names;
     if (CNA_STATUS status = read_fc_names(*port.device, linkage)) return status;
-    if (CNA_STATUS status = getDeviceFCoELinkInfo(*port.device, port.devicePortNo, linkage)) return status;
+    if (CNA_STATUS status = getDeviceFCoELinkInfo(*port.device, port.devicePortNo, linkage)) {
+        LOG_ERROR("Error reading Port Config data from Flash: %u:%s", WITH_TEXT(status));
+        return status;
+    }
     if (CNA_STATUS status = read_fcoe_names(*port.device, port.devicePortNo, names)) return status;
     linkage.MACAddr = names.address;
     const std::string key =

@@ -25,12 +25,13 @@ CNA_STATUS port_of(const KallorFunction& function, u32 number, Port& port) {
     return CNA_STATUS_OK;
 }
 
-std::optional<CNA_WWN> port_name(const char* caller, const KallorFunction& function) {
+std::optional<CNA_WWN> port_name(const char* caller, const KallorFunction& function,
+                                 const char* logged_as = "Port") {
     DEVICEPORTPROPERTY property{};
     const u32 status = sdSDGetHbaDevicePortProperty(function.device->handle(), 0, &property);
     if (!status) return address_at<CNA_WWN>(property.WWN);
-    LOG_DEBUG("%s::sdSDGetHbaDevicePortProperty() Failed Status=0x%x at Instance=%d, ErrorMsg=%s", caller,
-              status, function.instance, sdSDGetErrorString(status));
+    LOG_DEBUG("%s::sdSDGetHbaDevice%sProperty() Failed Status=0x%x at Instance=%d, ErrorMsg=%s", caller,
+              logged_as, status, function.instance, sdSDGetErrorString(status));
     return std::nullopt;
 }
 
@@ -93,8 +94,13 @@ CNA_STATUS sdOpenPortByPhysMACAddr(const CNA_MACADDR& address, Port& port) {
     for (u32 first_port = 0; first_port < kPortsOfAdapter; ++first_port) {
         for (KallorScan scan("cnaOpenPortByPhysMACAddr", kMostFcInstances); auto function = scan.next();) {
             const u32 number = first_port + function->port;
-            if (number >= kPortsOfAdapter || !port_name("cnaOpenPortByPhysMACAddr", *function)) continue;
+            if (number >= kPortsOfAdapter || !port_name("cnaOpenPortByPhysMACAddr", *function, "Node"))
+                continue;
             if (CNA_STATUS status = port_of(*function, number, port)) {
+                LOG_DEBUG(
+                    "cnaOpenPortByPhysMACAddr()::sdGetDevicePhysMacAddr() failed with error 0x%x::%s, "
+                    "FunctionStatus 0x%x:%s",
+                    WITH_TEXT(status), WITH_TEXT(result));
                 result = status;
                 continue;
             }
@@ -127,12 +133,19 @@ CNA_STATUS sdOpenPortByAdapter(Adapter& adapter, u32 index, Port& port) {
     }
     // A port without a function of its own is reached through the one before it.
     std::optional<KallorFunction> nearest;
+    auto through = [&](const KallorFunction& function) {
+        const CNA_STATUS status = port_of(function, index, port);
+        if (status)
+            LOG_DEBUG("sdGetDevicePhysMacAddr() failed with (%s=%d; portIndex=%d) error %u:%s",
+                      function.port == index ? "count" : "count+1", index, index, WITH_TEXT(status));
+        return status;
+    };
     for (KallorScan scan(__func__, kMostFcInstances); auto function = scan.next();) {
         if (function->serial != adapter.serialNo || !port_name(__func__, *function)) continue;
-        if (function->port == index) return port_of(*function, index, port);
+        if (function->port == index) return through(*function);
         if (function->port + 1 == index) nearest = function;
     }
-    return nearest ? port_of(*nearest, index, port) : CNA_STATUS_NOT_FOUND;
+    return nearest ? through(*nearest) : CNA_STATUS_NOT_FOUND;
 }
 
 CNA_STATUS sdOpenPortByPortWWN(const CNA_WWN& wwn, Port& port) {
