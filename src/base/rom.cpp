@@ -17,17 +17,28 @@ std::optional<std::size_t> settings_place(Bytes rom) {
 
 bool has_vendor_id(Bytes rom) { return holds(rom, kVendorId, 2) && text_at(rom, kVendorMark, 4) == "SVID"; }
 
-std::optional<RomImage> any_image(Bytes chain, std::size_t offset) {
+std::optional<RomImage> any_image(Bytes chain, std::size_t offset, RomLog log = nullptr) {
     constexpr u8 kLast = 0x80;
-    if (!holds(chain, offset, 26) || load_le16(chain, offset) != 0xAA55) return std::nullopt;
+    if (!holds(chain, offset, 26)) return std::nullopt;
+    if (log) log(false, format("IsThisPciImage: 0x%x%x", chain[offset], chain[offset + 1]).c_str());
+    if (load_le16(chain, offset) != 0xAA55) return std::nullopt;
+    if (log) log(false, "IsThisPciImage: PCI header OK");
     auto data = part(chain, offset + load_le16(chain, offset + 24), 32);
     if (!data || find(*data, "PCIR") != 0) return std::nullopt;
+    if (log) log(false, "IsThisPciImage: PCI signature OK");
     u16 device = load_le16(*data, 6);
     u8 code = (*data)[20];
     auto bytes = part(chain, offset, load_le16(*data, 16) * kBlock);
     if (!bytes || bytes->empty()) return std::nullopt;
     return RomImage{offset, *bytes,      *data,       device,
                     code,   (*data)[19], (*data)[18], ((*data)[21] & kLast) != 0};
+}
+
+std::optional<RomImage> IsThisPciImage(Bytes chain, std::size_t offset, RomLog log) {
+    auto image = any_image(chain, offset, log);
+    const bool is_driver = image && image->is_driver();
+    if (log) log(false, format("IsThisPciImage: return %d", is_driver).c_str());
+    return is_driver ? image : std::nullopt;
 }
 
 void take_over(Bytes current, MutableBytes bios) {
@@ -42,13 +53,12 @@ void take_over(Bytes current, MutableBytes bios) {
 }  // namespace
 
 std::optional<RomImage> rom_image(Bytes chain, std::size_t offset) {
-    auto image = any_image(chain, offset);
-    return image && image->is_driver() ? image : std::nullopt;
+    return IsThisPciImage(chain, offset, nullptr);
 }
 
 std::optional<RomImage> RomWalk::next() {
     if (complete_) return std::nullopt;
-    auto image = rom_image(chain_, position_);
+    auto image = IsThisPciImage(chain_, position_, log_);
     if (!image) return std::nullopt;
     position_ += image->bytes.size();
     complete_ = image->last;

@@ -22,6 +22,9 @@ struct RomImage {
     bool is_driver() const { return (device < 1 || device > 3) && code <= kRomEfi; }
 };
 
+// Takes the lines of code that several libraries share, for the log of the one that calls.
+using RomLog = void (*)(bool is_error, const char* text);
+
 // The driver image at an offset; nothing when what stands there is of another kind or leaves the chain.
 std::optional<RomImage> rom_image(Bytes chain, std::size_t offset = 0);
 
@@ -31,19 +34,17 @@ std::optional<RomImage> rom_image(Bytes chain, std::size_t offset = 0);
 //     if (!walk.complete()) ...   // something else stands where an image was due
 class RomWalk {
   public:
-    explicit RomWalk(Bytes chain) : chain_(chain) {}
+    explicit RomWalk(Bytes chain, RomLog log = nullptr) : chain_(chain), log_(log) {}
     std::optional<RomImage> next();
     bool complete() const { return complete_; }         // the last image was reached
     std::size_t position() const { return position_; }  // behind the images seen
 
   private:
     Bytes chain_;
+    RomLog log_;  // is told how far each image got in its test
     std::size_t position_ = 0;
     bool complete_ = false;
 };
-
-// Takes the lines of code that several libraries share, for the log of the one that calls.
-using RomLog = void (*)(bool is_error, const char* text);
 
 // Carries what belongs to the adapter from its current boot code into the BIOS images of a new one: the
 // subsystem vendor id and the BIOS settings that its user has made. Without them the new ones stay. False for

@@ -36,6 +36,11 @@ TEST(VersionGates, AnswerByTheirOwnRules) {
         {isSLESDrvWithStatsSupport, "8.02.14.01-k", true},
         {isSLESDrvWithStatsSupport, "9.04.01.10.10.02", false},
         {isRHELDrvWithStatsSupport, "9.04.01.11.06", true},
+        {isFlashFixedLinuxVersion, "6.03.00", true},
+        {isFlashFixedLinuxVersion, "7.04", true},
+        {isFlashFixedLinuxVersion, "7.02", false},  // each number counts by itself
+        {isFlashFixedLinuxVersion, "5.09", false},
+        {isFlashFixedLinuxVersion, "7", false},
         {isLinuxSdmApiWithEdcUpdateSupport, "V4.00 Build26", true},
         {isLinuxSdmApiWithEdcUpdateSupport, "V4.00 Build25", false},
         {isLinuxSdmApiWithEdcUpdateSupport, "V4.00 Build25-1", true},

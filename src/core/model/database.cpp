@@ -120,6 +120,12 @@ int CoreInitialize() {
     return 0;
 }
 
+int CoreUninitialize() {
+    VTCXLogMessage(kDebug, "Deallocating Core resources...");
+    RemoveAllDevicesFromDeviceList();
+    return 0;
+}
+
 int CoreInitializeDevices() {
     constexpr u32 kLastInstance = 4095;
     constexpr int kRetries = 6;

@@ -3,6 +3,7 @@
 #pragma once
 
 int CoreInitialize();         // the core's settings, and an empty list. 0
+int CoreUninitialize();       // an empty list again. 0
 int CoreInitializeDevices();  // adds to the list, which the caller has emptied. 0
 void RemoveAllDevicesFromDeviceList();
 

@@ -60,8 +60,7 @@ void build_device_model() {
 
 static void free_lists() {
     g_ResourcesDeallocated = 1;
-    VTCXLogMessage(kDebug, "Deallocating Core resources...");
-    RemoveAllDevicesFromDeviceList();
+    CoreUninitialize();
     VTCXLogMessage(kDebug, "CoreUnintialize done...");
     OSSUninitialize();
     VTCXLogMessage(kDebug, "OSSUninitialize done...");

@@ -138,6 +138,11 @@ bool isLinuxIOCTLModuleOnlyDriverVersion(const std::string& driver) {
     return driver.find("ioctl") != driver.npos;
 }
 
+bool isFlashFixedLinuxVersion(const std::string& driver) {
+    static const Gate gate{".", {{6, No, NoForNow, NoForNow}, {3, No, Yes, Yes}}};
+    return passes(gate, driver);
+}
+
 // "V4.00 Build26": a letter stands in front of the text and five in front of the build.
 bool isLinuxSdmApiWithEdcUpdateSupport(const std::string& library) {
     static const Gate gate{kLibrary,

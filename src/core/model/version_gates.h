@@ -16,6 +16,7 @@ bool isImprovedInboxPhase2DriverVersion(const std::string& driver);
 bool isSLESDrvWithStatsSupport(const std::string& driver);
 bool isRHELDrvWithStatsSupport(const std::string& driver);
 bool isLinuxIOCTLModuleOnlyDriverVersion(const std::string& driver);
+bool isFlashFixedLinuxVersion(const std::string& driver);
 bool isLinuxSdmApiWithEdcUpdateSupport(const std::string& library);
 int countTokenDriverVersion(const std::string& driver);  // how many numbers it has
 bool isFcodeVersion(const std::string& boot_code);       // at least three parts; a BIOS version has two

@@ -126,7 +126,7 @@ int rewrite_images(base::MutableBytes chain, const Target& target, const Rewrite
     bool is_iscsi = target.form == BiosForm::Iscsi;
     // An iSCSI chain without an image to rewrite is refused; one that breaks off behind such an image is not.
     int result = is_iscsi ? kBrokenChain : 0;
-    base::RomWalk walk(chain);
+    base::RomWalk walk = walk_chain(target.rules, chain);
     while (auto place = walk.next()) {
         if (!is_iscsi)
             say("UpdateAllPciHeaders: iOffset=0x0 (0)");  // each image is patched at its own address
@@ -156,7 +156,7 @@ bool check_chain(BootRules rules, base::Bytes chain, ChainKind kind, u16 device)
         return false;
     };
     cvfuLogMessage(kDebug, "%s: Entry for %s!", names.check, chip_text(device).c_str());
-    base::RomWalk walk(chain);
+    base::RomWalk walk = walk_chain(rules, chain);
     while (auto image = walk.next())
         if (!check_image(rules, *image, kind, device, names)) return not_found();
     if (walk.complete()) return true;

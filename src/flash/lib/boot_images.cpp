@@ -98,6 +98,12 @@ bool renew_checksum(BootRules rules, base::MutableBytes image, int offset) {
     return is_checksum(rules, checksum, checksum);
 }
 
+bool isBIOSImage(base::Bytes file, int offset) {
+    constexpr std::size_t kFileSize = 0x20000;
+    return file.size() == kFileSize && offset >= 0 && base::holds(file, offset, kSize + 1) &&
+           has_good_checksum(kEngineRules, file.subspan(offset), offset);
+}
+
 int check_bios(BootRules rules, base::Bytes image, std::string_view chip, int offset) {
     if (!is_common_bios(image)) {
         trace("Validate: Standard BIOS file detected.");

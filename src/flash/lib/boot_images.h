@@ -33,6 +33,9 @@ bool is_common_fcode(BootRules rules, std::string_view chip);
 bool has_good_checksum(BootRules rules, base::Bytes image, int offset = 0);
 bool renew_checksum(BootRules rules, base::MutableBytes image, int offset = 0);
 
+// A BIOS file of 128 KB whose image at `offset` has a good checksum.
+bool isBIOSImage(base::Bytes file, int offset = 0);
+
 int check_bios(BootRules rules, base::Bytes image, std::string_view chip, int offset = 0);
 int check_efi(BootRules rules, base::Bytes image, std::string_view chip);
 int check_fcode(BootRules rules, base::Bytes image, std::string_view chip);

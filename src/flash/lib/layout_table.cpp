@@ -233,6 +233,11 @@ std::string package_version(const ILT_Header_t& header, const char* pattern) {
     return base::format(pattern, header.imageVersion[0], header.imageVersion[1], header.imageVersion[2]);
 }
 
+static void log_time_stamp(const char* name, const ILT_Timestamp_t& stamp) {
+    cvfuLogMessage(kDebug, "%s: %02d/%02d/%04d %02d:%02d", name, stamp.dateMonth, stamp.dateDay,
+                   stamp.dateYear, stamp.timeHour, stamp.timeMin);
+}
+
 void stamp_layout_table(const LayoutTable& table, base::MutableBytes copy, std::optional<u8> originator) {
     std::size_t length = table.header.tableLength;
     base::store_bytes(copy, 0, table.file.first(length));
@@ -252,8 +257,11 @@ void stamp_layout_table(const LayoutTable& table, base::MutableBytes copy, std::
     constexpr std::size_t kChecksum = offsetof(ILT_Header_t, tableChecksum);
     base::store_le16(copy, kChecksum, 0);
     base::store_le16(copy, kChecksum, cvfuHLPR_Sum16(copy.data(), static_cast<u32>(length / 2)));
-    cvfuLogMessage(kDebug, "UdpateTimeStamp: %02d/%02d/%04d %02d:%02d", stamp.dateMonth, stamp.dateDay,
-                   stamp.dateYear, stamp.timeHour, stamp.timeMin);
+    log_time_stamp("UdpateTimeStamp", stamp);
+}
+
+void GetImageTimeStamp(const LayoutTable& table) {
+    log_time_stamp("GetImageTimeStamp", base::load_record<ILT_Timestamp_t>(table.file, table.time_stamp()));
 }
 
 }  // namespace flash

@@ -71,5 +71,6 @@ std::string package_version(const ILT_Header_t& header, const char* pattern = "%
 
 // A copy of the table with the present time in it, and who made it: by default this build of the library.
 void stamp_layout_table(const LayoutTable& table, base::MutableBytes copy, std::optional<u8> originator = {});
+void GetImageTimeStamp(const LayoutTable& table);  // into the log
 
 }  // namespace flash

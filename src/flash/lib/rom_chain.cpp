@@ -10,8 +10,16 @@
 
 namespace flash {
 
+static void log_line(bool is_error, const char* text) {
+    cvfuLogMessage(is_error ? kError : kDebug, "%s", text);
+}
+
+base::RomWalk walk_chain(BootRules rules, base::Bytes chain) {
+    return base::RomWalk(chain, rules == kLibraryRules ? nullptr : log_line);
+}
+
 bool has_good_locator(BootRules rules, base::Bytes chain) {
-    base::RomWalk walk(chain);
+    base::RomWalk walk = walk_chain(rules, chain);
     while (walk.next()) continue;
     if (!walk.complete()) return true;
     auto locator = base::part(chain, walk.position(), sizeof(FLT_Locator));
@@ -29,9 +37,7 @@ bool ValidateFLTLocator(base::Bytes locator) {
 }
 
 bool preserve_defaults(base::Bytes current, base::MutableBytes fresh) {
-    return base::keep_bios_defaults(current, fresh, [](bool is_error, const char* text) {
-        cvfuLogMessage(is_error ? kError : kDebug, "%s", text);
-    });
+    return base::keep_bios_defaults(current, fresh, log_line);
 }
 
 void log_image(const base::RomImage& image, int index) {

@@ -7,6 +7,9 @@
 
 namespace flash {
 
+// For the engine and libnicmgr the walk logs its test of each image.
+base::RomWalk walk_chain(BootRules rules, base::Bytes chain);
+
 // The layout table's locator, which some chains have directly behind their last image. A chain without an end
 // passes: it has failed elsewhere.
 bool has_good_locator(BootRules rules, base::Bytes chain);

@@ -113,6 +113,13 @@ int GetExistingCNAFlashImageVersions(const SDMDevice& port, MultibootVersions& v
     return status;
 }
 
+int CompareCNAFlashImageVersion(const MultibootVersions& versions) {
+    const base::Bytes record = base::bytes_of_record(versions);
+    const auto offered = base::load_record<ImageVersion>(record, NEW_VERSION(Multiboot));
+    const auto existing = base::load_record<ImageVersion>(record, EXISTING_VERSION(Multiboot));
+    return offered < existing ? -1 : offered > existing;
+}
+
 int GetFlashImageVersionPreUpdateInfo(const SDMDevice& port, const std::string& file,
                                       MultibootVersions& versions) {
     constexpr int kCannotOpen = -1, kNoMultibootFile = -2;
@@ -129,9 +136,7 @@ int GetFlashImageVersionPreUpdateInfo(const SDMDevice& port, const std::string& 
     flash::LogScope log(kEngineLogs);
     flash::multiboot::GetILTImageBuildDate(*header, versions);
     flash::file_version(versions, NEW_VERSION(Multiboot), header->imageVersion);
-    const bool same = std::ranges::equal(
-        header->imageVersion,
-        base::load_record<ImageVersion>(base::bytes_of_record(versions), EXISTING_VERSION(Multiboot)));
+    const bool same = CompareCNAFlashImageVersion(versions) == 0;
     VTCXLogMessage(kDebug, "GetFlashImageVersionPreUpdateInfo: Updating to %s version",
                    same ? "the same" : "a new");
     return same ? 0 : 1;
@@ -153,11 +158,17 @@ int getMBImageVersionInFromFile(const std::string& file, VersionPlace place,
     return kSuccess;
 }
 
-int DisplayMBImageVersionFromFile(const std::string& file) {
+int RetrieveFirmwareMBImageVersionFromFile(const std::string& file, std::string& text) {
     std::optional<ImageVersion> found;
     const int status = getMBImageVersionInFromFile(file, VersionPlace::TableOrBlock, found);
     const ImageVersion version = found.value_or(ImageVersion{});
-    const std::string text = status ? "" : format("%02d.%02d.%02d", version[0], version[1], version[2]);
+    text = status ? "" : format("%02d.%02d.%02d", version[0], version[1], version[2]);
+    return status;
+}
+
+int DisplayMBImageVersionFromFile(const std::string& file) {
+    std::string text;
+    const int status = RetrieveFirmwareMBImageVersionFromFile(file, text);
     XmlDocument document;
     if (command.xml()) {
         XmlElement info("<Info>", "</Info>");

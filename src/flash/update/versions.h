@@ -7,8 +7,11 @@
 // Fills the Existing fields that the adapter tells. The status of reading the version of the whole image.
 int GetExistingCNAFlashImageVersions(const SDMDevice& port, MultibootVersions& versions);
 
-// The same and the New version of a multiboot file. 1 when the two differ, 0 when not; -1 for a file that
-// cannot be opened, -2 for one without a layout table.
+// Positive when the New version of the whole image is the higher one, 0 when both are the same.
+int CompareCNAFlashImageVersion(const MultibootVersions& versions);
+
+// The Existing fields and the New version of a multiboot file. 1 when the two differ, 0 when not; -1 for a
+// file that cannot be opened, -2 for one without a layout table.
 int GetFlashImageVersionPreUpdateInfo(const SDMDevice& port, const std::string& file,
                                       MultibootVersions& versions);
 
@@ -17,6 +20,8 @@ int GetFlashImageVersionPreUpdateInfo(const SDMDevice& port, const std::string& 
 enum class VersionPlace { TableOrBlock, Block };
 int getMBImageVersionInFromFile(const std::string& file, VersionPlace place,
                                 std::optional<ImageVersion>& version);
+// The same as "01.02.03"; zeros for a file without a version, empty after a failure.
+int RetrieveFirmwareMBImageVersionFromFile(const std::string& file, std::string& text);
 
 // -mbiv
 int DisplayMBImageVersionFromFile(const std::string& file);

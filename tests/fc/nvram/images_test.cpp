@@ -277,3 +277,12 @@ TEST_F(NvramCommands, ARecordGoesThroughACallersImage) {
     ASSERT_EQ(SaveAdapterNVRAMSettings(fc, image, record, Preserve::Identity), kSuccess);
     EXPECT_EQ(held_nvram(port(0)).get(NvramVariable::ExtendedLogging), 1u);
 }
+
+TEST(UserParameters, AreFoundByAnyWord) {
+    UserParameters given(hba_parameters());
+    AddUserNVRAMConfig(given, "OM", 5);
+    AddUserNVRAMConfig(given, "ES", 0);
+    const std::pair<const char*, i32> rows[] = {
+        {"operationmode", 5}, {"om", 5}, {"ES", 0}, {"EB", -1}, {"Operation", -1}};
+    for (auto [word, value] : rows) EXPECT_EQ(SearchUserNVRAMConfig(given, word), value) << word;
+}

@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "base/rom.h"
+#include "flash/lib/boot_images.h"
 #include "flash/lib/rom_chain.h"
 #include "sim/machine/chip/boot.h"
+#include "tests/flash/lib/logged.h"
 #include "tests/support/cards.h"
 
 namespace {
@@ -165,4 +167,28 @@ TEST(BootCode, LocatorIsSoundToTheLastBit) {
     base::store_le16({locator, 16}, 14, cvfuHLPR_Sum16(locator, 8));
     EXPECT_TRUE(cvfuValidateFLTLocator(locator));
     EXPECT_FALSE(cvfuValidateR7VFLTLocator(locator));
+}
+
+TEST(BootCode, TheEnginesLogTellsHowFarEachImageGot) {
+    std::vector<u8> code = chain(0x9120);
+    code[kData[1]] = 'X';
+    EXPECT_EQ(logged([&] { flash::has_good_locator(flash::kEngineRules, code); }),
+              "IsThisPciImage: 0x55aa\n"
+              "IsThisPciImage: PCI header OK\n"
+              "IsThisPciImage: PCI signature OK\n"
+              "IsThisPciImage: return 1\n"
+              "IsThisPciImage: 0x55aa\n"
+              "IsThisPciImage: PCI header OK\n"
+              "IsThisPciImage: return 0\n");
+    EXPECT_EQ(logged([&] { flash::has_good_locator(flash::kLibraryRules, code); }), "");
+}
+
+TEST(BootCode, ABiosFileHasItsSizeAndAGoodChecksum) {
+    std::vector<u8> file = chain(0x9120);
+    EXPECT_FALSE(flash::isBIOSImage(file));
+    file.resize(0x20000);
+    EXPECT_TRUE(flash::isBIOSImage(file));
+    for (int outside : {-1, 0x1FFFF, 0x20001}) EXPECT_FALSE(flash::isBIOSImage(file, outside)) << outside;
+    file[100] ^= 1;
+    EXPECT_FALSE(flash::isBIOSImage(file));
 }

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/flash/lib/logged.h"
 #include "tests/support/image_builder.h"
 
 using namespace support;
@@ -113,4 +114,16 @@ TEST(LayoutTable, TimeStampIsNotARegion) {
     EXPECT_EQ(cvfuUdpateTimeStamp(copy.data(), file.data()), 1);
     EXPECT_EQ(cvfuILT_Region_GetTimeStampEntry(copy.data())->dateYear / 10, 197);  // the clock of the tests
     EXPECT_EQ(cvfuCalculateChksum(copy.data(), cvfuILT_Header_GetTableLength(copy.data()) / 2), 0);
+}
+
+TEST(LayoutTable, ItsTimeStampGoesToTheLog) {
+    std::vector<u8> file = image_with_cards();
+    ILT_Timestamp_t& stamp = *cvfuILT_Region_GetTimeStampEntry(file.data());
+    stamp.dateYear = 2021;
+    stamp.dateMonth = 3;
+    stamp.dateDay = 14;
+    stamp.timeHour = 9;
+    stamp.timeMin = 26;
+    const flash::LayoutTable table = flash::read_layout_table(file).value();
+    EXPECT_EQ(logged([&] { flash::GetImageTimeStamp(table); }), "GetImageTimeStamp: 03/14/2021 09:26\n");
 }

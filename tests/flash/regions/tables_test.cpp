@@ -201,4 +201,19 @@ TEST_F(Regions, ABoardConfigurationKeepsTheBoardsAddresses) {
     EXPECT_TRUE(writes().empty());
 }
 
+TEST_F(Regions, ACallerCanKeepTheBoardsBytesOfAnOrvellOrTamberPreloadTable) {
+    const struct {
+        u32 instance;
+        std::size_t first, count;
+    } rows[] = {
+        {kOrvellCna, 128, 32}, {kOrvellFc, 5440, 32}, {kTamber, 5440, 32}, {kKallor, 0, 0}, {kR7V, 0, 0}};
+    const Image current(0x2000, 0xFF);
+    for (const auto& row : rows) {
+        Image image(current.size()), expected = image;
+        std::fill_n(&expected[row.first], row.count, 0xFF);
+        PreserveOrvellFirmwarePreloadData(port(row.instance), image, current);
+        EXPECT_EQ(changes(expected, image), Places{}) << row.instance;
+    }
+}
+
 }  // namespace

@@ -281,4 +281,28 @@ TEST(ImageSets, TheSetThatIsWrittenBecomesTheNewestAndOnlyActiveOne) {
     }
 }
 
+TEST_F(Flashing, AFilesVersionIsReadAndHeldAgainstTheAdapters) {
+    use("card11");
+    MultibootVersions versions = {};
+    ASSERT_EQ(GetExistingCNAFlashImageVersions(*adapter, versions), kSuccess);
+    const struct {
+        std::array<u8, 3> version;
+        const char* text;
+        int order;
+    } rows[] = {{{0, 0, 1}, "00.00.01", -1}, {{100, 0, 0}, "100.00.00", 1}};
+    support::ImageSpec spec = support::image_for(Family::R7V);
+    spec.components.clear();
+    std::string text;
+    for (const auto& row : rows) {
+        spec.version = row.version;
+        base::file::replace(file, build(spec));
+        EXPECT_EQ(RetrieveFirmwareMBImageVersionFromFile(file, text), kSuccess);
+        EXPECT_EQ(text, row.text);
+        EXPECT_EQ(GetFlashImageVersionPreUpdateInfo(*adapter, file, versions), 1);
+        EXPECT_EQ(CompareCNAFlashImageVersion(versions), row.order) << row.text;
+    }
+    EXPECT_EQ(RetrieveFirmwareMBImageVersionFromFile("/missing", text), kFileOpenFailed);
+    EXPECT_EQ(text, "");
+}
+
 }  // namespace

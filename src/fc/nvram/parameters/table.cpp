@@ -271,6 +271,11 @@ std::optional<u32> RetrieveValueFromUserNVRAMConfig(const UserParameters& given,
     return given[find_parameter(hba_parameters(), name).value()];
 }
 
+i32 SearchUserNVRAMConfig(const UserParameters& given, std::string_view word) {
+    const auto row = find_parameter(hba_parameters(), word);
+    return row && given[*row] ? static_cast<i32>(*given[*row]) : -1;
+}
+
 Told UpdateUserNVRAMConfig(const SDMDevice& port, const UserParameters& given, HBAParameters& record) {
     VTCXLogMessage(kDebug, "UpdateUserNVRAMConfig: Enter...");
     VTCXLogMessage(kDebug, "UpdateUserNVRAMConfig: pSize=%zu", std::size(kRows));

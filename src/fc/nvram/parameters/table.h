@@ -13,6 +13,8 @@ i32 hba_parameter(const HBAParameters& record, std::string_view name);
 // disables.
 void AddUserNVRAMConfig(UserParameters& given, std::string_view name, u32 value);
 std::optional<u32> RetrieveValueFromUserNVRAMConfig(const UserParameters& given, std::string_view name);
+// By any word: -1 when it is no parameter's, or that one has no value.
+i32 SearchUserNVRAMConfig(const UserParameters& given, std::string_view word);
 
 // Puts the given values into a port's record; after a failure the record must not be written. A setting that
 // the port does not permit is left out: when others were taken, the answer is success with its message.

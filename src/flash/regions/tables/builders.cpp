@@ -169,6 +169,11 @@ void PreserveFirmwarePreloadData(const PreloadForm& form, base::MutableBytes ima
         base::store_bytes(image, form.own, *own);
 }
 
+void PreserveOrvellFirmwarePreloadData(const Board& board, base::MutableBytes image, base::Bytes current) {
+    const PreloadForm* form = board.chip.preload;
+    if (form && !form->keeps_own) PreserveFirmwarePreloadData(*form, image, current);
+}
+
 int updateOrvellSerdesTableBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
     return build_board_config(board, file, image, IdRule::kZero, 0);
 }

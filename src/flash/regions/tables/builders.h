@@ -21,6 +21,8 @@ int ValidateFwAreaBufferForSaveToFileOperation(const Board& board, const DataFil
 
 // Takes the board's own bytes of a preload table from the current one.
 void PreserveFirmwarePreloadData(const PreloadForm& form, base::MutableBytes image, base::Bytes current);
+// The same on Orvell and Tamber boards, whose loads leave that to their caller; nothing on others.
+void PreserveOrvellFirmwarePreloadData(const Board& board, base::MutableBytes image, base::Bytes current);
 
 // The FC board configuration, from a user's serdes file and from a production line's file.
 int updateOrvellSerdesTableBuffer(const Board& board, const DataFile& file, base::MutableBytes image);

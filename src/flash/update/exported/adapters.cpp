@@ -61,7 +61,7 @@ LayoutResult find_layout(const LayoutSearch& search, u32 handle, u8*& found) {
     std::vector<u8> boot_code(search.size), table(kTableSize);
     if (SDGetOptionRomOffset(handle, 0, boot_code.data(), search.size, search.boot_code))
         return kBootCodeUnread;
-    base::RomWalk walk(boot_code);
+    base::RomWalk walk = flash::walk_chain(flash::kEngineRules, boot_code);
     while (walk.next()) continue;
     if (!walk.complete()) return kBootCodeBroken;
     const auto locator = base::part(base::Bytes(boot_code), walk.position(), sizeof(FLT_Locator));
