@@ -99,7 +99,7 @@ void engine_parameters(const SDMDevice& engine) {
 
 void XML_EmitAllInfoForThisOneDevice(SDMDevice& port) {
     const bool second = command.bXmlOutPut2, persistent = has_persistent_settings(port);
-    const XmlPort element(&port, second ? XmlPort::kTabs : XmlPort::kBlock);
+    const XmlPort element(&port, XmlPort::kBlock);
     information(port);
     XML_EmitHbaVPDInfo(port, false, false);
     parameters(port);
@@ -121,9 +121,10 @@ int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* engine) {
     return at_work([=]() -> int {
         if (!engine) return report_no_adapters();
         const bool was_xml = std::exchange(command.bXmlOutPut, true);
+        const bool was_second = std::exchange(command.bXmlOutPut2, true);  // it has no other form
         {
             const XmlFragment fragment;
-            const XmlPort element(engine);
+            const XmlPort element(engine, XmlPort::kBlock);
             {
                 const XmlElement general("<FCoE_General_Information>", "</FCoE_General_Information>");
                 XML_EmitVestraGenInfo(*engine);
@@ -133,6 +134,7 @@ int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* engine) {
             for (const int log : kReportedLogs) DisplayVestraLogDataPerLogID(*engine, log, false);
         }
         command.bXmlOutPut = was_xml;
+        command.bXmlOutPut2 = was_second;
         return kSuccess;
     });
 }

@@ -1,9 +1,7 @@
 #include "core/driver/store.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <filesystem>
 #include <functional>
 #include <memory>
@@ -15,6 +13,7 @@
 #include "core/driver/features.h"
 #include "core/driver/store_module.h"
 #include "core/driver/store_options.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/machine.h"
 
 namespace {
@@ -58,21 +57,6 @@ Luns luns(std::initializer_list<u8> ids, u8 lun5) {
     }
     return table;
 }
-
-// Files can't grow beyond this size, as on a disk that is nearly full.
-class FullDisk {
-  public:
-    explicit FullDisk(rlim_t size) {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &old_);
-        rlimit limit{size, old_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &old_); }
-
-  private:
-    rlimit old_{};
-};
 
 class DriverStore : public testing::Test {
   protected:
@@ -131,6 +115,29 @@ TEST_F(DriverStore, AFailedSaveLeavesFileAndModule) {
     EXPECT_EQ(cvfoapi_set_data("cva6xxx", std::string(300'000, 'x')), SDM_FILE_ERROR);
     EXPECT_EQ(content(kConf), file);
     EXPECT_EQ(stored(0), Stored({1}, false));
+}
+
+TEST_F(DriverStore, AFailedSaveLeavesALinkedFileAsItWas) {
+    namespace fs = std::filesystem;
+    store(0, {1});
+    const std::string text = content(kConf), link = base::host::path(kConf), file = link + ".site";
+    fs::rename(link, file);
+    fs::create_symlink(file, link);
+    fs::permissions(file, fs::perms::owner_all);
+    {
+        FullDisk disk(200'000);  // the module is larger
+        EXPECT_EQ(cvfoapi_set_data("cva6xxx", "\n"), SDM_FILE_ERROR);
+    }
+    EXPECT_TRUE(fs::is_symlink(link));
+    EXPECT_EQ(base::file::read_text(file), text);
+    EXPECT_EQ(fs::status(link).permissions(), fs::perms::owner_all);
+}
+
+TEST_F(DriverStore, ATargetThatTheLunTableLacksKeepsItsLunsInTheFirstSave) {
+    std::filesystem::remove(base::host::path(kConf));
+    FOHBADATA adapter = adapter_of(0);
+    EXPECT_EQ(FoSetDataToPersistentStorage(0, &adapter, luns({1}, 0).get(), targets({2}).get()), SDM_OK);
+    EXPECT_EQ(stored(0), Stored({2}, true));
 }
 
 TEST_F(DriverStore, ListsAndDeletes) {

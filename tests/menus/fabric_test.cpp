@@ -11,6 +11,7 @@
 #include "hbacli/fabric_menus.h"
 #include "menus/engine/menu.h"
 #include "menus/pages/fabric/pages.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/host_with_ports.h"
 
 namespace {
@@ -50,6 +51,17 @@ TEST_F(FabricPages, SaveWhatTheTopologyCommandShows) {
     EXPECT_EQ(saved[".xml"], printed_by(ShowHostTopology));
     command.bXmlOutPut2 = true;
     EXPECT_EQ(saved["xml2"], printed_by(ShowHostTopology));
+}
+
+TEST_F(FabricPages, LeaveNoCutTopologyOnAFullDisk) {
+    const Folder folder;
+    std::filesystem::current_path(folder.path);
+    type("2\n\n4\n");
+    {
+        const FullDisk disk(100);
+        EXPECT_EQ(menus::SYS_GEN_INFO_Display_Topology(), 0);
+    }
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path));
 }
 
 TEST_F(FabricPages, CreatePortsUnderTypedNamesAndUnderAny) {

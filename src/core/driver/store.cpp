@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <new>
 #include <set>
 
@@ -187,7 +188,11 @@ u32 set_table(bool older, int instance, const FOHBADATA* adapter, const FOLUNDAT
 
     if (place->name.empty()) place->targets.clear();
     place->name = base::Wwn(adapter->PortName);
-    if (luns) merge(luns->DataEntry, store.content.new_luns, *place);
+    if (luns) {
+        merge(luns->DataEntry, store.content.new_luns, *place);
+        // Bound by port id, a target may have another name in each table: it must not lose its LUNs for that.
+        store.content.new_luns |= kLunEnabled;
+    }
     if (targets) {
         merge(targets->Entry, store.content.new_luns, *place);
         cvapi_validate_portsummary_data(store.content);
@@ -265,9 +270,12 @@ u32 cvfoapi_set_all_lbtype(const std::string& driver, const std::function<u32(Ba
 
 u32 cvfoapi_set_data(const std::string& driver, const std::string& text) {
     if (text.size() >= kStoreTextLimit) return SDM_FILE_ERROR;
-    std::string file = conf_file(driver), kept = file + ".old";
-    auto old = base::file::read(file);
-    if (old ? !base::file::replace(kept, *old) : ::access(file.c_str(), F_OK) == 0) return SDM_FILE_ERROR;
+    // Taking a change back must need no room on the disk, and leave links, mode and owner as they were.
+    std::error_code missing;
+    const std::string real = std::filesystem::canonical(conf_file(driver), missing);
+    const bool old = !missing;
+    const std::string file = old ? real : conf_file(driver), kept = file + ".old";
+    if (old && !base::file::copy(file, kept)) return SDM_FILE_ERROR;
     if (!base::file::replace(file, base::bytes_of(text))) {
         ::unlink(kept.c_str());
         return SDM_FILE_ERROR;

@@ -9,6 +9,7 @@
 #include "base/file.h"
 #include "base/host.h"
 #include "base/text.h"
+#include "core/runtime/command.h"
 
 // The table is a chain of entries somewhere in the object file: name (16 bytes), distance to the next entry,
 // a word that only the driver uses, and the value up to there. Header, name of the table, texts, end.
@@ -117,7 +118,7 @@ std::optional<std::string> cvapi_get_opt_vals(const std::string& driver) {
     auto module = openProgram(driver);
     if (!module) return std::nullopt;
     if (!module->table) {
-        std::fprintf(stderr, "No configuration tables are present\n");
+        std::fputs("No configuration tables are present\n", command.xml() ? stderr : stdout);
         return std::nullopt;
     }
     const Entry* options = findEntry(*module->table, "OPTIONS");

@@ -1,9 +1,9 @@
 #include "flash/update/save.h"
 
-#include "base/file.h"
 #include "base/text.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/log.h"
+#include "core/runtime/user_file.h"
 #include "flash/update/image_check.h"
 #include "flash/update/methods.h"
 #include "port/regions/access.h"
@@ -71,7 +71,7 @@ u32 read_whole_image(const SDMDevice& port, const std::string& path, Method meth
 }  // namespace
 
 int DumpToFile(base::Bytes content, const std::string& path) {
-    if (!base::file::replace(path, content)) {
+    if (!save_user_file(path, content)) {
         VTCXLogMessage(kDebug, "Unable to open file '%s' for saving!", path.c_str());
         return kFileOpenFailed;
     }

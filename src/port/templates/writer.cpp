@@ -1,9 +1,9 @@
 #include "port/templates/writer.h"
 
 #include "base/cli_status.h"
-#include "base/file.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
+#include "core/runtime/user_file.h"
 
 namespace {
 
@@ -60,7 +60,7 @@ int save_by_template(const char* caller, const Template& layout, base::Bytes ima
                        static_cast<int>(result.invalid->offset), result.invalid->bit);
         return kTemplateAborted;
     }
-    if (base::file::replace(file, base::bytes_of(result.text))) return kSuccess;
+    if (save_user_file(file, base::bytes_of(result.text))) return kSuccess;
     VTCXLogMessage(kDebug, "%s: Unable to open output file %s", caller, file.c_str());
     return kFileOpenFailed;
 }

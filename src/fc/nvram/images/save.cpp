@@ -1,12 +1,12 @@
 #include "fc/nvram/images/save.h"
 
-#include "base/file.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
+#include "core/runtime/user_file.h"
 #include "core/runtime/prompt.h"
 #include "core/runtime/text.h"
 #include "port/templates/writer.h"
@@ -68,7 +68,7 @@ Told DumpNVRAMtoFile(const NvramImage& image, const NvramFile& definition, const
         VTCXLogMessage(kDebug, "DumpNVRAMtoFile: Invalid data!");
         return {kFileDataInvalid};
     }
-    if (base::file::replace(file, base::bytes_of(lines.text))) return {};
+    if (save_user_file(file, base::bytes_of(lines.text))) return {};
     return {kFileOpenFailed, "Unable to open file '" + file + "' for saving!"};
 }
 

@@ -71,9 +71,9 @@ void xml_row(const Row& row, bool in_list) {
 
 void XML_EmitSelectiveSingleLunInfo(const SDMDevice& port, const Row& row) {
     const XmlDocument document;
+    if (!row.selected) return xml_row(row, false);  // has always stood without its port and target
     const XmlPort element(&port);
-    std::optional<XmlTarget> target;
-    if (row.selected) target.emplace(&row.target);
+    const XmlTarget target(&row.target);
     xml_row(row, false);
 }
 

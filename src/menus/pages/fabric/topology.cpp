@@ -1,4 +1,6 @@
 // Host Topology: on the screen, or into a file of the current directory.
+#include <filesystem>
+
 #include "core/model/driver_kind.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
@@ -21,12 +23,19 @@ void save(const ElementList& elements, TopologyForm form) {
     if (!BuildFileName(name, form == TopologyForm::kXml2 ? "_topology_xml2" : "_topology",
                        form == TopologyForm::kText ? "txt" : "xml", sizeof name))
         return say(kNotSaved);
+    std::error_code is_new, ignored;
+    const auto size_before = std::filesystem::file_size(name, is_new);  // saves of one second share a file
     SetLogFileName(name);
     if (VTCXInitializeLogFile("a") != 0) return say("Error: Unable to open file for saving!\n");
     PrintInterConnectElementList(elements, form);
     command.bXmlOutPut2 = false;  // the next file may be wanted in the first schema
-    const bool is_whole = VTCXUnInitializeLogFile() == 0;
-    say(is_whole ? "Topology has been successfully saved to file " + std::string(name) + "\n" : kNotSaved);
+    if (VTCXUnInitializeLogFile() == 0)
+        return say("Topology has been successfully saved to file " + std::string(name) + "\n");
+    if (is_new)
+        std::filesystem::remove(name, ignored);
+    else
+        std::filesystem::resize_file(name, size_before, ignored);
+    say(kNotSaved);
 }
 
 int save_as_xml(const ElementList& elements) {

@@ -1,0 +1,9 @@
+// Files that a user has asked for.
+#pragma once
+#include <string>
+
+#include "base/bytes.h"
+
+// Writes the file whole or not at all. The messages of most commands, which scripts know, blame something
+// else for a failure: so its cause goes to standard error, where it disturbs no document.
+bool save_user_file(const std::string& path, base::Bytes content);
