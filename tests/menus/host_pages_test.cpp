@@ -57,7 +57,8 @@ TEST_F(HostPages, TheReportOfAnEngineHasEverySectionInBothForms) {
     EXPECT_FALSE(shown("Unable")) << screens;
 
     EXPECT_EQ(answering("", [=] { return XML_EmitAllInfoForThisFCoEDevice(engine); }), 0);
-    for (const char* text : {"<HBA Instance=", "</FCoE_General_Information>", "</FCoE_Parameters>", "</FCoE_Logs>\n     </HBA> "})
+    for (const char* text : {"<HBA Instance=", "</FCoE_General_Information>", "</FCoE_Parameters>",
+                             "</FCoE_Logs>\n     </HBA> "})
         EXPECT_TRUE(shown(text));
     for (const char* text : {"<ErrorMsg>", "Corvane>"}) EXPECT_FALSE(shown(text)) << screens;
 }

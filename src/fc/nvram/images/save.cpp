@@ -6,9 +6,9 @@
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
-#include "core/runtime/user_file.h"
 #include "core/runtime/prompt.h"
 #include "core/runtime/text.h"
+#include "core/runtime/user_file.h"
 #include "port/templates/writer.h"
 #include "report/xml.h"
 
