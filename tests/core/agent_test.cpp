@@ -77,6 +77,7 @@ TEST_F(Agent, ReadsThreeKindsOfDriverPackage) {
     pack("a.tgz", "cvafc-linux-8.02.23-1-install/README");
     EXPECT_EQ(ask(OSSGetDriverVersion, "a.tgz"), "8.02.23-1");
     EXPECT_EQ(ask(OSSGetDriverDirName, "a.tgz"), "cvafc-linux-8.02.23-1-install");
+    EXPECT_EQ(ask(OSSGetDriverVersion, "missing.tgz"), "failed") << "not the version of the one before";
 
     pack("b.tgz", "Corvane-Inbox-Driver-Installer/driver_version");
     EXPECT_EQ(ask(OSSGetDriverVersion, "b.tgz"), " 8.03.00");

@@ -49,6 +49,8 @@ Parsed parse_wizard(const std::string& control_file) {
                                     FlashMode::ForceDowngrade};
     if (word_count() != 4 && word_count() != 6) return refuse(kOptionUnrecognized, kUnrecognized);
     if (!is_one_of(word(4), {"0", "1", "2"})) return refuse_word(kOptionUnrecognized, word(4));
+    // With a mistyped switch the adapters would be flashed as the default file says.
+    if (word_count() == 6 && !is_switch(word(5), "-src")) return refuse_word(kOptionUnrecognized, word(5));
     const FlashMode mode = kModes[word(4)[0] - '0'];
     return choose(
         {.port = [=](SDMDevice& port) { return updateFlashWizardSingleHBA(port, control_file, mode); },

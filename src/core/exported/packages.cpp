@@ -56,8 +56,9 @@ struct Package {
                                  wanted));
     }
 
+    // Behind a failure lies only what other packages have left.
     bool unpack() const {
-        if (base::host::run({"tar", "-xzvf", folder + "/" + name, "-C", folder}).exit_code == kNotStarted) {
+        if (base::host::run({"tar", "-xzvf", folder + "/" + name, "-C", folder}).exit_code != 0) {
             fail(kError, "system command for unzipping failed; driver version retrieval aborted!");
             return false;
         }
