@@ -21,14 +21,22 @@ int frflash(const std::string& ifname, const std::string& path, base::Bytes imag
     return static_cast<int>(nic::cv_r7_flash_from_romimage(ifname, "nic", path, true, unified));
 }
 
+bool has_fcoe_function(const std::string& ifname) {
+    sim::Session session;
+    for (const sim::Record* nic : session->description.all("nic"))
+        for (const sim::Record* port : session->description.all("fcport"))
+            if (nic->text("ifname") == ifname && port->text("card") == nic->text("card")) return true;
+    return false;
+}
+
 int cvflash(const std::string& ifname, base::Bytes image) {
     u32 device = 0, revision = 0, subsystem = 0;
     std::string model;
     if (nic::cv_get_chip_model(ifname, device) || nic::cv_get_chip_revision_bin(ifname, revision) ||
         nic::cv_get_ssys_id(ifname, subsystem) || nic::cv_get_adapter_model(ifname, model))
         return kFailed;
-    // It goes into the BIOS. A read-back expects it as the FCoE function gives it, filled with blanks.
-    model.resize(31, ' ');
+    // It goes into the BIOS. A read-back expects it as an FCoE function gives it, filled with blanks.
+    if (has_fcoe_function(ifname)) model.resize(31, ' ');
     const FlashLibrary library;
     return static_cast<int>(cvfuUpdateFirmwareImage2(port_id(ifname), device, revision, subsystem >> 16,
                                                      subsystem & 0xFFFF, model.c_str(),

@@ -13,6 +13,7 @@
 #include <utility>
 
 #include "base/host.h"
+#include "base/replacement.h"
 
 namespace base::file {
 
@@ -81,41 +82,7 @@ std::optional<std::string> name_beside(const std::string& target, auto make) {
     }
 }
 
-// A file that will take the place of another.
-struct Successor {
-    Bytes data;
-    mode_t mode;
-    const struct stat* old;  // whose mode and owner it gets, if there is one
-
-    bool write(int file) const {
-        if (!write_all(file, data)) return false;
-        if (old && ::fchown(file, old->st_uid, old->st_gid) != 0 && errno != EPERM) return false;
-        return (!old || ::fchmod(file, old->st_mode & 07777) == 0) && ::fsync(file) == 0;
-    }
-};
-
-// It gets its name only when it is whole, so that a writer who is killed leaves nothing behind.
-std::optional<std::string> write_unnamed(const std::string& target, const Successor& successor) {
-    const std::string folder = target.substr(0, target.rfind('/') + 1) + ".";
-    Descriptor file(::open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, successor.mode));
-    if (!file || !successor.write(file.get())) return std::nullopt;
-    const std::string own = "/proc/self/fd/" + std::to_string(file.get());
-    return name_beside(target, [&](const char* name) {
-        return ::linkat(AT_FDCWD, own.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
-    });
-}
-
-// For file systems that have no unnamed files.
-std::optional<std::string> write_named(const std::string& target, const Successor& successor) {
-    int number = -1;
-    auto name = name_beside(target, [&](const char* free) {
-        return (number = ::open(free, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, successor.mode)) >= 0;
-    });
-    Descriptor file(number);
-    if (!name || (successor.write(file.get()) && file.close())) return name;
-    ::unlink(name->c_str());
-    return std::nullopt;
-}
+constexpr const char* kOwnDescriptors = "/proc/self/fd/";
 
 std::string behind_links(const std::string& path) {
     std::array<char, PATH_MAX> real;
@@ -139,21 +106,64 @@ std::optional<std::string> read_text(const std::string& path, u64 most) {
     return read_as<std::string>(path, most);
 }
 
-bool replace(const std::string& path, Bytes data, u32 mode) {
-    struct stat old {};
-    bool exists = ::stat(path.c_str(), &old) == 0;
-    if (exists && !S_ISREG(old.st_mode)) {  // a device or pipe that the user named: nothing to keep
-        Descriptor file(::open(path.c_str(), O_WRONLY | O_CLOEXEC));
-        return file && write_all(file.get(), data) && file.close();
+Replacement::Replacement(const std::string& path, u32 mode) {
+    if (struct stat old{}; ::stat(path.c_str(), &old) == 0) old_ = old;
+    if (old_ && !S_ISREG(old_->st_mode)) {
+        descriptor_ = ::open(path.c_str(), O_WRONLY | O_CLOEXEC);
+        return;
     }
-    const std::string target = behind_links(path);  // a link stays, its file is replaced
-    const Successor successor = {data, exists ? 0600 : mode, exists ? &old : nullptr};
-    auto beside = write_unnamed(target, successor);
-    if (!beside) beside = write_named(target, successor);
-    if (!beside) return false;
-    if (::rename(beside->c_str(), target.c_str()) == 0) return true;
-    ::unlink(beside->c_str());
-    return false;
+    target_ = behind_links(path);  // a link stays, its file is replaced
+    if (old_) mode = 0600;
+
+    // It gets a name only when it is whole, where the host and the file system can do that.
+    const std::string folder = target_.substr(0, target_.rfind('/') + 1) + ".";
+    if (::access(kOwnDescriptors, X_OK) == 0)
+        descriptor_ = ::open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, mode);
+    if (descriptor_ >= 0) return;
+    beside_ = name_beside(target_, [&](const char* free) {
+        return (descriptor_ = ::open(free, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)) >= 0;
+    });
+}
+
+Replacement::~Replacement() {
+    if (descriptor_ >= 0) ::close(descriptor_);
+    if (beside_) ::unlink(beside_->c_str());
+}
+
+void Replacement::keep_from_others() {
+    if (old_) old_->st_mode &= ~mode_t{077};
+}
+
+bool Replacement::write(Bytes data) {
+    if (*this && !write_all(descriptor_, data)) ::close(std::exchange(descriptor_, -1));
+    return static_cast<bool>(*this);
+}
+
+// On the disk, like the old one, and with a name beside it.
+bool Replacement::make_ready() {
+    if (old_ && ::fchown(descriptor_, old_->st_uid, old_->st_gid) != 0 && errno != EPERM) return false;
+    if ((old_ && ::fchmod(descriptor_, old_->st_mode & 07777) != 0) || ::fsync(descriptor_) != 0)
+        return false;
+    const std::string own = kOwnDescriptors + std::to_string(descriptor_);
+    if (!beside_)
+        beside_ = name_beside(target_, [&](const char* free) {
+            return ::linkat(AT_FDCWD, own.c_str(), AT_FDCWD, free, AT_SYMLINK_FOLLOW) == 0;
+        });
+    return beside_.has_value();
+}
+
+bool Replacement::commit() {
+    if (!*this) return false;
+    const bool ready = target_.empty() || make_ready();
+    if (::close(std::exchange(descriptor_, -1)) != 0 || !ready) return false;
+    if (beside_ && ::rename(beside_->c_str(), target_.c_str()) != 0) return false;
+    beside_.reset();
+    return true;
+}
+
+bool replace(const std::string& path, Bytes data, u32 mode) {
+    Replacement file(path, mode);
+    return file.write(data) && file.commit();
 }
 
 bool append(const std::string& path, Bytes data) {

@@ -5,7 +5,7 @@
 #include <atomic>
 #include <mutex>
 
-#include "base/host.h"
+#include "base/adapter_writes.h"
 
 namespace {
 std::mutex being_written;  // held by the outermost scope
@@ -15,9 +15,7 @@ std::atomic<bool> ending = false;
 
 WritingAdapter::WritingAdapter() {
     if (scopes++ > 0) return;
-    // First, because a signal need not wait for another process. A host that has no place for the lock's file
-    // (a rescue system) must still be able to mend its adapters.
-    alone_.emplace(base::host::path("/var/lock/tessaroc-adapters"));
+    alone_.emplace(base::adapter_writes_path());  // first, because a signal need not wait for another process
     being_written.lock();
     if (!ending) return;
     being_written.unlock();

@@ -20,7 +20,7 @@ bool is_iscsi(const cvfuHbaIdentifiers& adapter) {
 
 // What the families' updates do differently.
 enum Habit : u8 {
-    // No regions and a VPD that cannot be renewed are failures; failures are logged as errors.
+    // No regions and a VPD that is blank or damaged are failures; failures are logged as errors.
     kStrict = 1,
     kTriesAgain = 2,    // see variant::kTriesAgain
     kHasOneVpd = 4,     // the first VPD region alone is renewed, and one is expected
@@ -114,9 +114,8 @@ class Update {
         CVFU_STATUS result = write_components(plan);
         cvfuOSSSleep(1);
         if (result == CVFU_SUCCESS) renew_vpd(plan, flash);
-        if (!has(kStrict)) return result;
-        cvfuOSSSleep(1);
-        return vpd_status_ ? CVFU_VPD_NOT_RESTORED : result;
+        if (has(kStrict)) cvfuOSSSleep(1);
+        return vpd_fails_update_ ? CVFU_VPD_NOT_RESTORED : result;
     }
 
     // A failure ends the update. There is no way back: what was written stays.
@@ -184,7 +183,11 @@ class Update {
                 cvfuLogMessage(kDebug, "%s: Region No=0x%02x Region Size=0x%x (%d)", driver_.name, row.Region,
                                row.Size, row.Size);
             tell(rule->stage);
-            if (update_vpd(port_, adapter_.deviceKXP, row.Region, row.Size, plan.image.versions)) {
+            if (CVFU_STATUS status =
+                    update_vpd(port_, adapter_.deviceKXP, row.Region, row.Size, plan.image.versions)) {
+                // A board without a sound VPD can be updated. An adapter that has failed is never passed
+                // over.
+                vpd_fails_update_ |= has(kStrict) || status == CVFU_FAILED;
                 VpdFailure failure = vpd_failure(row.Region);
                 cvfuLogMessage(kError, "%s: Unable to %s (error=%d)", driver_.name, failure.step,
                                failure.number);
@@ -205,6 +208,7 @@ class Update {
     const cvfuHbaIdentifiers& adapter_;
     CVFU_UPDATE_STATUS_HANDLER progress_;
     int vpd_status_ = 0;
+    bool vpd_fails_update_ = false;
 };
 
 CVFU_STATUS update(const Driver& driver, void* id, u32 row, const cvfuHbaIdentifiers& adapter,

@@ -28,8 +28,8 @@ u32 SDUpdateiSCSIFW(u32 handle, const char* imagePath, u16 option) {
 }
 
 u32 SDUpdateiSCSIFWv2(u32 handle, const char* imagePath, u16 option, IscsiUpdateProgress progress) {
-    return call({"SDUpdateiSCSIFW", kExitRetText, {imagePath}}, handle,
-                [&](Slot& port) { return update(port, imagePath, option, progress); });
+    return change({"SDUpdateiSCSIFW", kExitRetText, {imagePath}}, handle,
+                  [&](Slot& port) { return update(port, imagePath, option, progress); });
 }
 
 u32 SDGetFlashUpdateMessage(u32 step, u32 textSize, char* text) {
@@ -40,8 +40,8 @@ u32 SDGetFlashUpdateMessage(u32 step, u32 textSize, char* text) {
 }
 
 u32 SDResetHBA(u32 handle, const u32* resetOption) {
-    return call({__func__, kExitRet}, handle,
-                [&](Slot& port) { return reset(port, resetOption ? *resetOption : 0); });
+    return change({__func__, kExitRet}, handle,
+                  [&](Slot& port) { return reset(port, resetOption ? *resetOption : 0); });
 }
 
 u32 SDValidateCardFlashiSCSI(u32 handle, const char* imagePath) {
@@ -68,7 +68,7 @@ u32 SDValidateCardFlashiSCSIBuffer(u32 handle, u32 imageSize, const void* image)
 }
 
 u32 SDTestNVRAMFlashWrite(u32 handle, u8 regionCode) {
-    return call({__func__}, handle, [&](Slot& port) { return test_flash_write(port, regionCode); });
+    return change({__func__}, handle, [&](Slot& port) { return test_flash_write(port, regionCode); });
 }
 
 u32 SDChecksumBootCode(u32 handle) { return call({__func__, kExitStatusRet}, handle, checksum_boot_code); }
@@ -77,7 +77,7 @@ u32 SDEraseBootCode(u32 handle) {
     if (Status refusal = only_on(handle, is_first_generation, ISCSI_WRONG_MODEL,
                                  "Exit: SDEraseBootCode - Unsupported HBA Model %x\n", kDetails))
         return refusal;
-    return call({__func__, kExitStatusRet}, handle, erase_boot_code);
+    return change({__func__, kExitStatusRet}, handle, erase_boot_code);
 }
 
 u32 SDGetiSCSIBootVersions(u32 handle, IscsiBootVersions* versions) {

@@ -8,6 +8,7 @@
 #pragma once
 #include <functional>
 
+#include "base/adapter_writes.h"
 #include "base/guard.h"
 #include "iscsimgr/ground/slots.h"
 #include "iscsimgr/ground/trace.h"
@@ -47,6 +48,15 @@ Status call(const Frame& frame, u32 handle, Body body) {
     return locked(frame, handle, [&]() -> Status {
         Slot* port = open_slot(handle);
         return port ? body(*port) : no_such_port(frame.name, handle);
+    });
+}
+
+// For one that may write to the adapter's flash, or reset it: the other libraries do not know our lock.
+template <typename Body>
+Status change(const Frame& frame, u32 handle, Body body) {
+    return call(frame, handle, [&](Slot& port) -> Status {
+        const base::AdapterWrite turn;
+        return body(port);
     });
 }
 

@@ -25,7 +25,7 @@ u32 SDGetInitFWFlash(u32 handle, InitFwControlBlock* record) {
 }
 
 u32 SDSetInitFW(u32 handle, InitFwControlBlock* record) {
-    return call({__func__}, handle, [&](Slot& port) {
+    return change({__func__}, handle, [&](Slot& port) {
         if (!record)
             return FAIL(ISCSI_INVALID_REQUEST, kChecks, "SDSetInitFW: invalid parameter, null pFw.\n");
         return store_settings(port, *record);
@@ -38,7 +38,7 @@ u32 SDGetFWDefaults(u32 handle, InitFwControlBlock* record) {
 }
 
 u32 SDSetFWDefaults(u32 handle, InitFwControlBlock* record) {
-    return call({__func__, kExitRet, {record}}, handle, [&](Slot& port) {
+    return change({__func__, kExitRet, {record}}, handle, [&](Slot& port) {
         const Status status = get_default_settings(port, *record);
         return status ? status : store_settings(port, *record);
     });
@@ -58,7 +58,7 @@ u32 SDGetACB(u32 handle, AddressControlBlock* record) {
 }
 
 u32 SDSetACB(u32 handle, AddressControlBlock* record, u32 copies) {
-    return call({__func__, kExitRet}, handle, [&](Slot& port) {
+    return change({__func__, kExitRet}, handle, [&](Slot& port) {
         if (!has_address_block(port.hbaModel))
             return FAIL(ISCSI_INCOMPATIBLE, kChecks, "SDSetACB: 7610 model not allowed.\n");
         if (!record)
@@ -77,13 +77,14 @@ u32 SDGetACBNotSupported(u32 handle, u32* reason) {
 }
 
 u32 SDRestoreDefaults(u32 handle, u32 blockMask, u32 IFCBMask) {
-    return call({__func__, kExitRet}, handle,
-                [&](Slot& port) { return restore_defaults_without_acb(port, blockMask, IFCBMask); });
+    return change({__func__, kExitRet}, handle,
+                  [&](Slot& port) { return restore_defaults_without_acb(port, blockMask, IFCBMask); });
 }
 
 u32 SDRestoreDefaultsV2(u32 handle, u32 blockMask, u32 IFCBMask1, u32 IFCBMask2) {
-    return call({__func__, kExitRet}, handle,
-                [&](Slot& port) { return restore_defaults_with_acb(port, blockMask, IFCBMask1, IFCBMask2); });
+    return change({__func__, kExitRet}, handle, [&](Slot& port) {
+        return restore_defaults_with_acb(port, blockMask, IFCBMask1, IFCBMask2);
+    });
 }
 
 u32 SDGetHBALevelParams(u32 handle, HbaLevelParams* params) {
@@ -93,17 +94,18 @@ u32 SDGetHBALevelParams(u32 handle, HbaLevelParams* params) {
 
 u32 SDSetHBALevelParams(u32 handle, const HbaLevelParams* params) {
     if (Status refusal = only_on(handle, is_first_generation, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitRet, {params}}, handle,
-                [&](Slot& port) { return set_adapter_parameters(port, *params); });
+    return change({__func__, kExitRet, {params}}, handle,
+                  [&](Slot& port) { return set_adapter_parameters(port, *params); });
 }
 
 u32 SDSetTCPMaxWindowSize(u32 handle, u16 windowSize) {
     if (Status refusal = only_on(handle, is_first_generation, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitRet}, handle, [&](Slot& port) { return set_window_size(port, windowSize); });
+    return change({__func__, kExitRet}, handle,
+                  [&](Slot& port) { return set_window_size(port, windowSize); });
 }
 
 u32 SDSetHBAAlias(u32 handle, const char* alias) {
-    return call({__func__, kExitRet, {alias}}, handle, [&](Slot& port) {
+    return change({__func__, kExitRet, {alias}}, handle, [&](Slot& port) {
         return set_alias(port, {alias, strnlen(alias, sizeof HbaLevelParams::alias)});
     });
 }
@@ -116,8 +118,8 @@ u32 SDGetAutoNegFlowCntlLinkSpd(u32 handle, u16* linkSettings) {
 
 u32 SDSetAutoNegFlowCntlLinkSpd(u32 handle, u16 linkSettings) {
     if (Status refusal = only_on(handle, has_link_settings, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitRet}, handle,
-                [&](Slot& port) { return set_link_settings(port, linkSettings); });
+    return change({__func__, kExitRet}, handle,
+                  [&](Slot& port) { return set_link_settings(port, linkSettings); });
 }
 
 u32 SDGetBootcodeInfo(u32 handle, BootcodeInfo* info) {
@@ -126,7 +128,8 @@ u32 SDGetBootcodeInfo(u32 handle, BootcodeInfo* info) {
 }
 
 u32 SDSetBootcodeInfo(u32 handle, const BootcodeInfo* info) {
-    return call({__func__, kExitRet, {info}}, handle, [&](Slot& port) { return set_boot_info(port, *info); });
+    return change({__func__, kExitRet, {info}}, handle,
+                  [&](Slot& port) { return set_boot_info(port, *info); });
 }
 
 u32 SDGetBIOSInfo(u32 handle, BootcodeInfo* info) {
@@ -140,5 +143,6 @@ u32 SDGetBootcodeDhcp(u32 handle, BootcodeDhcpSettings* dhcp) {
 }
 
 u32 SDSetBootcodeDhcp(u32 handle, BootcodeDhcpSettings* dhcp) {
-    return call({__func__, kExitRet, {dhcp}}, handle, [&](Slot& port) { return set_boot_dhcp(port, *dhcp); });
+    return change({__func__, kExitRet, {dhcp}}, handle,
+                  [&](Slot& port) { return set_boot_dhcp(port, *dhcp); });
 }

@@ -36,7 +36,7 @@ Status reading_chap(const Frame& frame, u32 handle, Body body) {
 
 Status writing_chap(const char* name, u32 handle, const ChapTableEntry* entries, const u32* count,
                     FirstEntry first) {
-    return call({name, kExitRet, {entries, count}}, handle, [&](Slot& port) {
+    return change({name, kExitRet, {entries, count}}, handle, [&](Slot& port) {
         return set_chap_table(port, {entries, *count}, first, name);
     });
 }
@@ -102,25 +102,25 @@ i32 OSD_GetPhysicalDeviceIndex(u32 handle) {
 i32 cvutil_GetPhysicalDeviceIndex(u32 handle) { return OSD_GetPhysicalDeviceIndex(handle); }
 
 u32 SDSetDDBEntry(u32 handle, const IscsiDdbEntry* entry, u32 targetId) {
-    return call({__func__, kExitRet, {entry}}, handle,
-                [&](Slot& port) { return set_entry(port, *entry, targetId); });
+    return change({__func__, kExitRet, {entry}}, handle,
+                  [&](Slot& port) { return set_entry(port, *entry, targetId); });
 }
 
 u32 SDSetDDBEntryFlashOnly(u32 handle, const IscsiDdbEntry* entry, u32 targetId) {
-    const Status status = call({__func__, kExitRet, {entry}}, handle,
-                               [&](Slot& port) { return set_entry_in_flash(port, *entry, targetId); });
+    const Status status = change({__func__, kExitRet, {entry}}, handle,
+                                 [&](Slot& port) { return set_entry_in_flash(port, *entry, targetId); });
     if (status == ISCSI_NO_LOCK) TRACE(kWarnings, "Exit, no mutex: SDSetDDBEntryFlashOnly\n");
     return status;
 }
 
 u32 SetFlashDDBEntry(u32 handle, const IscsiDdbEntry* entry, u32 targetId, u8* failedSteps) {
-    return call({__func__, kExitRet, {entry, failedSteps}}, handle,
-                [&](Slot& port) { return flash_step(port, *entry, targetId, *failedSteps); });
+    return change({__func__, kExitRet, {entry, failedSteps}}, handle,
+                  [&](Slot& port) { return flash_step(port, *entry, targetId, *failedSteps); });
 }
 
 u32 SDSetRsvTIDDDBEntry(u32 handle, const IscsiDdbEntry* entry, u32 targetId) {
-    return call({__func__, kExitRet, {entry}}, handle,
-                [&](Slot& port) { return reserve_id(port, *entry, targetId); });
+    return change({__func__, kExitRet, {entry}}, handle,
+                  [&](Slot& port) { return reserve_id(port, *entry, targetId); });
 }
 
 u32 cvutil_GetFLASHDDB(u32 handle, void* slots) {
@@ -136,8 +136,8 @@ u32 cvutil_GetSpecifiedFLASHDDBs(u32 handle, void* slots, u32 first, u32 count) 
 }
 
 u32 cvutil_SetFLASHDDB(u32 handle, const void*, const void* slots) {
-    return call({__func__, kExit, {slots}}, handle,
-                [&](Slot& port) { return write_first_slots(port, static_cast<const u8*>(slots)); });
+    return change({__func__, kExit, {slots}}, handle,
+                  [&](Slot& port) { return write_first_slots(port, static_cast<const u8*>(slots)); });
 }
 
 u32 SDSendiSCSILogout(u32 handle, const LogoutRequest* request) {
@@ -174,6 +174,6 @@ u32 SDSetCHAPTableMod(u32 handle, const ChapTableEntry* entries, const u32* coun
 }
 
 u32 SDSetCHAPTableEntry(u32 handle, const ChapTableEntry* entry, u32 index) {
-    return call({__func__, kExitRet, {entry}}, handle,
-                [&](Slot& port) { return set_chap_entry(port, *entry, index); });
+    return change({__func__, kExitRet, {entry}}, handle,
+                  [&](Slot& port) { return set_chap_entry(port, *entry, index); });
 }

@@ -1,10 +1,5 @@
 #include "iscsimgr/dumps/dump_file.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
-#include <cerrno>
 #include <utility>
 
 #include "iscsimgr/ground/trace.h"
@@ -12,36 +7,20 @@
 namespace iscsi {
 
 DumpFile::DumpFile(std::string name, Readers readers)
-    : path(std::move(name)),
-      descriptor_(::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC,
-                         readers == kOwnerOnly ? 0600 : 0666)) {
-    struct stat facts {};
-    regular_ = *this && ::fstat(descriptor_, &facts) == 0 && S_ISREG(facts.st_mode);
-    if (regular_ && readers == kOwnerOnly && (facts.st_mode & 077) && ::fchmod(descriptor_, 0600) != 0)
-        close();
+    : path(std::move(name)), file_(path, readers == kOwnerOnly ? 0600 : 0666) {
+    if (readers == kOwnerOnly) file_.keep_from_others();
 }
 
-DumpFile::~DumpFile() { close(); }
+Status DumpFile::write(base::Bytes data) { return written(file_.write(data)); }
+Status DumpFile::close() { return written(file_.commit()); }
 
-Status DumpFile::write(base::Bytes data) {
-    while (!data.empty()) {
-        const ssize_t written = ::write(descriptor_, data.data(), data.size());
-        if (written > 0)
-            data = data.subspan(static_cast<std::size_t>(written));
-        else if (written == 0 || errno != EINTR)
-            return FAIL(ISCSI_FILE_ERROR, kErrors, "Error writing %s !\n", path.c_str());
-    }
-    return ISCSI_OK;
+Status DumpFile::break_off(Status reason) {
+    file_.commit_if_first();
+    return reason;
 }
 
-Status DumpFile::close() {
-    if (!*this || ::close(std::exchange(descriptor_, -1)) == 0) return ISCSI_OK;
-    return FAIL(ISCSI_FILE_ERROR, kErrors, "Error writing %s !\n", path.c_str());
-}
-
-void DumpFile::discard() {
-    close();
-    if (regular_) ::unlink(path.c_str());
+Status DumpFile::written(bool done) const {
+    return done ? ISCSI_OK : FAIL(ISCSI_FILE_ERROR, kErrors, "Error writing %s !\n", path.c_str());
 }
 
 }  // namespace iscsi

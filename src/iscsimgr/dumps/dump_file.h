@@ -1,8 +1,9 @@
-// A file that a dump is streamed into, under a name that the caller has given.
+// A file that a dump is streamed into, under a name that the caller has given. An earlier file of that name
+// gives way only to a whole dump.
 #pragma once
 #include <string>
 
-#include "base/bytes.h"
+#include "base/replacement.h"
 #include "iscsimgr/ground/status.h"
 
 namespace iscsi {
@@ -11,23 +12,21 @@ class DumpFile {
   public:
     enum Readers { kAnybody, kOwnerOnly };  // the latter also when the file was there before
 
-    explicit DumpFile(std::string path, Readers readers = kAnybody);  // creates it, or makes it empty
-    ~DumpFile();
-    DumpFile(const DumpFile&) = delete;
-    DumpFile& operator=(const DumpFile&) = delete;
-    explicit operator bool() const { return descriptor_ >= 0; }
+    explicit DumpFile(std::string path, Readers readers = kAnybody);
+    explicit operator bool() const { return static_cast<bool>(file_); }
 
     // ISCSI_FILE_ERROR when not all has reached the file.
     Status write(base::Bytes data);
     Status close();
 
-    void discard();  // a device or a pipe stays
+    Status break_off(Status reason);  // the start of a dump is still of use to support
 
     const std::string path;
 
   private:
-    int descriptor_;
-    bool regular_ = false;
+    Status written(bool done) const;
+
+    base::file::Replacement file_;
 };
 
 }  // namespace iscsi

@@ -126,11 +126,9 @@ Status read_dump_from_firmware(const Slot& port, u64 not_before, const char* pat
     u32 blocks = 0;
     Status status = read_header(port, not_before, extent);
     if (status == ISCSI_OK) status = copy_blocks(port, extent, file, blocks);
-    // The start of a dump is still of use to support.
-    if (status == ISCSI_NO_DUMP || (status != ISCSI_OK && blocks == 0)) {
-        file.discard();
-        TRACE(kDetails, "LocalGetCoreDump: deleted the file: %s.\n", path);
-    }
+    if (status == ISCSI_OK) return status;
+    if (status != ISCSI_NO_DUMP && blocks != 0) return file.break_off(status);
+    TRACE(kDetails, "LocalGetCoreDump: deleted the file: %s.\n", path);
     return status;
 }
 

@@ -106,7 +106,8 @@ Status cvutil_DumpNVRAMFlashDetail(const Slot& port, const char* path) {
         if (Status status = file.write(nvram)) return status;
     }
     for (const Zone& zone : zones_of(port.hbaModel)) {
-        if (Status status = copy_zone(port, zone, file, "cvutil_DumpNVRAMFlashDetail")) return status;
+        if (Status status = copy_zone(port, zone, file, "cvutil_DumpNVRAMFlashDetail"))
+            return file.break_off(status);
         TRACE(kDetails, "cvutil_DumpNVRAMFlashDetail: done writing fileName - dataType: %s - %x\n", path,
               zone.item);
     }
@@ -119,7 +120,7 @@ Status dump_boot_code(const Slot& port) {
         "c:/temp/bootcode.dl0.dl");  // a relative path here, but the one that support's scripts know
     if (!file) return FAIL(kNoFile, kChecks, "SDdumpBootcode: could not open file %s.\n", file.path.c_str());
     if (Status status = copy_zone(port, {PASSTHRU_BOOTCODE_IMAGE, kBootCodeRoom}, file, "SDdumpBootcode"))
-        return status;
+        return file.break_off(status);
     return file.close();
 }
 

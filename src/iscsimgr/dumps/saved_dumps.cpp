@@ -79,7 +79,6 @@ Status OSD_GetMiniDumpNoIoctl(const std::string& host, const char* path) {
     TRACE(kDetails, "OSD_GetMiniDumpNoIoctl Found File: \"%s\"\n", packed.c_str());
     DumpFile file(path);
     if (const Status status = file ? unpack(packed, file) : ISCSI_FILE_ERROR) {
-        file.discard();
         return FAIL(status, kErrors,
                     "OSD_GetMiniDumpNoIoctl: Error Exit - Error with System Command Unzip/Copy, rcf=0x%x  "
                     "rcs=0x%x.\n",

@@ -1,5 +1,6 @@
 #include "iscsimgr/network/dcbx_settings.h"
 
+#include "base/adapter_writes.h"
 #include "base/dcbx.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/route/flash_regions.h"
@@ -121,6 +122,7 @@ Status cvutil_SetDCBXFlashConfig(Slot& port, const DcbxConfig& config) {
     Settings wanted;
     for_each_setting(config, wanted, [](u32 given, u32& value) { value = given; });
 
+    const base::AdapterWrite turn;
     Region region;
     Status status = read_region(port, region, "frSetDCBXConfig");
     if (status == ISCSI_OK && base::dcbx::merge(region.data, family_of(port), wanted))

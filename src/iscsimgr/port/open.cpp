@@ -162,8 +162,10 @@ Status open_port(u32 instance, u32& handle) {
     Status status = by_library ? *by_library : OSD_OpenDevice(instance, port);
     if (status == ISCSI_OK) status = admit(*port);
     if (status != ISCSI_OK) {
-        if (port) close_port(*port);
-        if (port && port->isTDRAPIMode) give_up_low_level(*port);
+        if (port && !port->is_open) {  // an earlier opener has the same handle, and keeps it
+            close_port(*port);
+            if (port->isTDRAPIMode) give_up_low_level(*port);
+        }
         return FAIL(status, kDetails, "SDOpenDeviceiSCSI() failed, ret=0x%x (%s)\n", status,
                     status_text(status));
     }

@@ -38,7 +38,7 @@ CV_STATUS run(const std::string& ifname, u32& result) {
 }
 
 CV_STATUS run_eeprom_test(const std::string& ifname, u32& result) {
-    const NparLock lock;  // it writes to the flash
+    const WriteLock lock;  // it writes to the flash
     std::string info;
     const CV_STATUS status = lock ? nic::cv_eeprom_test(ifname, result, info) : CNA_STATUS_MUTEX;
     if (!status) LOG_INFO("frNoParamTestThreadFunction: cv_eeprom_test() returned info=%s", info.c_str());

@@ -62,7 +62,7 @@ CNA_STATUS cnaSetSRIOVStatus(CNA_HANDLE port, CNA_UINT32* enabled, CNA_UINT32* v
                              CNA_UINT32*) {
     return on_nic_port(__func__, port, true, [&](const std::string& ifname) {
         if (!enabled || !vf1 || !vf2) return CNA_STATUS_BAD_PARAMETER;
-        const NparLock lock;  // the region is that of the partitions
+        const WriteLock lock;  // the region is that of the partitions
         if (!lock) return CNA_STATUS_MUTEX;
         return call_driver("frChangeSRIOVStatus", "cv_change_sriov_status", ifname, [&] {
             return nic::cv_change_sriov_status(ifname, {*enabled, {*vf1, *vf2}});

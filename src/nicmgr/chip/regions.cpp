@@ -119,10 +119,20 @@ CV_STATUS read_region(Road& road, u32 region, base::MutableBytes data) {
 }
 
 CV_STATUS replace_sectors(Road& road, u32 address, base::Bytes sectors) {
-    if (CV_STATUS status = road.unprotect()) return status;
     for (u32 at = 0; at < sectors.size(); at += kFlashSector)
         if (CV_STATUS status = road.erase(address + at)) return status;
     return road.program(address, sectors);
+}
+
+// After a failed write. What else the erased sectors held (VPD, addresses, the layout table) is nowhere but
+// in `old`, and repeating the write would not bring it back.
+void put_back(Road& road, u32 address, base::Bytes old) {
+    std::vector<u8> now(kFlashSector);
+    for (u32 at = 0; at < old.size(); at += kFlashSector) {
+        const base::Bytes sector = old.subspan(at, kFlashSector);
+        if (road.read(address + at, now) != CV_OK || !std::ranges::equal(now, sector))
+            replace_sectors(road, address + at, sector);
+    }
 }
 
 // Flash is erased in whole sectors, and small regions share theirs.
@@ -134,11 +144,14 @@ CV_STATUS write_region(Road& road, u32 region, base::Bytes data) {
 
     const u32 first = entry.begin_address / kFlashSector;
     const u32 last = (entry.begin_address + entry.size - 1) / kFlashSector;
-    std::vector<u8> sectors((last - first + 1) * kFlashSector);
-    if (CV_STATUS status = road.read(first * kFlashSector, sectors)) return status;
+    const u32 address = first * kFlashSector;
+    std::vector<u8> old((last - first + 1) * kFlashSector);
+    if (CV_STATUS status = road.read(address, old)) return status;
+    std::vector<u8> sectors = old;
     base::store_bytes(sectors, entry.begin_address % kFlashSector, data);
 
-    const CV_STATUS status = replace_sectors(road, first * kFlashSector, sectors);
+    CV_STATUS status = road.unprotect();
+    if (status == CV_OK && (status = replace_sectors(road, address, sectors))) put_back(road, address, old);
     if (status != CV_OK) road.protect();  // after a good write it stays unprotected
     return status;
 }

@@ -1,5 +1,6 @@
 #include "nicmgr/chip/serial_flash.h"
 
+#include "base/adapter_writes.h"
 #include "base/host.h"
 
 namespace nic {
@@ -36,12 +37,16 @@ SerialFlash::Poll SerialFlash::poll(u32 address, u32 bits, u32 reads) {
     return Poll::TimedOut;
 }
 
+// Readers take no mutex. One that dismissed a living writer would change the addresses of his instructions.
+bool SerialFlash::may_dismiss(Holder holder) {
+    if (holder == Holder::DismissedIfOurs) return registers.tkm_crb_read_val(kRomLockOwner) == RomLockOwnerId;
+    return holder != Holder::Respected && !base::another_is_writing_adapters();
+}
+
 bool SerialFlash::rom_lock(Holder holder) {
-    if (holder == Holder::DismissedAtOnce) give_back(kRomUnlock);
+    if (holder == Holder::DismissedAtOnce && may_dismiss(holder)) give_back(kRomUnlock);
     Poll grant = poll(kRomLock, kAnyBit, kLockPolls);
-    if (grant == Poll::TimedOut &&
-        (holder == Holder::Dismissed || (holder == Holder::DismissedIfOurs &&
-                                         registers.tkm_crb_read_val(kRomLockOwner) == RomLockOwnerId))) {
+    if (grant == Poll::TimedOut && holder != Holder::DismissedAtOnce && may_dismiss(holder)) {
         give_back(kRomUnlock);
         grant = poll(kRomLock, kAnyBit, kLockPolls);
     }

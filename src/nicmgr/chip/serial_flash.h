@@ -74,6 +74,7 @@ class SerialFlash {
     bool set(u32 address, u32 value) { return registers.tkm_crb_writelit(address, value) == CV_OK; }
     bool get(u32 address, u32& value);
 
+    bool may_dismiss(Holder holder);
     bool rom_lock(Holder holder);
     void give_back(u32 semaphore);
     bool wait_rom_busy();

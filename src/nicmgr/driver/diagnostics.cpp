@@ -2,9 +2,9 @@
 
 #include <cerrno>
 #include <cstdio>
-#include <fstream>
 
 #include "base/host.h"
+#include "base/replacement.h"
 #include "nicmgr/driver/device.h"
 
 namespace nic {
@@ -37,16 +37,18 @@ CV_STATUS save_dump(Interface ifname, DumpCommands commands, const std::string& 
     size = measure.size;
     if (size == 0) return CV_NOT_FOUND;
 
-    std::ofstream file(path, std::ios::binary);  // what was read before a failure stays in it
-    char chunk[kDumpChunkSize] = {};
+    base::file::Replacement file(path, 0666);
+    u8 chunk[kDumpChunkSize] = {};
     for (u64 offset = 0; file && offset < size; offset += sizeof chunk) {
         const auto length = static_cast<u32>(std::min<u64>(sizeof chunk, size - offset));
         cvcnic_ioctl_data_t read = {.cmd = commands.chunk, .off = offset, .size = length, .ptr = chunk};
-        if (device.command(read) != CV_OK) return CV_DEVICE_FAILED;
-        file.write(chunk, length);
+        if (device.command(read) != CV_OK) {
+            file.commit_if_first();
+            return CV_DEVICE_FAILED;
+        }
+        file.write({chunk, length});
     }
-    file.close();
-    return file ? CV_OK : CV_DEVICE_FAILED;
+    return file.commit() ? CV_OK : CV_DEVICE_FAILED;
 }
 
 // The driver ends a test that found something with EIO. Without a result, though, that is no test that

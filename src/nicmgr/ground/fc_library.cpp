@@ -122,7 +122,7 @@ u32 open_fc_device(u32 instance, SharedFcDevice& device) {
 u32 fc_instance_count() {
     const auto library = loaded();
     const i32 count = library && library->SDGetNumberOfAdapters ? library->SDGetNumberOfAdapters() : -1;
-    return count < 0 ? kMostFcInstances : static_cast<u32>(count);
+    return count < 0 ? kMostFcInstances : std::min<u32>(count, kMostFcInstances);
 }
 
 const char* sdSDGetErrorString(u32 status) {

@@ -49,6 +49,7 @@ class Update {
     void check_fw_versions() const;
     FlasherStatus make_image_the_boards();
     FlasherStatus flash_image();
+    FlasherStatus write_sector(u32 sector);
     FlasherStatus write_sectors(const Sectors& changed);
     FlasherStatus verify();
 
@@ -127,6 +128,14 @@ FlasherStatus Update::make_image_the_boards() {
     return kFlashed;
 }
 
+FlasherStatus Update::write_sector(u32 sector) {
+    if (!flash_.rom_se(sector * kFlashSector)) return kSectorWriteFailed;
+    const CV_STATUS status = flash_.write_flash_from_mem(sector * kFlashSector, sector_of(image_, sector));
+    if (status == CV_OK) return kFlashed;
+    std::printf("Failed to write %s to flash.\n", path_.c_str());
+    return status == CV_ROM_LOCK_FAILED ? kNoRomLock : kSectorWriteFailed;
+}
+
 FlasherStatus Update::write_sectors(const Sectors& changed) {
     std::printf(
         "WARNING: This is a very sensitive operation.\nDo not interrupt until operation is complete.\n");
@@ -135,11 +144,10 @@ FlasherStatus Update::write_sectors(const Sectors& changed) {
         std::printf("flash unlock failed line =%d file =%s\n", __LINE__, __FILE_NAME__);
     for (u32 sector = 0; sector < kSectors; ++sector) {
         if (!changed[sector]) continue;
-        if (!flash_.rom_se(sector * kFlashSector)) return kSectorWriteFailed;
-        if (CV_STATUS status =
-                flash_.write_flash_from_mem(sector * kFlashSector, sector_of(image_, sector))) {
-            std::printf("Failed to write %s to flash.\n", path_.c_str());
-            return status == CV_ROM_LOCK_FAILED ? kNoRomLock : kSectorWriteFailed;
+        if (FlasherStatus status = write_sector(sector)) {
+            // Left erased, one sector would lose the board's identity, and the first would refuse any update.
+            write_sector(sector);
+            return status;
         }
         show_progress_percent(kSectors, sector);
     }

@@ -207,12 +207,12 @@ TEST(Update, OnlyKnownAdaptersAndChipsAreUpdated) {
 TEST(Update, ACallThatFailsEndsItWithTheRegionsStatus) {
     const std::map<u32, CVFU_STATUS> statuses = {
         {0x01, 30}, {0x07, 23}, {0x2E, 21}, {0x4F, 22}, {0x70, 20}, {0x72, 19}, {0x73, 11}, {0x97, 24},
-        {0xA2, 23}, {0xA3, 34}, {0xA4, 31}, {0xB1, 35}, {0x81, 0},  {0x14, 0},  {0x16, 0},
+        {0xA2, 23}, {0xA3, 34}, {0xA4, 31}, {0xB1, 35}, {0x81, 39}, {0x14, 39}, {0x16, 39},
     };
     const std::map<std::pair<u16, u32>, CVFU_STATUS> exceptions = {
         {{0x6110, 0x07}, 29},  // Fibre Channel, not FCoE
         {{0x9125, 0x70}, 0},   // iSCSI functions do without their register table
-        {{0x9140, 0x70}, 0},  {{0x9145, 0x81}, 39}, {{0x9150, 0x81}, 39}, {{0x9155, 0x81}, 39},
+        {{0x9140, 0x70}, 0},
     };
     for (u16 device : kFunctions) {
         const std::vector<u8> file = build(image_for(converged_function(device).family));

@@ -1,9 +1,12 @@
 // Firmware dumps, the dump of the whole flash, and the firmware's logs.
+#include <sys/resource.h>
+
 #include <filesystem>
 
 #include "base/host.h"
 
 #include "tests/iscsimgr/support/host.h"
+#include "tests/support/child.h"
 
 namespace fs = std::filesystem;
 
@@ -38,6 +41,31 @@ TEST_P(Dumps, TheFirmwareGivesItsDumpBlockByBlock) {
         EXPECT_EQ(SDGetCoreDump(handle, 0, 0, "/dev/full"), ISCSI_FILE_ERROR);
         fs::remove(out);
     }
+}
+
+TEST_P(Dumps, AnEarlierFileGivesWayOnlyToAWholeDump) {
+    const u32 handle = open(k9410);
+    const std::vector<u8> earlier = {1, 2, 3};
+    write("out", earlier);
+    EXPECT_EQ(SDGetCoreDump(handle, 0, 0, out.c_str()), ISCSI_NO_DUMP);
+    give_dump(k9410.record, 0x40000);
+    Child on_a_full_disk([&](Child&) {
+        const rlimit room = {0x20000, 0x20000};
+        ::signal(SIGXFSZ, SIG_IGN);
+        ::setrlimit(RLIMIT_FSIZE, &room);
+        return SDGetCoreDump(handle, 0, 0, out.c_str()) != ISCSI_FILE_ERROR ||
+               SDDumpNVRAMFlash(handle, out.c_str()) != ISCSI_FILE_ERROR;
+    });
+    EXPECT_EQ(on_a_full_disk.result(), 0);
+
+    auto break_off = [&] {
+        machine.fault(by_route(request(0x10, 2), std::string("TDRGetCoreDump")), "", 11, 4);
+        EXPECT_NE(LocalGetCoreDump(handle, 0, 0, out.c_str()), ISCSI_OK);
+        return content_of(out);
+    };
+    EXPECT_EQ(break_off(), earlier);
+    fs::remove(out);
+    EXPECT_EQ(break_off().size(), 2 * 16384);
 }
 
 TEST_P(Dumps, TheCardsOtherPortMayHaveTheDump) {

@@ -245,3 +245,12 @@ TEST_F(Iscsi, TheHostTellsItsDriverAndItsBootTime) {
         boot.seconds,
         static_cast<double>(base::host::wall_clock()) - static_cast<double>(base::host::now_us()) / 1e6, 90);
 }
+
+TEST_P(BothRoutes, AFailedSecondOpenLeavesTheFirstOpenerHisHandle) {
+    const u32 handle = open(k9410);
+    machine.fault(by_route(request(0, 8), std::string("TDRGetChipInfo")), "", 11);
+    u32 second = 1;
+    EXPECT_EQ(SDOpenDeviceiSCSI(k9410.instance, &second), ISCSI_INCOMPATIBLE);
+    InitFwControlBlock settings{};
+    EXPECT_EQ(SDGetInitFW(handle, &settings), ISCSI_OK);
+}

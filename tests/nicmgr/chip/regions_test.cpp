@@ -1,4 +1,6 @@
+#include "base/adapter_writes.h"
 #include "tests/nicmgr/driver/network.h"
+#include "tests/support/child.h"
 
 using namespace nic;
 
@@ -78,22 +80,21 @@ TEST_F(Regions, WhatDoesNotFitIsRefusedBeforeAnyErase) {
     EXPECT_TRUE(erased().empty());
 }
 
-TEST_F(Regions, AFaultAtAnyStepOfAWriteHasItsStatusAndLeavesNoSemaphore) {
+TEST_F(Regions, AFaultAtAnyStepOfAWriteHasItsStatusAndLeavesTheOldContentAndNoSemaphore) {
     const struct {
         std::string_view call;
         u32 item, nth;
         CV_STATUS status;
-        bool erases;
     } cases[] = {
-        {kReads, kRomLock, 1, CV_FLASH_READ_FAILED, false},        // the protection
-        {kWrites, kRomLockOwner, 2, CV_BAD_LAYOUT, false},         // the table's header
-        {kReads, kRomReadData, 9, CV_BAD_LAYOUT, false},           // its entries
-        {kReads, kRomReadData, 200, CV_FLASH_READ_FAILED, false},  // what the sector holds
-        {kInstructions, kEnableWrite, 1, CV_FLASH_WRITE_FAILED, false},
-        {kInstructions, kWriteFlashStatus, 1, CV_FLASH_WRITE_FAILED, false},  // it stays protected
-        {kReads, kRomLock, 6, CV_FLASH_WRITE_FAILED, false},                  // the erase
-        {kWrites, kRomWriteData, 5, CV_FLASH_WRITE_FAILED, true},             // a word
-        {kReads, kRomUnlock, 7, CV_OK, true},                                 // the last release
+        {kReads, kRomLock, 1, CV_FLASH_READ_FAILED},        // the protection
+        {kWrites, kRomLockOwner, 2, CV_BAD_LAYOUT},         // the table's header
+        {kReads, kRomReadData, 9, CV_BAD_LAYOUT},           // its entries
+        {kReads, kRomReadData, 200, CV_FLASH_READ_FAILED},  // what the sector holds
+        {kInstructions, kEnableWrite, 1, CV_FLASH_WRITE_FAILED},
+        {kInstructions, kWriteFlashStatus, 1, CV_FLASH_WRITE_FAILED},  // it stays protected
+        {kReads, kRomLock, 6, CV_FLASH_WRITE_FAILED},                  // the erase
+        {kWrites, kRomWriteData, 5, CV_FLASH_WRITE_FAILED},            // a word
+        {kReads, kRomUnlock, 7, CV_OK},                                // the last release
     };
     const std::vector<u8> before = flash(r7v);
     for (const auto& test : cases) {
@@ -103,13 +104,31 @@ TEST_F(Regions, AFaultAtAnyStepOfAWriteHasItsStatusAndLeavesNoSemaphore) {
         const OpenInterface open(r7v);
         EXPECT_EQ(cv_r7v_write_flash_region(r7v, kRegionAdapterVpd, pattern(64)), test.status);
         EXPECT_TRUE(semaphore_is_free(r7v));
-        EXPECT_EQ(flash(r7v) != before, test.erases);
+        EXPECT_EQ(flash(r7v) != before, test.status == CV_OK);
         heal();
     }
+    const std::vector<u8> of_orvell = flash(orvell);
     for (const char* call : {"nic:0x89F1/10", "nic:0x89F1/12", "nic:0x89F1/11"}) {
         fail(call, {}, 1, 1, "status", 77);
         EXPECT_EQ(cv_r7v_write_flash_region(orvell, kRegionAdapterVpd, pattern(64)), CV_DEVICE_FAILED);
+        EXPECT_TRUE(flash(orvell) == of_orvell) << call;
     }
+}
+
+TEST_F(Regions, AReaderDoesNotDismissAWriterWhoLives) {
+    Child writer([](Child& self) {
+        const base::AdapterWrite turn;
+        self.ready();
+        return Child::stay();
+    });
+    ASSERT_TRUE(writer.wait_until_ready());
+    for (const char* card : {"card11", "card14"}) machine.set(card, "romlock", "left");
+    std::vector<u8> vpd(16);
+    for (const std::string& ifname : {r7, r7v})
+        EXPECT_NE(cv_r7v_read_flash_region(ifname, kRegionAdapterVpd, vpd), CV_OK) << ifname;
+    writer.kill();
+    for (const std::string& ifname : {r7, r7v})
+        EXPECT_EQ(cv_r7v_read_flash_region(ifname, kRegionAdapterVpd, vpd), CV_OK) << ifname;
 }
 
 TEST_F(Regions, ASemaphoreLeftTakenIsFreedAndOneInUseIsNot) {

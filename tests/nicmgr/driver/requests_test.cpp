@@ -101,6 +101,7 @@ TEST_F(Driver, AMinidumpIsSavedWholeOrReported) {
     EXPECT_EQ(cv_get_fw_mini_dump(r7v, "/dev/full", size, false), CV_DEVICE_FAILED);
     fail("nic:0x89F1/8", 4096);
     EXPECT_EQ(cv_get_fw_mini_dump(r7v, path, size, false), CV_DEVICE_FAILED);
+    EXPECT_EQ(base::file::read(path)->size(), size);  // the earlier one
 }
 
 TEST_F(Driver, ATestThatFindsSomethingHasRunAndOneThatDiesHasNot) {

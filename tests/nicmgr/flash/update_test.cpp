@@ -88,6 +88,11 @@ TEST_F(Update, OnOtherHostsTheToolsWriteTheImage) {
     EXPECT_STREQ(properties.FlashFWVersion, "4.00.600");
 }
 
+TEST_F(Update, TheToolsImageIsReadBackOnACardWithoutFcoeToo) {
+    for (const char* port : {"fc18", "fc19"}) machine.remove(port);
+    EXPECT_EQ(load(adapter(kR7v), image_of(Family::R7V), 0, 1), CNA_STATUS_OK);
+}
+
 TEST_F(Update, OnOtherHostsTheToolsGetAFileAndAnswerForThemselves) {
     const std::vector<u8> image = {1, 2, 3, 4};
     for (auto [card, arguments] : {std::pair{kR7, "frflash|eth4|"}, {kR7v, "cvflash|eth6|"}}) {
@@ -146,6 +151,9 @@ TEST_F(Update, KallorGoesThroughTheFcLibrary) {
     machine.fault(writes().front().name, "", 0x2000006F);
     EXPECT_EQ(load(handle, image), CNA_STATUS_SYSTEM_CALL);
     EXPECT_EQ(compare(handle, image), CNA_STATUS_NOT_SUPPORTED);
+    machine.add("fault", "old_vpd",
+                {{"call", "SDGetOptionRomEx"}, {"region", "0x2C"}, {"status", "0x2000006F"}});
+    EXPECT_EQ(load(handle, image), CNA_STATUS_FLASH_DATA);
 }
 
 TEST_F(Update, RefusalsComeInTheirOrderAndWriteNothing) {

@@ -179,8 +179,9 @@ TEST_F(Flasher, OnlyASemaphoreOfItsOwnIsTakenOver) {
 }
 
 TEST_F(Flasher, AFailedWriteIsReportedAndTheBackupStays) {
-    fail(kWrites, kRomWriteData, 10);
+    fail(kWrites, kRomWriteData, 2);
     EXPECT_EQ(update(file.bytes()), kSectorWriteFailed);
+    EXPECT_NE(base::load_le32(content(), erased().front() * kFlashSector), kErasedWord);
     EXPECT_TRUE(has_said("Failed to write " + path + " to flash.\n7/8"));
     EXPECT_TRUE(semaphore_is_free(r7));
     EXPECT_EQ(backups().size(), 1u);

@@ -115,7 +115,7 @@ CNA_STATUS apply_board_file(const char* call, const std::string& ifname, const P
         LOG_ERROR("%s(): image [%s] file is empty", call, path);
         return CNA_STATUS_CORRUPT_IMAGE;
     }
-    const NparLock lock;
+    const WriteLock lock;
     if (!lock) return CNA_STATUS_MUTEX;
     const FlashLibrary library;
     const int size = static_cast<int>(text->size());

@@ -78,7 +78,7 @@ CNA_STATUS cnaSDGetOptionRomRegion(CNA_HANDLE port, CNA_UINT32 region, CNA_UINT3
 CNA_STATUS cnaSDSetOptionRomRegion(CNA_HANDLE port, CNA_UINT32 region, CNA_UINT32 size, CNA_UINT8* buffer) {
     const char* call = __func__;
     return on_driver_port(call, port, buffer, [&](const std::string& ifname) {
-        const NparLock lock;
+        const WriteLock lock;
         if (!lock) return CNA_STATUS_MUTEX;
         return callback_result(call, "cnaCVFUWriteFlashRegion",
                                cnaCVFUWriteFlashRegion(port_id(ifname), region, size, buffer));

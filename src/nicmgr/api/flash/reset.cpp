@@ -82,7 +82,7 @@ CNA_STATUS cnaChipReset(CNA_HANDLE handle) {
         if (CNA_STATUS status = checked_adapter(call, handle, adapter)) return status;
         if (adapter.accessMode != AccessMode::Fr) return CNA_STATUS_NOT_SUPPORTED;
         if (CNA_STATUS status = cached_adapter(call, adapter, nullptr, cached)) return status;
-        const NparLock lock;  // a reset in the middle of another process's update would start half an image
+        const WriteLock lock;  // a reset in the middle of another process's update would start half an image
         if (!lock) return CNA_STATUS_MUTEX;
         if (CNA_STATUS status = frGetInstalledPorts(before))
             LOG_ERROR("cnaChipReset(): frGetInstalledPorts() failed with error %d", status);

@@ -116,8 +116,10 @@ int updateOptionROMSingleHBA(const Function& function, const ImageSource& image)
          .has_several_ports = function.PortCount > 1,
          .takes_phy_firmware = is_phy_board(chip.SubVendorID, chip.SubSystemID)},
         {.file = image.path(), .image = image.bytes(), .no_reset = true});
-    LOG_AT(outcome.status ? LogLevel::Error : LogLevel::Info, "%s", outcome.message.c_str());
-    return outcome.status;
+    // The engine tells of an old VPD by its message. Our callers see none.
+    const int status = outcome.has_old_vpd ? kVpdUpdateFailed : outcome.status;
+    LOG_AT(status ? LogLevel::Error : LogLevel::Info, "%s", outcome.message.c_str());
+    return status;
 }
 }  // namespace
 

@@ -7,7 +7,7 @@ bool is_on(i32 option) { return (option & 0xFF) != 0; }
 
 CNA_STATUS load_image(const char* call, CNA_HANDLE handle, ImageSource image, const UpdateOptions& options) {
     // Already for the check of the handle, which reads the flash that another update may be writing.
-    const NparLock lock;
+    const WriteLock lock;
     CNA_BOOLEAN can_reset = CNA_FALSE;
     if (options.reset_chip && (cnaIsChipResetSupported(handle, &can_reset) != CNA_STATUS_OK || !can_reset))
         return CNA_STATUS_NOT_SUPPORTED;

@@ -45,7 +45,7 @@ void change_personality(Blocks& blocks, u32 change, u32 function, bool orvell, b
 
 CNA_STATUS change_in_region(const char* device, u32 change, u32 function, u32 region, u32 size) {
     constexpr const char* kCall = "cnaNparEnableOrChangePersonality";
-    const NparLock lock;
+    const WriteLock lock;
     if (!lock) return CNA_STATUS_MUTEX;
     Blocks blocks(size / nic::kNparBlockSize);
     u8* const bytes = reinterpret_cast<u8*>(blocks.data());
@@ -62,7 +62,7 @@ CNA_STATUS change_in_region(const char* device, u32 change, u32 function, u32 re
 
 CNA_STATUS save_bandwidths(const char* device, const CNA_NPAR_CFG_T& data) {
     constexpr u32 kLastMapBit = 28;
-    const NparLock lock;
+    const WriteLock lock;
     if (!lock) return CNA_STATUS_MUTEX;
     auto step = [&](const char* name, CV_STATUS status) {
         if (status) LOG_ERROR("cnaSaveNparSettings: %s(%s) failed with CV_STATUS: %u", name, device, status);

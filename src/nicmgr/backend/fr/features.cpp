@@ -128,13 +128,13 @@ CNA_STATUS frGetWOLConfig(Port& port, CNA_WAKEONLAN_CFG& config) {
 // change.
 CNA_STATUS frSetWOLConfig(Port& port, CNA_WAKEONLAN_CFG config, int) {
     Profile profile(__func__);
-    const NparLock lock;
+    const WriteLock lock;
     return lock ? ON_SWITCH(port, cv_change_wol_status, config.Enabled != 0) : CNA_STATUS_MUTEX;
 }
 
 CNA_STATUS frSetPXEEnabled(Port& port, int enabled, int) {
     Profile profile(__func__);
-    const NparLock lock;
+    const WriteLock lock;
     const CNA_STATUS status = lock ? ON_SWITCH(port, cv_change_pxe_status, enabled != 0) : CNA_STATUS_MUTEX;
     if (!status)
         LOG_DEBUG("frSetPXEEnabled() : cv_change_pxe_status(%s, %u) success", port.netCfgGuid.c_str(),
@@ -143,7 +143,7 @@ CNA_STATUS frSetPXEEnabled(Port& port, int enabled, int) {
 }
 
 CNA_STATUS frSetParityControl(Port& port, u32 setting, int) {
-    const NparLock lock;
+    const WriteLock lock;
     return lock ? ASK_DRIVER(port.netCfgGuid, cv_change_parity_control_field, setting) : CNA_STATUS_MUTEX;
 }
 

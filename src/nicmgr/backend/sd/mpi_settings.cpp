@@ -54,7 +54,7 @@ CNA_STATUS read_config(const char* caller, Port& port, Read read, mpi::Record re
 template <typename Edit>
 CNA_STATUS edit_config(const char* caller, Port& port, Edit edit,
                        const char* what = "Port Configuration Param") {
-    const NparLock lock;
+    const WriteLock lock;
     if (!lock) return CNA_STATUS_MUTEX;
     return with_record(
         caller, port, mpi::kPortConfig, [&](std::vector<u8>& region, base::MutableBytes config) {
