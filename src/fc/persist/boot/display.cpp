@@ -70,7 +70,7 @@ void show(SDMDevice& port, const HBAParameters& settings) {
     command.xml() ? XML_PrintBootDeviceInfo(settings) : PrintBootDeviceInfo(port, settings);
 }
 
-// The document of one port has the reason as the message of a success.
+// In the document of one port, a port without the feature is a success with a message; a failed read is none.
 int report_unavailable(const SDMDevice& port, int status, const std::string& why) {
     if (!command.xml()) return report(status, why);
     XML_EmitMainHeader();
@@ -78,7 +78,7 @@ int report_unavailable(const SDMDevice& port, int status, const std::string& why
         const XmlPort element(&port);
         XML_PrintBootDeviceUnsupport();
     }
-    XML_EmitStatusMessage(0, why.substr(0, 255).c_str(), 0, false, true);
+    XML_EmitStatusMessage(status != kHbaNotSupported, why.substr(0, 255).c_str(), 0, false, true);
     return status;
 }
 
