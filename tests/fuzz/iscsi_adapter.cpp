@@ -79,6 +79,7 @@ const SimHost* simhost() {
         adapter.real_us = [](u64) { return u64{0}; };
         adapter.waited = [](u64, u64) {};
         adapter.ioctl = answer;
+        adapter.path = [](const char*, char*, std::size_t) { return "/dev/null/no place for a lock"; };
         return adapter;
     }();
     return &host;

@@ -4,12 +4,15 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstdio>
 #include <cstdlib>
 #include <fstream>
+#include <iostream>
 #include <map>
 
 #include "base/file.h"
 #include "base/text.h"
+#include "hbacli.h"
 
 namespace fs = std::filesystem;
 
@@ -26,7 +29,42 @@ std::string replaced(std::string text, const std::string& from, const std::strin
     return text;
 }
 
+// In the child.
+void run_command(const std::string& line) {
+    Words words = words_of(line.substr(1));
+    words.insert(words.begin(), "tsxadm");
+    std::vector<char*> argv;
+    for (std::string& word : words) argv.push_back(word.data());
+    std::cout << line << std::endl;
+    const int argc = static_cast<int>(argv.size());
+    const bool menus = words.back() == "menus";
+    if (menus) initialize(argc, argv.data());
+    const int status = menus ? DKMO_Interactive() : RunFCCommandLine(argc, argv.data());
+    cleanup();
+    std::fflush(nullptr);
+    std::cout << "= " << status << "\n" << std::endl;
+}
+
 }  // namespace
+
+Words words_of(const std::string& line) {
+    Words words;
+    bool quoted = false, open = false;
+    for (char c : line) {
+        if (c == '\'') {
+            quoted = !quoted;
+            if (!open) words.emplace_back();
+            open = true;
+        } else if (c == ' ' && !quoted) {
+            open = false;
+        } else {
+            if (!open) words.emplace_back();
+            open = true;
+            words.back() += c;
+        }
+    }
+    return words;
+}
 
 Directive::Directive(const char* name, std::string (*carry_out)(Host&, const Words&)) {
     directives()[name] = carry_out;
@@ -40,21 +78,21 @@ Host::Host(const fs::path& shipped) {
 }
 
 std::string Host::run(const std::vector<std::string>& commands, const std::string& input) {
-    std::vector<std::string> arguments = {"transcripts", "--run", share};
-    for (const std::string& line : commands) arguments.push_back(replaced(line, "{dir}", dir));
-    std::vector<char*> argv;
-    for (std::string& argument : arguments) argv.push_back(argument.data());
-    argv.push_back(nullptr);
     const fs::path output = folder / "output", typed = folder / "input";
     std::ofstream(typed) << replaced(input, "{dir}", dir);
+    std::fflush(nullptr);
     pid_t child = fork();
     if (child == 0) {
         int file = open(output.c_str(), O_RDWR | O_CREAT | O_TRUNC, 0600);
         dup2(file, STDOUT_FILENO);
         dup2(file, STDERR_FILENO);
         dup2(open(typed.c_str(), O_RDONLY), STDIN_FILENO);
-        if (chdir(dir.c_str()) == 0) execv("/proc/self/exe", argv.data());
-        _exit(127);
+        if (chdir(dir.c_str()) != 0) _exit(127);
+        // The runner itself never calls the engine, so a fork is as fresh as a new program, and sooner there.
+        machine.restart();
+        SetAppPath(share.c_str());
+        for (const std::string& line : commands) run_command(replaced(line, "{dir}", dir));
+        looks_for_leaks ? std::exit(0) : _exit(0);
     }
     int status = 0;
     waitpid(child, &status, 0);

@@ -8,6 +8,9 @@
 
 using Words = std::vector<std::string>;
 
+// Separated by blanks; 'one word' may hold some.
+Words words_of(const std::string& line);
+
 class Host {
   public:
     explicit Host(const std::filesystem::path& shipped);
@@ -18,6 +21,7 @@ class Host {
     // Carries out a directive; what it has to show is returned.
     std::string change(const Words& words);
 
+    bool looks_for_leaks = true;  // a third of the time of a short process
     Machine machine;
     const std::filesystem::path folder = std::filesystem::path(machine.directory) / "transcript";
     const std::filesystem::path dir = folder / "dir";      // the user's files

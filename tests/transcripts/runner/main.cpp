@@ -32,32 +32,12 @@
 
 #include "base/file.h"
 #include "base/text.h"
-#include "hbacli.h"
 #include "tests/transcripts/runner/dialogue.h"
 #include "tests/transcripts/runner/host.h"
 
 namespace fs = std::filesystem;
 
 namespace {
-
-Words words_of(const std::string& line) {
-    Words words;
-    bool quoted = false, open = false;
-    for (char c : line) {
-        if (c == '\'') {
-            quoted = !quoted;
-            if (!open) words.emplace_back();
-            open = true;
-        } else if (c == ' ' && !quoted) {
-            open = false;
-        } else {
-            if (!open) words.emplace_back();
-            open = true;
-            words.back() += c;
-        }
-    }
-    return words;
-}
 
 // "{*}" in the expected line matches anything.
 bool fits(std::string_view line, std::string_view expected) {
@@ -171,6 +151,7 @@ bool survives_random_keys(const fs::path& share, unsigned runs) {
 // What the transcript should say.
 std::string play(const std::string& said, const fs::path& share, bool cut) {
     Host host(share);
+    host.looks_for_leaks = !cut;
     Screens screens;
     std::vector<Block> blocks = blocks_of(said);
     std::string now = blocks[0].body, input;
@@ -200,27 +181,6 @@ std::string play(const std::string& said, const fs::path& share, bool cut) {
     return now;
 }
 
-// The child's side: the commands of one process.
-int run_commands(int count, char** lines, const char* share) {
-    SetAppPath(share);
-    for (int i = 0; i < count; ++i) {
-        std::string line = lines[i];
-        Words words = words_of(line.substr(1));
-        words.insert(words.begin(), "tsxadm");
-        std::vector<char*> argv;
-        for (std::string& word : words) argv.push_back(word.data());
-        std::cout << line << std::endl;
-        const int argc = static_cast<int>(argv.size());
-        const bool menus = words.back() == "menus";
-        if (menus) initialize(argc, argv.data());
-        const int status = menus ? DKMO_Interactive() : RunFCCommandLine(argc, argv.data());
-        cleanup();
-        std::fflush(nullptr);
-        std::cout << "= " << status << "\n" << std::endl;
-    }
-    return 0;
-}
-
 bool compare(const fs::path& file, const fs::path& share, bool update) {
     std::string said = base::file::read_text(file).value_or("");
     std::string now = play(said, share, false);
@@ -243,7 +203,6 @@ bool compare(const fs::path& file, const fs::path& share, bool update) {
 
 int main(int argc, char** argv) {
     setenv("LC_ALL", "C", 1);  // month names and decimal points as the files have them
-    if (argc > 3 && std::strcmp(argv[1], "--run") == 0) return run_commands(argc - 3, argv + 3, argv[2]);
     bool update = argc > 1 && std::strcmp(argv[1], "--update") == 0;
     fs::path share = fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "share";
     if (argc == 3 && std::strcmp(argv[1], "--keys") == 0)
