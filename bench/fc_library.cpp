@@ -208,6 +208,9 @@ u32 SDSendScsiPassThruFC(u32, DESTINATIONADDRESS*, const void* cdb, u32, void*, 
 u32 cva_get_os_device_name_by_handle(u32, u16, u16 lun, char* text) {
     return ++library_calls, std::sprintf(text, "/dev/disk%u", lun) < 0;
 }
+u32 SDGetSFPData(u32, u16, void* data, u32 size) {
+    return ++library_calls, std::memset(data, 0, size), SDM_OK;
+}
 u32 SDVportGetinfo(u32, u32, VPORT_INFO*) { return ++library_calls, SDM_NOT_FOUND; }
 u32 SDVsanGetinfo(u32, u32, VSAN_INFO*) { return ++library_calls, SDM_NOT_FOUND; }
 
