@@ -59,7 +59,7 @@ Obstacle collect(SDMDevice& port, FcoeInfo& info) {
 }
 
 void XML_EmitPrintFCoEGenInfo(const FcoeInfo& info) {
-    const XmlElement element("<FCoE>", "</FCoE>");
+    const XmlElement element("FCoE");
     xml_line("<GenenalInfo ");  // scripts know it so
     xml_fields(kXml, info, "/>", "");
 }

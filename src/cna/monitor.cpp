@@ -75,7 +75,7 @@ void show(SDMDevice& port, base::Bytes counters, CsvLog& log) {
     }
     const std::string opening = base::format("<DCEStatistics Details=\"%s\" TimeStamp=\"%s\">",
                                              kDetailNames[details()], time.c_str());
-    const XmlElement element(opening.c_str(), "</DCEStatistics>");
+    const XmlElement element(opening, "</DCEStatistics>");
     print_field_table(EthernetPortStatTable(), counters);
 }
 

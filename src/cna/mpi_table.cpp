@@ -55,8 +55,8 @@ Told save_table(const SDMDevice& port, const std::string& file) {
     const DataFile& layout = installed_template(VTCXGetInstallationDir() + "/nvramdefs/mpicfg91.dat");
     if (layout.status() != kSuccess) return told_about_file(kTemplateFileMissing, port, file);
 
-    if (!command.xml())
-        dkmoPrint(about(port, "Saving current MPI config table of HBA instance %d - %s to ") + file + "...");
+    print_unless_xml(about(port, "Saving current MPI config table of HBA instance %d - %s to ") + file +
+                     "...");
     const int status = WriteMpiBufferToFile(image, layout.path(), file);
     return {status, base::format(status ? "Unable to save MPI config settings of HBA instance %u to %s!"
                                         : "MPI config table of HBA instance %u has been saved to file %s.",

@@ -10,7 +10,7 @@
 namespace {
 
 void print_mpi_version(const SDMDevice& port) {
-    const XmlElement element("<MPI>", "</MPI>");
+    const XmlElement element("MPI");
     if (GetMpiCfgVersionFromAdapter(port) == kSuccess) {
         const MpiCfgVersion::Numbers& version = GetMpiCfgVersion()->adapter;
         if (command.xml())
@@ -24,7 +24,7 @@ void print_mpi_version(const SDMDevice& port) {
 }  // namespace
 
 void print_converged_section(SDMDevice& port) {
-    const XmlElement element("<CNAInfo>", "</CNAInfo>");
+    const XmlElement element("CNAInfo");
     DisplayCNAGeneralInfo(port, Frame::Section);
     if (kMpiTableLoad.serves(port)) print_mpi_version(port);
     DisplayNicMpiParameters(port, Frame::Section);

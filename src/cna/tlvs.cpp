@@ -113,7 +113,7 @@ int GetCnaDcbxParametersInfo(SDMDevice& port, TlvForm form, Frame frame) {
     if (status != CNA_STATUS_OK) return report_failure(port, form, status);
 
     const ConvergedPage page(port, frame);
-    const XmlElement element("<TLV>", "</TLV>");
+    const XmlElement element("TLV");
     form == TlvForm::Raw ? show_raw(bytes) : show_decoded(tlvs);
     return kSuccess;
 }

@@ -31,8 +31,8 @@ namespace {
 // An element that only the second schema has.
 class Wrapper {
   public:
-    Wrapper(const char* opening, const char* closing) {
-        if (command.bXmlOutPut2) element_.emplace(opening, closing);
+    explicit Wrapper(const char* name) {
+        if (command.bXmlOutPut2) element_.emplace(name);
     }
 
   private:
@@ -40,12 +40,12 @@ class Wrapper {
 };
 
 void information(SDMDevice& port) {
-    const Wrapper wrapper("<Information>", "</Information>");
+    const Wrapper wrapper("Information");
     XML_EmitHBAGenInfo(port, false, false);
 }
 
 void parameters(SDMDevice& port) {
-    const Wrapper wrapper("<Parameters>", "</Parameters>");
+    const Wrapper wrapper("Parameters");
     HBAParameters record;
     if (GetHBAParamsInfo(port, record) == kSuccess)
         XML_EmitHbaParametersSettingInfo(port, record);
@@ -55,25 +55,25 @@ void parameters(SDMDevice& port) {
 
 // `selected`: the LUN selections that stand with each target, if any.
 void targets(const SDMDevice& port, const LunTable* selected) {
-    const Wrapper wrapper("<TargetList>", "</TargetList>");
+    const Wrapper wrapper("TargetList");
     for (const auto& target : *port.Targets) {
         const XmlTarget element(&*target);
         XML_EmitPrintSingleTargetInfo(port, *target, TargetForm::Full);
-        const Wrapper luns("<LUNList>", "</LUNList>");
+        const Wrapper luns("LUNList");
         for (const SDMLun& lun : target->LunList) XML_EmitOnlyThisLunInfo(lun);
         if (selected) XML_EmitSelectiveLunsThisOneTarget(*selected, *target);
     }
 }
 
 void selective_luns(const SDMDevice& port, const LunTable& selected) {
-    const XmlElement element("<SelectiveLUN>", "</SelectiveLUN>");
+    const XmlElement element("SelectiveLUN");
     for (const auto& target : *port.Targets) XML_EmitSelectiveLunsThisOneTarget(selected, *target);
 }
 
 void boot_devices(SDMDevice& port) {
     HBAParameters settings;
     if (!isAdapterSupported(&port)) {
-        const Wrapper wrapper("<BootDeviceInfo>", "</BootDeviceInfo>");
+        const Wrapper wrapper("BootDeviceInfo");
         XML_PrintBootDeviceUnsupport();
     } else if (GetBootDeviceInfo(port, settings) == 0) {
         XML_PrintBootDeviceInfo(settings);
@@ -83,13 +83,13 @@ void boot_devices(SDMDevice& port) {
 }
 
 void transceiver(SDMDevice& port) {
-    const XmlElement element("<DMI>", "</DMI>");
+    const XmlElement element("DMI");
     DisplayDMIGenHBA(port, false);
     DisplayDMIDetailsHBA(port, false);
 }
 
 void engine_parameters(const SDMDevice& engine) {
-    const XmlElement element("<FCoE_Parameters>", "</FCoE_Parameters>");
+    const XmlElement element("FCoE_Parameters");
     for (const int number : {0, 1})
         if (VestraParams record; GetVestraParams(engine, record, number) == 0)
             XML_EmitVestraParametersSettingInfo(record);
@@ -126,11 +126,11 @@ int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* engine) {
             const XmlFragment fragment;
             const XmlPort element(engine, XmlPort::kBlock);
             {
-                const XmlElement general("<FCoE_General_Information>", "</FCoE_General_Information>");
+                const XmlElement general("FCoE_General_Information");
                 XML_EmitVestraGenInfo(*engine);
             }
             engine_parameters(*engine);
-            const XmlElement logs("<FCoE_Logs>", "</FCoE_Logs>");
+            const XmlElement logs("FCoE_Logs");
             for (const int log : kReportedLogs) DisplayVestraLogDataPerLogID(*engine, log, false);
         }
         command.bXmlOutPut = was_xml;

@@ -17,6 +17,7 @@
 #include "fc/fabric/virtual/marks.h"
 #include "hbacli/commands.h"
 #include "hbacli/runtime.h"
+#include "tests/support/command_line.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 
@@ -30,11 +31,8 @@ struct Commands : testing::Test {
     }
 
     std::string run(const std::string& line) {
-        std::vector<std::string> words = base::split("tsxadm " + line, ' ');
-        std::vector<char*> arguments;
-        for (std::string& word : words) arguments.push_back(word.data());
         testing::internal::CaptureStdout();
-        status = RunFCCommandLine(static_cast<int>(arguments.size()), arguments.data());
+        status = run_command_line(line);
         return testing::internal::GetCapturedStdout();
     }
     bool shows(const std::string& line, const std::string& text) {

@@ -10,6 +10,7 @@
 #include "core/runtime/per_command.h"
 #include "core/runtime/prefs.h"
 #include "hbacli/commands.h"
+#include "tests/support/command_line.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 
@@ -56,11 +57,8 @@ struct Grammar : testing::Test {
     }
 
     std::string run(const std::string& line) {
-        std::vector<std::string> words = base::split("tsxadm " + line, ' ');
-        std::vector<char*> arguments;
-        for (std::string& word : words) arguments.push_back(word.data());
         testing::internal::CaptureStdout();
-        status = RunFCCommandLine(static_cast<int>(arguments.size()), arguments.data());
+        status = run_command_line(line);
         return testing::internal::GetCapturedStdout();
     }
 

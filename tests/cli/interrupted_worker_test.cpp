@@ -6,7 +6,7 @@
 
 #include "base/file.h"
 #include "base/text.h"
-#include "hbacli/commands.h"
+#include "tests/support/command_line.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 
@@ -21,12 +21,8 @@ struct Case {
         while (machine.calls(c.awaited_call).size() < 6) std::this_thread::yield();
         kill(getpid(), SIGINT);
     }).detach();
-    std::vector<std::string> words =
-        base::split(base::format("tsxadm %s -x -o %s", c.line, output.c_str()), ' ');
-    std::vector<char*> arguments;
-    for (std::string& word : words) arguments.push_back(word.data());
     std::ignore = std::freopen("/dev/null", "r", stdin);
-    _exit(RunFCCommandLine(static_cast<int>(arguments.size()), arguments.data()) != 0);
+    _exit(run_command_line(base::format("%s -x -o %s", c.line, output.c_str())) != 0);
 }
 
 TEST(WorkerThread, EndsItsDocumentAtAnInterrupt) {

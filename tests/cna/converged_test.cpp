@@ -1,6 +1,3 @@
-#include <pty.h>
-#include <termios.h>
-
 #include <filesystem>
 #include <thread>
 
@@ -15,6 +12,7 @@
 #include "hbacli/menus.h"
 #include "nicmgr/library.h"
 #include "tests/support/host_with_ports.h"
+#include "tests/support/keyboard.h"
 
 namespace {
 
@@ -126,22 +124,13 @@ TEST_F(Converged, TheMonitorThreadLogsRatesAndGrowth) {
 }
 
 TEST_F(Converged, AnEndlessMonitorThreadEndsOnEnterAndGivesTheTerminalBack) {
-    int keyboard, terminal;
-    if (openpty(&keyboard, &terminal, nullptr, nullptr, nullptr) != 0)
-        GTEST_SKIP() << "this machine has no /dev/pts";
-    dup2(terminal, STDIN_FILENO);
-    auto takes_lines = [&] {
-        termios mode{};
-        return tcgetattr(terminal, &mode) == 0 && mode.c_lflag & ICANON;
-    };
+    const Keyboard keyboard;
+    if (!keyboard) GTEST_SKIP() << "this machine has no /dev/pts";
     AddUserDataForCNAStatistics("AP", "0");
     SDMDevice& listed = WithPorts::port(2);
-    std::jthread user([&] {
-        while (takes_lines()) std::this_thread::yield();
-        std::ignore = write(keyboard, "\n", 1);
-    });
+    const std::jthread user = keyboard.press_when_asked('\n');
     EXPECT_EQ(CreateThreadForCnaStatistics(listed), 0);
-    EXPECT_TRUE(takes_lines());
+    EXPECT_TRUE(keyboard.takes_lines());
 }
 
 TEST_F(Converged, PagesForHostProgramsAnswerHowTheyWereLeft) {

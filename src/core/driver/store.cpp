@@ -320,8 +320,7 @@ u32 ISDFoGetPersistentTargetEntryList(FOPERSISTENTTARGETENTRYLIST* list) {
 u32 ISDFoDeletePersistentDeviceEntry(const u8* port_name) {
     return driver_call([&]() -> u32 {
         if (!port_name) return SDM_INVALID_PARAMETER;
-        base::Wwn name;
-        std::copy_n(port_name, name.bytes.size(), name.bytes.begin());
+        const auto name = base::load_record<base::Wwn>({port_name, sizeof(base::Wwn)});
         return remove_everywhere([&](DriverPersistentConfigText& content) {
             HbaListEntry* adapter = name.empty() ? nullptr : content.find(name);
             if (adapter) *adapter = {};
@@ -333,8 +332,7 @@ u32 ISDFoDeletePersistentDeviceEntry(const u8* port_name) {
 u32 ISDFoDeletePersistentTargetEntry(const u8* node_name) {
     return driver_call([&]() -> u32 {
         if (!node_name) return SDM_INVALID_PARAMETER;
-        base::Wwn name;
-        std::copy_n(node_name, name.bytes.size(), name.bytes.begin());
+        const auto name = base::load_record<base::Wwn>({node_name, sizeof(base::Wwn)});
         return remove_everywhere([&](DriverPersistentConfigText& content) {
             std::size_t removed = 0;
             for (HbaListEntry& adapter : content.adapters)

@@ -25,7 +25,7 @@ void print_line(const RWBufferTestResult& result) {
 }
 
 void target_element(const SDMDevice& port, const RWBufferTestResult& result) {
-    XmlElement element("<Target>", "</Target>");
+    XmlElement element("Target");
     xml_line("\t\t<WWNN>%s</WWNN>", base::to_text(result.node_name).c_str());
     xml_line("\t\t<WWPN>%s</WWPN>", base::to_text(result.port_name).c_str());
     if (is_point_to_point(port))

@@ -71,7 +71,7 @@ int load_image(const SDMDevice& port, base::Bytes image) {
 }  // namespace
 
 void XML_EmitVestraGenInfo(const SDMDevice& port) {
-    XmlElement engine("<Vestra>", "</Vestra>");
+    XmlElement engine("Vestra");
     xml_line("\t\t<GeneralInfo HostName=\"%s\"", host_name().c_str());
     xml_line("\t\tModel=\"%s\"", model_text(port).c_str());
     xml_line("\t\tDescription=\"%s\"", GetAdapterDescription(port).c_str());

@@ -56,7 +56,7 @@ void PrintSpecificLogData(const VestraLogTableEntry& log, base::Bytes block) {
 // In the order of their places, the empty ones too.
 void XML_EmitPrintSpecificLogData(const VestraLogTableEntry& log, std::vector<u8> block) {
     block.resize(kVestraLargestTransfer);
-    XmlElement logs("<FCoELogs>", "</FCoELogs>");
+    XmlElement logs("FCoELogs");
     xml_line("\t\t<LogID ID=\"%d\"", log.id);
     xml_line("\t\tLogName=\"%s\"/>", log.name.c_str());
     const LogRing ring = ring_of(log, block);

@@ -83,7 +83,7 @@ void PrintVestraParams(const SDMDevice& port, const VestraParams& p, int engine_
 }
 
 void XML_EmitVestraParametersSettingInfo(const VestraParams& p) {
-    XmlElement engine("<Vestra>", "</Vestra>");
+    XmlElement engine("Vestra");
     xml_line("<Parameters ");
     xml_fields(kXml, collect(p, "Prioriry Flow Control", p.FCoEConfigMin == 0 && p.FCoEConfigMax == 1), "/>",
                "");

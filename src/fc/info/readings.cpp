@@ -43,7 +43,7 @@ int XML_EmitReadAdaptersSerdesParams(const SDMDevice& port) {
     XmlDocument document;
     const std::optional<std::string> text = read_serdes(port);
     if (!text) return report(kSerdesReadFailed, "Unable to read serdes parameter!");
-    XmlElement element("<Serdes>", "</Serdes>");
+    XmlElement element("Serdes");
     xml_line("\t\t<Read Params=\"%s\"/>", text->c_str());
     return 0;
 }

@@ -79,9 +79,8 @@ struct Driver {
 extern const Driver kKallorDriver, kR7vDriver, kOrvellDriver, kBreskaDriver, kTamberDriver;
 
 // The first R7V chips have a firmware region of their own.
-constexpr u16 kFirstR7vRevision = kR7vB0;
 constexpr FlashRegionCode r7v_firmware(u16 chip_revision) {
-    return chip_revision == kFirstR7vRevision ? kRegionOldNicFirmware : kRegionNicFirmware;
+    return chip_revision == kR7vB0 ? kRegionOldNicFirmware : kRegionNicFirmware;
 }
 
 }  // namespace flash::multiboot

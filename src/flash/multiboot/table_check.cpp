@@ -191,7 +191,7 @@ int judge_revision(const ILT_Region_t& entry, u16 own) {
             if (wanted == 0 || wanted == own) return 0;
             return own == 0 ? kChipWithoutRevision : kOtherRevision;
         case kRegionOldNicFirmware:
-            if (own == kFirstR7vRevision) return wanted == 0 || wanted == own ? 0 : kNotForChip;
+            if (own == kR7vB0) return wanted == 0 || wanted == own ? 0 : kNotForChip;
             return wanted == 0 ? kNotForChip : 0;
         case kRegionNicFirmware:
             if (wanted == 0) return 0;

@@ -95,7 +95,7 @@ int show(const VersionPage& page, const SDMDevice& port, int status, const std::
     XmlDocument document;
     if (command.xml()) {
         XmlPort element(&port);
-        XmlElement info("<Info>", "</Info>");
+        XmlElement info("Info");
         xml_line("\t\t<Model>%s</Model>", base::field_text(port.DeviceNodeProperty.Model).c_str());
         xml_line(page.element, version.c_str());
     }
@@ -171,7 +171,7 @@ int DisplayMBImageVersionFromFile(const std::string& file) {
     const int status = RetrieveFirmwareMBImageVersionFromFile(file, text);
     XmlDocument document;
     if (command.xml()) {
-        XmlElement info("<Info>", "</Info>");
+        XmlElement info("Info");
         xml_line("\t\t<MBIFile>%s</MBIFile>", file.c_str());
         xml_line("\t\t<MBIVersion>%s</MBIVersion>", text.c_str());
     }

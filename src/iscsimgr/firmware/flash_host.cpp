@@ -101,8 +101,8 @@ u32 chip_revision(Slot& port, const char* caller) {
     if (port.chipVersion > 0) return static_cast<u32>(port.chipVersion);
     u32 revision = 0;
     for (const FlashLayoutTableEntry& entry : GetGen2FlashLayoutTable(port)) {
-        if (revision == 0 && entry.region_code == kRegionOldNicFirmware) revision = kOldChipRevision;
-        if (revision == 0 && entry.region_code == kRegionNicFirmware) revision = kNewChipRevision;
+        if (revision == 0 && entry.region_code == kRegionOldNicFirmware) revision = kR7vB0;
+        if (revision == 0 && entry.region_code == kRegionNicFirmware) revision = kR7vC0;
     }
     TRACE(kDetails, "%s - ** Backup Method to determine Chip Version=0x%x\n", caller, revision);
     return revision;

@@ -23,6 +23,5 @@ Status cnaCVFUStatusToIscsiMgrStatus(CVFU_STATUS status);
 
 // As the chip tells it, else by the firmware region that the flash has; 0 when neither says.
 u32 chip_revision(Slot& port, const char* caller);
-constexpr u32 kOldChipRevision = kR7vB0, kNewChipRevision = kR7vC0;
 
 }  // namespace iscsi

@@ -1,6 +1,3 @@
-#include <pty.h>
-#include <termios.h>
-
 #include <thread>
 
 #include "base/host.h"
@@ -11,6 +8,7 @@
 #include "fc/monitor/temperature.h"
 #include "port/worker/monitor.h"
 #include "tests/support/host_with_ports.h"
+#include "tests/support/keyboard.h"
 
 namespace {
 
@@ -61,28 +59,19 @@ TEST_F(MonitorThreads, PauseEachByItsOwnRule) {
 }
 
 TEST_F(MonitorThreads, EndOnTheAbortKeyAndGiveTheTerminalBack) {
-    int keyboard, terminal;
-    if (openpty(&keyboard, &terminal, nullptr, nullptr, nullptr) != 0)
-        GTEST_SKIP() << "this machine has no /dev/pts";
-    dup2(terminal, STDIN_FILENO);
-    auto takes_lines = [&] {
-        termios mode{};
-        return tcgetattr(terminal, &mode) == 0 && (mode.c_lflag & (ICANON | ECHO)) == (ICANON | ECHO);
-    };
+    const Keyboard keyboard;
+    if (!keyboard) GTEST_SKIP() << "this machine has no /dev/pts";
     installation.write("dravo_cna_provider.properties", "node.app.diag.ascii.abortkey=q\n");
     set_rounds("0");
     beacon_mode = "on";
-    for (auto [run, key] : {std::pair{&CreateThreadForHBAStatistics, "q"},
-                            {CreateThreadForLinkStatus, "q"},
-                            {temperatures, "q"},
-                            {beacon, "\n"}}) {
+    for (auto [run, key] : {std::pair{&CreateThreadForHBAStatistics, 'q'},
+                            {CreateThreadForLinkStatus, 'q'},
+                            {temperatures, 'q'},
+                            {beacon, '\n'}}) {
         SDMDevice& listed = port(1);
-        std::jthread user([&, key = key] {
-            while (takes_lines()) std::this_thread::yield();
-            std::ignore = write(keyboard, key, 1);
-        });
+        const std::jthread user = keyboard.press_when_asked(key);
         printed_by([&, run = run] { EXPECT_EQ(run(listed), 0); });
-        EXPECT_TRUE(takes_lines());
+        EXPECT_TRUE(keyboard.takes_lines());
     }
 }
 

@@ -124,7 +124,7 @@ int XML_DisplaySwitchInformation(const SwitchLoginInfo& login) {
     const XmlDocument document;
     const auto record = QuerySwitchInfo(login);
     if (!record) return kSwitchQueryFailed;
-    const XmlElement element("<Switch>", "</Switch>");
+    const XmlElement element("Switch");
     for (const Line& line : information(*record, true))
         xml_line("<%s>%s</%s>", line.tag, line.value.c_str(), line.tag);
     return kSuccess;

@@ -13,7 +13,7 @@ namespace {
 void XML_DisplayFCFPrimaryVLanIdSettings(const SDMDevice& port, FcfVlan vlan) {
     const XmlDocument document;
     const XmlPort adapter(&port);
-    const XmlElement element("<FCF>", "</FCF>");
+    const XmlElement element("FCF");
     xml_line("<PrimaryVLANId>%d</PrimaryVLANId>", vlan.id);
     xml_line("<PrimaryVLANIdSelectionEnable>%d</PrimaryVLANIdSelectionEnable>", vlan.selection_enabled);
 }

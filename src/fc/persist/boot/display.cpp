@@ -54,7 +54,7 @@ void xml_switches(const HBAParameters& settings, bool efi) {
 }
 
 void XML_2_PrintBootDeviceInfo(const HBAParameters& settings) {
-    const XmlElement element("<BootDeviceInfo>", "</BootDeviceInfo>");
+    const XmlElement element("BootDeviceInfo");
     const bool efi = has_efi_boot_layout();
     xml_switches(settings, efi);
     xml_line("\t\t<BootDevice TargetWWPN=\"%s\" LUNID=\"%u\" %s/>", name_text(settings.BootPortName).c_str(),

@@ -107,7 +107,7 @@ u32 GetFeatureConfig(const SDMDevice& port, DriverFeature feature) {
 }
 
 void XML_EmitHBAFeatureList(const SDMDevice& port, const FeatureList& features) {
-    const XmlElement element("<DriverSettings>", "</DriverSettings>");
+    const XmlElement element("DriverSettings");
     for (const auto& line : kLines)
         if (command.bXmlOutPut2 || is_offered(port, line.feature))
             xml_line(line.xml, state_of(features, line.feature));

@@ -84,7 +84,7 @@ void XML_EmitSelectiveLuns(const SDMDevice& port, const SDMTarget* only) {
     const XmlDocument document;
     const XmlPort element(&port, XmlPort::kBlock);
     std::optional<XmlElement> list;
-    if (command.bXmlOutPut2 && !only) list.emplace("<SelectiveLUN>", "</SelectiveLUN>");
+    if (command.bXmlOutPut2 && !only) list.emplace("SelectiveLUN");
     for (const auto& target : *port.Targets) {
         if (only && only != target.get()) continue;
         std::optional<XmlTarget> frame;

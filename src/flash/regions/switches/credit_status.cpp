@@ -81,7 +81,7 @@ void XML_EmitDisplayAdapterBBCreditsInfo(const SDMDevice& port, const BBCRSuppor
 void XML_EmitDisplayAdapterBBCreditsStats(const SDMDevice& port, u8 online, u32 received, u32 transmitted) {
     const XmlDocument document;
     const XmlPort adapter(&port);
-    const XmlElement page("<BBCRStats>", "</BBCRStats>"), element("<Port>", "</Port>");
+    const XmlElement page("BBCRStats"), element("Port");
     xml_line("<PortNumber>%d</PortNumber>", GetPortIndex(&port));
     xml_line("<Model>%s</Model>", model_text(port).c_str());
     xml_line("<BBCrState>%s</BBCrState>", on_or_off(online));

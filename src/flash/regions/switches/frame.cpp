@@ -103,7 +103,7 @@ void xml_selected_ports(const SDMDevice& port, const PortSelection& request, con
     const XmlElement page(opening, closing);
     for (const SDMDevice* shown : request.PortNumber == 0 ? physical_ports_of(port) : std::vector{&port}) {
         const int number = GetPortIndex(shown);
-        const XmlElement element("<Port>", "</Port>");
+        const XmlElement element("Port");
         xml_line("<PortNumber>%d</PortNumber>", number);
         xml_line("<Model>%s</Model>", model_text(port).c_str());
         xml_line("<SerialNumber>%s</SerialNumber>", request.SerialNumber.c_str());
