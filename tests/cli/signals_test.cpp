@@ -19,12 +19,22 @@
 
 namespace {
 
+// Workers block all signals. One that is sent to the process instead may never be handled under the thread
+// sanitizer, which puts it off while the main thread joins.
+void raise_in_worker(int signal) {
+    sigset_t one;
+    sigemptyset(&one);
+    sigaddset(&one, signal);
+    pthread_sigmask(SIG_UNBLOCK, &one, nullptr);
+    std::raise(signal);
+}
+
 // The signal comes while a test runs and the terminal gives single keys.
 int run_test(bool obeys) {
     pressed_key();
-    kill(getpid(), SIGINT);
+    raise_in_worker(SIGINT);
     while (g_DiagState != kTestStopped) std::this_thread::yield();
-    if (!obeys) kill(getpid(), SIGTERM);  // ends the process at once
+    if (!obeys) raise_in_worker(SIGTERM);  // ends the process at once
     while (!obeys) pause();
     return std::fputs("test ended", stderr);
 }
