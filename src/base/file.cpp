@@ -107,6 +107,7 @@ std::optional<std::string> read_text(const std::string& path, u64 most) {
 }
 
 Replacement::Replacement(const std::string& path, u32 mode) {
+    if (path.empty()) return;
     if (struct stat old{}; ::stat(path.c_str(), &old) == 0) old_ = old;
     if (old_ && !S_ISREG(old_->st_mode)) {
         descriptor_ = ::open(path.c_str(), O_WRONLY | O_CLOEXEC);

@@ -35,6 +35,11 @@ TEST_F(Files, GetTheModeThatTheAdministratorWants) {
     EXPECT_EQ(base::file::read_text(path), "newer");
 }
 
+TEST_F(Files, NeedAName) {
+    EXPECT_FALSE(base::file::replace("", base::bytes_of("new")));
+    EXPECT_FALSE(base::file::append("", base::bytes_of("new")));
+}
+
 TEST_F(Files, AreReplacedBehindTheirLinks) {
     const std::string link = folder / "link";
     ASSERT_TRUE(base::file::replace(path, base::bytes_of("old")));

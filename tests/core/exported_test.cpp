@@ -40,6 +40,11 @@ TEST(Exported, TextsAreCleaned) {
     EXPECT_EQ(striscmp("ab", "abc"), -4);
 }
 
+TEST(Exported, AFileWithoutANameIsNotWritten) {
+    EXPECT_EQ(saveBufferToFile("text", 4, ""), 1);
+    EXPECT_EQ(CoreCopyFile("/etc/passwd", ""), -1);
+}
+
 TEST(Exported, TextsAreCutInPlace) {
     char text[32];
     auto trimmed = [&](const char* from, auto trim) {
