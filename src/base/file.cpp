@@ -153,9 +153,11 @@ bool Replacement::make_ready() {
     return beside_.has_value();
 }
 
+bool Replacement::prepare() { return *this && (target_.empty() || make_ready()); }
+
 bool Replacement::commit() {
     if (!*this) return false;
-    const bool ready = target_.empty() || make_ready();
+    const bool ready = prepare();
     if (::close(std::exchange(descriptor_, -1)) != 0 || !ready) return false;
     if (beside_ && ::rename(beside_->c_str(), target_.c_str()) != 0) return false;
     beside_.reset();

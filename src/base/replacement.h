@@ -23,6 +23,7 @@ class Replacement {
     void keep_from_others();                                     // whoever could read the old one
 
     bool write(Bytes data);
+    bool prepare();  // all that can fail for want of room; commit() then only gives the file its name
     bool commit();
 
     // For a dump whose source has failed: its beginning is better than no file, but not than an earlier one.

@@ -131,6 +131,14 @@ TEST_F(DriverStore, AFailedSaveLeavesALinkedFileAsItWas) {
     EXPECT_TRUE(fs::is_symlink(link));
     EXPECT_EQ(base::file::read_text(file), text);
     EXPECT_EQ(fs::status(link).permissions(), fs::perms::owner_all);
+
+    // The backup of a save stands where it is looked for, and nothing else is touched.
+    write("/etc/cva6xxx.conf.old", "mine");
+    const auto before = std::distance(fs::directory_iterator(fs::path(link).parent_path()), {});
+    EXPECT_EQ(cvfoapi_set_data("cva6xxx", "\n"), SDM_OK);
+    EXPECT_EQ(content("/etc/cva6xxx.conf.bak"), text);
+    EXPECT_EQ(content("/etc/cva6xxx.conf.old"), "mine");
+    EXPECT_EQ(std::distance(fs::directory_iterator(fs::path(link).parent_path()), {}), before);
 }
 
 TEST_F(DriverStore, ATargetThatTheLunTableLacksKeepsItsLunsInTheFirstSave) {
@@ -159,6 +167,18 @@ TEST_F(DriverStore, ListsAndDeletes) {
     EXPECT_EQ(ISDFoGetPersistentDeviceEntryList(nullptr), SDM_INVALID_PARAMETER);
     EXPECT_EQ(base::Wwn(adapters.DeviceList[0].PortName), base::Wwn(adapter_of(1).PortName));
     EXPECT_TRUE(base::Wwn(adapters.DeviceList[1].PortName).empty());
+}
+
+TEST_F(DriverStore, AnotherDriversUnreadableStoreIsNoHindrance) {
+    m.set("fc1", "module", "cva6410");
+    SDFindAllInstances();
+    store(0, {1});
+    write("/etc/cva6410.conf", std::string(300'001, '#'));
+    FOPERSISTENTTARGETENTRYLIST names;
+    EXPECT_EQ(ISDFoGetPersistentTargetEntryList(&names), SDM_FILE_ERROR);  // not all of them
+    EXPECT_EQ(ISDFoDeletePersistentDeviceEntry(adapter_of(0).PortName), SDM_OK);
+    EXPECT_EQ(stored(0).first, std::vector<int>());
+    EXPECT_EQ(ISDFoDeletePersistentDeviceEntry(adapter_of(1).PortName), SDM_FILE_ERROR);
 }
 
 // A driver update brings an empty module: the file beside it still knows all targets.
@@ -294,6 +314,15 @@ TEST_F(DriverStore, OlderDriversHaveTheirTargetsOnTheLine) {
     EXPECT_EQ(cvapi_get_data_from_old_persist_store(2, lun_table.get(), target_table.get(), &unknown),
               SDM_OK);
     EXPECT_EQ(target_table->EntryCount, 0);
+
+    // An adapter that has another number after a change of cards does not cost the one before it its targets.
+    std::swap(api_priv_data[0].DriverInstance, api_priv_data[1].DriverInstance);
+    EXPECT_EQ(cvapi_set_data_to_old_persist_store(0, &first, nullptr, targets({2}).get()), SDM_OK);
+    for (const auto& [adapter, id] : {std::pair(&first, 2), {&second, 3}}) {
+        EXPECT_EQ(cvapi_get_data_from_old_persist_store(0, nullptr, target_table.get(), adapter), SDM_OK);
+        EXPECT_EQ(target_table->EntryCount, 1);
+        EXPECT_EQ(target_table->Entry[0].TargetId, id);
+    }
 
     // The form of very old drivers is not touched.
     const std::string ancient = "options cva6xxx cv2xopts=0123\n";

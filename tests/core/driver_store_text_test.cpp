@@ -109,6 +109,8 @@ TEST(OptionText, DamageStaysWithItsAdapter) {
         EXPECT_EQ(store.adapters[0].targets[0].target, 3) << damaged;
         EXPECT_LE(store.adapters[0].targets.size(), 2u) << damaged;
         EXPECT_EQ(store.adapters[1].targets.size(), 1u) << damaged;
+        const std::string all_items = kAdapter + kTarget + damaged + "\\;" + kTarget;
+        EXPECT_EQ(cvapi_set_data_to_line(store, {true, false}), other + all_items);
     }
     read("scsi-cva0-adapter-port=21", {}, SDM_FILE_ERROR);
     read("scsi-cva32-adapter-port=2100b4c04a010000\\;scsi-cva");  // no such adapter, no number

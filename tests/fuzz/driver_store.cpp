@@ -16,7 +16,8 @@ void read_and_write(const std::string& text, PreferredPaths paths) {
     cvapi_validate_portsummary_data(first);
     first.load_balance.clear();  // these are carried along as they are, whatever they hold
     const std::string written = cvapi_set_data_to_line(first, paths);
-    require(cvapi_get_data_from_line(written, paths, second) == 0, "a written text can be read");
+    const bool damaged = std::ranges::any_of(first.adapters, &HbaListEntry::is_damaged);
+    require((cvapi_get_data_from_line(written, paths, second) != 0) == damaged, "a written text can be read");
     require(cvapi_set_data_to_line(second, paths) == written, "a written text reads back the same");
 }
 

@@ -184,7 +184,7 @@ USAGE:
       tsxadm -p <hba instance>|<hba wwpn>|<all> remove|unbind all
 
       Target IDs are 0-254. A change takes effect when the driver is loaded
-      again, and keeps only the bindings of targets that are present.
+      again. Targets that are away keep their bindings until these are removed.
 )");
 }
 

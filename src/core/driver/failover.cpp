@@ -30,7 +30,8 @@ enum Code : u32 {
 };
 
 // Flags of the library's table of instances; those of its first entry hold for all.
-constexpr u32 kNewRequestBlock = 0x02, kNewStore = 0x08, kRefused = 0x20, kManyTargets = 0x40;
+constexpr u32 kNewRequestBlock = 0x02, kNewStore = 0x08, kRefused = 0x20, kManyTargets = 0x40,
+              kNonePreferred = 0x100;
 
 const ApiInstance& whole_host() { return api_priv_data[0]; }
 
@@ -101,6 +102,15 @@ base::PortId port_id_of(const FOPORTSUMMARYENTRY& entry) {
     base::PortId id;
     std::copy_n(entry.PortId, id.bytes.size(), id.bytes.begin());
     return id;
+}
+
+u8 default_lun_flags() {
+    return whole_host().Flags & kNonePreferred ? kLunEnabled : kLunEnabled | kLunPreferred;
+}
+
+bool is_store_unreadable(const SDMDevice& port) {
+    const auto instance = static_cast<int>(port.DeviceNumber);
+    return is_store_unreadable(instance, !cvapi_hba_support_new_cfg_store(port.DeviceHandle, instance));
 }
 
 u32 store_failover_tables(const SDMDevice& port, const FOLUNDATALIST& luns,

@@ -13,6 +13,12 @@
 FOHBADATA failover_key(const SDMDevice& port);
 base::PortId port_id_of(const FOPORTSUMMARYENTRY& entry);
 
+// The flags that a driver gives to a LUN of which it is told nothing.
+u8 default_lun_flags();
+
+// Whether something is stored for the port that cannot be read; standard error tells in which file.
+bool is_store_unreadable(const SDMDevice& port);
+
 // Both tables into the store that the port's driver reads, in one write: there is no half of a save.
 u32 store_failover_tables(const SDMDevice& port, const FOLUNDATALIST& luns,
                           const FOPORTSUMMARYLISTBUFFER& targets);

@@ -18,6 +18,9 @@ u32 FoGetDataFromPersistentStorage(int instance, FOLUNDATALIST* luns, FOPORTSUMM
 u32 cvapi_get_data_from_old_persist_store(int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,
                                           const FOHBADATA* adapter);
 
+// Whether something is stored for an adapter that cannot be read; standard error tells in which file.
+bool is_store_unreadable(int instance, bool older);
+
 // Stores the tables that are given, in one write. Targets that one of them does not name are forgotten.
 u32 FoSetDataToPersistentStorage(int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
                                  const FOPORTSUMMARYLISTBUFFER* targets);

@@ -14,7 +14,7 @@ namespace {
 constexpr const char* kPlaces[] = {"/etc/conf.modules", "/etc/modprobe.conf.local", "/etc/modprobe.conf",
                                    "/etc/modules.conf"};
 constexpr const char* kOlderPlaces[] = {"/etc/conf.modules", "/etc/modules.conf"};
-constexpr std::string_view kStoreKey = "cv2xopts=";
+constexpr std::string_view kStoreKey = "cv2xopts=", kItems = "scsi-cva", kOwnStoreKey = "cv2xuseextopts=";
 constexpr std::size_t kLongestLine = 65535;  // drivers and their loader read no more
 
 // Length of the blank at a place, 0 for any other character. A line that ends with a backslash goes on.
@@ -38,7 +38,17 @@ auto begins_with(std::string_view key) {
     return [key](std::string_view option) { return option.starts_with(key); };
 }
 bool is_store(std::string_view option) {  // old versions left the key out
-    return option.starts_with(kStoreKey) || option.find("scsi-cva") != option.npos;
+    return option.starts_with(kStoreKey) || option.find(kItems) != option.npos;
+}
+struct Place {
+    std::string name, path;  // for the user, and on this machine
+};
+Place first_place(bool older_driver) {
+    std::span<const char* const> places = kPlaces;
+    if (older_driver) places = kOlderPlaces;
+    for (const char* name : places)
+        if (std::string path = base::host::path(name); ::access(path.c_str(), F_OK) == 0) return {name, path};
+    return {};
 }
 }  // namespace
 
@@ -94,29 +104,29 @@ void OptionsLine::set(std::string_view key, std::string_view value) {
 void OptionsLine::remove(std::string_view key) { place(begins_with(key), ""); }
 void OptionsLine::insert(std::string_view option) { text_.insert(options_, " " + std::string(option)); }
 
-bool OptionsLine::has_store() const { return has(kStoreKey); }
+bool OptionsLine::has_store() const {
+    for (Option option{options_, options_}; next(option);)
+        if (is_store(std::string_view(text_).substr(option.begin, option.end - option.begin))) return true;
+    return false;
+}
 void OptionsLine::set_store(std::string_view items) { place(is_store, std::string(kStoreKey).append(items)); }
 void OptionsLine::remove_store() { place(is_store, ""); }
 
+std::string OptionsFile::place(bool older_driver) { return first_place(older_driver).name; }
+
 std::optional<OptionsFile> OptionsFile::open(bool older_driver) {
-    std::span<const char* const> places = kPlaces;
-    if (older_driver) places = kOlderPlaces;
-    for (const char* path : places) {
-        auto text = base::file::read_text(base::host::path(path));
-        // The system reads this one: options in a later file would reach no driver.
-        if (!text && ::access(base::host::path(path).c_str(), F_OK) == 0) return std::nullopt;
-        if (!text) continue;
-        OptionsFile file;
-        file.path_ = path;
-        for (std::size_t at = 0, end; at < text->size(); at = end) {
-            end = text->find('\n', at);
-            while (end != text->npos && end > at && (*text)[end - 1] == '\\') end = text->find('\n', end + 1);
-            end = end == text->npos ? text->size() : end + 1;
-            file.text_.push_back(text->substr(at, end - at));
-        }
-        return file;
+    const Place place = first_place(older_driver);
+    const auto text = place.name.empty() ? std::nullopt : base::file::read_text(place.path);
+    if (!text) return std::nullopt;
+    OptionsFile file;
+    file.path_ = place.name;
+    for (std::size_t at = 0, end; at < text->size(); at = end) {
+        end = text->find('\n', at);
+        while (end != text->npos && end > at && (*text)[end - 1] == '\\') end = text->find('\n', end + 1);
+        end = end == text->npos ? text->size() : end + 1;
+        file.text_.push_back(text->substr(at, end - at));
     }
-    return std::nullopt;
+    return file;
 }
 
 std::vector<OptionsLine> OptionsFile::lines(const std::string& driver) {
@@ -148,9 +158,16 @@ bool OptionsFile::save(bool keep_old) const {
 
 bool cvapi_read_old_conf_file(const std::string& driver) {
     auto file = OptionsFile::open(true);
-    if (!file) return false;
-    auto lines = file->lines(driver);
-    return std::any_of(lines.begin(), lines.end(), [](const OptionsLine& line) { return line.has_store(); });
+    return file && std::ranges::any_of(file->lines(driver), &OptionsLine::has_store);
+}
+
+std::string older_store_in_use(const std::string& driver) {
+    auto file = OptionsFile::open();
+    if (!file || file->modprobe_style()) return "";
+    for (const OptionsLine& line : file->lines(driver))
+        if (line.has_store() && !line.has(kOwnStoreKey) && line.text().find(kItems) != std::string::npos)
+            return line.text();
+    return "";
 }
 
 u32 cvapi_update_old_conf_file(const std::string& driver) {
@@ -161,12 +178,18 @@ u32 cvapi_update_old_conf_file(const std::string& driver) {
     bool cut = false;
     for (OptionsLine& line : lines) {
         if (!line.has("ConfigRequired=")) line.insert("ConfigRequired=1");
-        if (file->modprobe_style() || line.has("cv2xuseextopts=")) continue;
+        if (file->modprobe_style() || line.has(kOwnStoreKey)) continue;
         cut |= line.has_store();
         line.remove_store();
-        line.set("cv2xuseextopts=", "1");
+        line.set(kOwnStoreKey, "1");
     }
-    return file->save(cut) ? SDM_OK : SDM_FILE_ERROR;
+    bool saved = file->save(cut);
+    if (file->modprobe_style() && cvapi_read_old_conf_file(driver)) {  // in a file that is no longer read
+        file = OptionsFile::open(true);
+        for (OptionsLine& line : file->lines(driver)) line.remove_store();
+        saved &= file->save(true);
+    }
+    return saved ? SDM_OK : SDM_FILE_ERROR;
 }
 
 void publish_driver_options() { base::host::run({"depmod", "-a"}); }

@@ -56,8 +56,10 @@ class OptionsLine {
 
 class OptionsFile {
   public:
-    // The first file that exists. Older drivers have their line in two of the four places only.
+    // The first file that exists: the system reads no other. Older drivers have their line in two of the four
+    // places only.
     static std::optional<OptionsFile> open(bool older_driver = false);
+    static std::string place(bool older_driver = false);  // its name; empty when there is none
 
     bool modprobe_style() const { return path_.find("modprobe") != path_.npos; }
     std::vector<OptionsLine> lines(const std::string& driver);  // nearly always one
@@ -71,11 +73,13 @@ class OptionsFile {
     std::deque<std::string> text_;  // lines with their ends
 };
 
-// Whether the line still carries targets and LUNs for an older driver.
+// Whether the line still carries targets and LUNs for an older driver, and the line if a current driver still
+// takes them from there, because nobody has told it to read its own store; else an empty text.
 bool cvapi_read_old_conf_file(const std::string& driver);
+std::string older_store_in_use(const std::string& driver);
 
-// Tells a current driver on its line to read its own store, and takes out the older one's targets and LUNs.
-// 0, or 0x20000078.
+// Tells a current driver on its line to read its own store, and takes out the older one's targets and LUNs,
+// in whatever file they stand. 0, or 0x20000078.
 u32 cvapi_update_old_conf_file(const std::string& driver);
 
 // Drivers see new options only when the module dependencies are written anew: for the end of every change.

@@ -148,8 +148,11 @@ StoredTarget* HbaListEntry::find(const base::Wwn& port) {
 }
 
 HbaListEntry* DriverPersistentConfigText::find(const base::Wwn& adapter) {
-    auto found = std::find_if(adapters.begin(), adapters.end(),
-                              [&](const HbaListEntry& entry) { return entry.name == adapter; });
+    auto found = std::ranges::find(adapters, adapter, &HbaListEntry::name);
+    return found == adapters.end() ? nullptr : &*found;
+}
+HbaListEntry* DriverPersistentConfigText::free_place() {
+    auto found = std::ranges::find_if(adapters, &HbaListEntry::is_free);
     return found == adapters.end() ? nullptr : &*found;
 }
 
@@ -162,20 +165,22 @@ u32 cvapi_get_data_from_line(std::string_view text, PreferredPaths paths, Driver
     store.new_luns = paths.by_default ? kLunEnabled | kLunPreferred : kLunEnabled;
     enum class Reading { NotBegun, TargetBegins, Target, Given_up };
     std::array<Reading, 32> reading{};
-    u32 status = SDM_OK;
+    std::array<std::string, 32> as_they_came;
     while (!text.empty()) {
         std::size_t end = std::min(text.find_first_of(kSeparators), text.size());
         std::string_view item = text.substr(0, end);
         text.remove_prefix(std::min(end + 1, text.size()));
 
-        if (std::size_t at = item.find("scsi-lbtype-"); at != item.npos)
-            store.load_balance.emplace_back(base::trim_end(item.substr(at)));
         std::size_t at = item.find("scsi-cva");
+        if (std::size_t balance = item.find("scsi-lbtype-"); balance < at)
+            store.load_balance.emplace_back(base::trim_end(item.substr(balance)));
         if (at == item.npos) continue;
+        const std::string_view whole = base::trim_end(item.substr(at));
         item.remove_prefix(at + 8);
         u32 number = number_at(item, 10);
         item.remove_prefix(std::min(item.find('-'), item.size()));
         if (number >= reading.size()) continue;
+        as_they_came[number].append(whole) += "\\;";
         HbaListEntry& adapter = store.adapters[number];
         Reading& state = reading[number];
         try {
@@ -192,8 +197,13 @@ u32 cvapi_get_data_from_line(std::string_view text, PreferredPaths paths, Driver
             }
         } catch (const Damaged&) {
             state = Reading::Given_up;
-            status = SDM_FILE_ERROR;
         }
+    }
+    u32 status = SDM_OK;
+    for (std::size_t i = 0; i < reading.size(); ++i) {
+        if (reading[i] != Reading::Given_up) continue;
+        store.adapters[i].damaged = std::move(as_they_came[i]);
+        status = SDM_FILE_ERROR;
     }
     return status;
 }
@@ -202,12 +212,14 @@ std::string cvapi_set_data_to_line(const DriverPersistentConfigText& store, Pref
     std::string text;
     for (std::size_t i = 0; i < store.adapters.size(); ++i) {
         const HbaListEntry& adapter = store.adapters[i];
-        if (adapter.name.empty()) continue;
+        if (adapter.name.empty() || adapter.is_damaged()) continue;
         text += base::format("scsi-cva%zu-adapter-port=%s\\;", i, digits(adapter.name.bytes).c_str());
         for (const StoredTarget& target : adapter.targets)
             if (!target.port.empty()) write_target(text, i, target, paths);
     }
     for (const std::string& item : store.load_balance) text += item + "\\;";
+    // Older drivers read no further than to a damaged item.
+    for (const HbaListEntry& adapter : store.adapters) text += adapter.damaged;
     return text;
 }
 

@@ -23,9 +23,12 @@ struct StoredTarget {
 };
 
 struct HbaListEntry {
-    base::Wwn name;  // the adapter's port name; empty: a free place
+    base::Wwn name;  // the adapter's port name
     std::vector<StoredTarget> targets;
+    std::string damaged;  // all items of an adapter that has one which cannot be read: written as they came
 
+    bool is_damaged() const { return !damaged.empty(); }
+    bool is_free() const { return name.empty() && !is_damaged(); }
     StoredTarget* find(const base::Wwn& port);
 };
 
@@ -35,6 +38,7 @@ struct DriverPersistentConfigText {
     u8 new_luns = 0;                        // LUN bytes of a target about which the text says nothing
 
     HbaListEntry* find(const base::Wwn& adapter);
+    HbaListEntry* free_place();
 };
 
 // How the driver of the text takes preferred paths.
@@ -44,7 +48,7 @@ struct PreferredPaths {
 };
 
 // Reads a text, or the whole options line of an older driver. 0; 0x20000076 for the form of very old drivers,
-// of which nothing is read; 0x20000078 when an item is damaged: the rest of its adapter is left out.
+// of which nothing is read; 0x20000078 when an item is damaged: the targets of its adapter end before it.
 u32 cvapi_get_data_from_line(std::string_view text, PreferredPaths paths, DriverPersistentConfigText& store);
 
 // The items of all adapters, without a line end.

@@ -129,6 +129,24 @@ void keep_stored_luns(const SDMDevice& port, const LunTable& stored, FOLUNDATALI
     }
 }
 
+// Targets that are away at the moment keep their id and their LUNs. False when the tables are full.
+bool keep_away(const Finder& find, const TargetTable& stored, const LunTable& stored_luns, const Keeps& keeps,
+               FOLUNDATALIST& luns, FOPORTSUMMARYLISTBUFFER& targets) {
+    std::set<base::Wwn> saved;
+    for (const FOPORTSUMMARYENTRY& entry : std::span(targets.Entry, targets.EntryCount))
+        saved.emplace(entry.PortName);
+    for (FOPORTSUMMARYENTRY& away : stored.entries()) {
+        const base::Wwn name(away.PortName);
+        if (find(away) || saved.contains(name) || (keeps && !keeps(away))) continue;
+        if (targets.EntryCount == std::size(targets.Entry) || luns.EntryCount == std::size(luns.DataEntry))
+            return false;
+        targets.Entry[targets.EntryCount++] = away;
+        const FOEXTERNALLUNDATAENTRY* selection = stored_luns.find(base::Wwn(away.NodeName), name);
+        if (selection) luns.DataEntry[luns.EntryCount++] = *selection;
+    }
+    return true;
+}
+
 void update(const SDMTarget& target, FOEXTERNALLUNDATAENTRY& entry) {
     if (target.TargetBindFlags == kUnbound) log_left_out("LUN Not adding unbound", target, kTargetTableName);
     entry.TargetId = static_cast<u8>(target.DiscTargetProperty.TargetID);
@@ -159,13 +177,14 @@ void take_lun_selection(SDMTarget& target, const FOEXTERNALLUNDATAENTRY* entry, 
         if (lun.LunID < kLunsInTable) lun.LunNewData = entry->Data[lun.LunID] | also;
 }
 
-int SaveLinuxDeviceConfiguration(const SDMDevice& port) {
+int SaveLinuxDeviceConfiguration(const SDMDevice& port, const Keeps& keeps) {
     const ChangingDriverStore changing;
     LunTable live_luns, stored_luns;
-    TargetTable live_targets;
+    TargetTable live_targets, stored_targets;
     if (!done(live_luns.read(port, kLive), __func__, "get lun data") ||
         !done(stored_luns.read(port, kStored), __func__, "get lun data") ||
-        !done(live_targets.read(port, kLive), __func__, "get target data", kWarning))
+        !done(live_targets.read(port, kLive), __func__, "get target data", kWarning) ||
+        !done(stored_targets.read(port, kStored), __func__, "get target data", kWarning))
         return -1;
 
     const Finder find(port);
@@ -174,7 +193,11 @@ int SaveLinuxDeviceConfiguration(const SDMDevice& port) {
     keep_stored_luns(port, stored_luns, *luns);
     auto targets = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
     targets->EntryCount = build(port, live_targets.entries(), find, targets->Entry);
-    return done(store_failover_tables(port, *luns, *targets), __func__, "update target data -") ? 0 : -1;
+    const bool all_fit = keep_away(find, stored_targets, stored_luns, keeps, *luns, *targets);
+    return done(all_fit ? store_failover_tables(port, *luns, *targets) : u32{SDM_DRIVER_MEMORY}, __func__,
+                "update target data -")
+               ? 0
+               : -1;
 }
 
 int UpdateDeviceConfiguration(const SDMDevice& port, TableSource source) {

@@ -5,6 +5,8 @@
 // id, and LunNewData where TargetAgentFlags has kTargetLunsEdited. All results are 0, or -1 when the log says
 // why.
 #pragma once
+#include <functional>
+
 #include "fc/persist/tables.h"
 
 constexpr u16 kTargetLunsEdited = 0x40;
@@ -13,8 +15,14 @@ constexpr u32 kBound = 0, kUnbound = 1;  // TargetBindFlags
 // Marks a target's LUNs as an entry has them, with further bits. Without an entry they stay the driver's.
 void take_lun_selection(SDMTarget& target, const FOEXTERNALLUNDATAENTRY* entry, u8 also = 0);
 
+// What becomes of a stored target that is away: it stays as the function leaves it, or goes when that answers
+// false.
+using Keeps = std::function<bool(FOPORTSUMMARYENTRY& away)>;
+
 // For the driver's next start: all of it, or nothing.
-int SaveLinuxDeviceConfiguration(const SDMDevice& port);
+int SaveLinuxDeviceConfiguration(const SDMDevice& port, const Keeps& keeps = {});
+
+// No command needs the following.
 
 // In the tables that the driver works with now, or in those of its next start.
 int UpdateDeviceConfiguration(const SDMDevice& port, TableSource source);

@@ -1,7 +1,6 @@
 // A port's two tables in the driver: as it works with them now, or as it finds them at its next start.
 //
-// A store that is missing or cannot be read counts as empty here; what must not be replaced, the store itself
-// refuses to write. Results are status words of the FC library.
+// A store that is missing counts as empty. Results are status words of the FC library.
 #pragma once
 #include <map>
 #include <memory>
@@ -16,6 +15,7 @@ class TargetTable {
     u32 read(const SDMDevice& port, TableSource source);
     u32 write(const SDMDevice& port, TableSource source) const;
     std::span<FOPORTSUMMARYENTRY> entries() const { return {table_->Entry, table_->EntryCount}; }
+    const FOPORTSUMMARYLISTBUFFER& operator*() const { return *table_; }
 
   private:
     std::unique_ptr<FOPORTSUMMARYLISTBUFFER> table_ = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
@@ -27,16 +27,15 @@ class LunTable {
     u32 read(const SDMDevice& port, TableSource source);
     u32 write(const SDMDevice& port, TableSource source) const;
     std::span<FOEXTERNALLUNDATAENTRY> entries() const { return {table_->DataEntry, table_->EntryCount}; }
+    const FOLUNDATALIST& operator*() const { return *table_; }
 
     // Null when it has no such entry.
-    const FOEXTERNALLUNDATAENTRY* find(const base::Wwn& node, const base::Wwn& port) const;
-    const FOEXTERNALLUNDATAENTRY* find(const SDMTarget& target) const {
-        return find(target.node(), target.port());
-    }
+    FOEXTERNALLUNDATAENTRY* find(const base::Wwn& node, const base::Wwn& port) const;
+    FOEXTERNALLUNDATAENTRY* find(const SDMTarget& target) const { return find(target.node(), target.port()); }
 
   private:
     std::unique_ptr<FOLUNDATALIST> table_ = std::make_unique<FOLUNDATALIST>();
-    std::map<std::pair<base::Wwn, base::Wwn>, const FOEXTERNALLUNDATAENTRY*> by_names_;
+    std::map<std::pair<base::Wwn, base::Wwn>, FOEXTERNALLUNDATAENTRY*> by_names_;
 };
 
 constexpr std::size_t kLunsInTable = sizeof(FOEXTERNALLUNDATAENTRY::Data);  // higher ones cannot be selected

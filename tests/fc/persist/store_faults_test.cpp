@@ -95,10 +95,38 @@ TEST_F(StoreFaults, WhatCannotBeReadIsNotReplaced) {
     EXPECT_EQ(content(kConf), "\n");
 
     machine.set("fc4", "driver", "6.05.00");
-    const std::string damaged = "options cva6xxx cv2xopts=scsi-cva5-adapter-port=21\\;\n";
+    const std::string damaged = "options cva6xxx cv2xopts=scsi-cva4-adapter-port=21\\;\n";
     write("/etc/modules.conf", damaged);
     EXPECT_NE(bind(port(0), 0, 7), 0);
     EXPECT_EQ(content("/etc/modules.conf"), damaged);
+}
+
+TEST_F(StoreFaults, ADamagedAdapterStaysAsItIsUntilItIsRemoved) {
+    ASSERT_EQ(bind(port(0), 0, 7), 0);
+    ASSERT_EQ(bind(port(1), 0, 3), 0);
+    std::string text = content(kConf);
+    text.erase(text.find("-port=22") + 6, 2);
+    ASSERT_EQ(cvfoapi_set_data("cva6xxx", text), SDM_OK);
+    const std::string items = text.substr(0, text.find("scsi-cva1-"));
+
+    EXPECT_NE(bind(port(0), 1, 8), 0);
+    EXPECT_NE(saveLunDataAll(port(0), false), 0);
+    ASSERT_EQ(saveLunDataAll(port(1), false), 0);
+    EXPECT_NE(content(kConf).find(items), std::string::npos);
+    ASSERT_EQ(UnbindAllTargetsSpecificHBA(port(0)), 0);
+    ASSERT_EQ(bind(port(0), 1, 8), 0);
+    EXPECT_EQ(bound(port(1)), 1u);
+}
+
+// "Persistently bound only" with nothing bound would leave the host without disks.
+TEST_F(StoreFaults, BindingsOutliveSettingsThatCannotBeWritten) {
+    ASSERT_EQ(bind(port(0), 0, 7), 0);
+    write("/etc/modprobe.conf", "options cva6xxx ConfigRequired=1\n#" + std::string(70'000, '#') + "\n");
+    const std::string before = all_files();
+    UserFeatures by_port_id;
+    AddUserFeatureConfig(by_port_id, kFeatureBindByPortId, 1);
+    EXPECT_NE(commit_features(port(0), by_port_id, LunsAfterwards::kAsTheyAre), 0);
+    EXPECT_EQ(all_files(), before);
 }
 
 TEST_F(StoreFaults, CommandsAtOnceLoseNothing) {
@@ -133,6 +161,14 @@ TEST_F(StoreFaults, LoadBalanceTypesOutliveEveryCommand) {
     ASSERT_EQ(ISDFoGetLBPolicy(own.DeviceHandle, 0, &list, 1), SDM_OK);
     EXPECT_EQ(list.EntryCount, 3);
     EXPECT_EQ(list.Entry[1].LBPolicy, 10u);
+
+    // So do bindings when a type is set, also with the empty module of a new driver beside an old options
+    // line.
+    ASSERT_EQ(bind(own, 0, 7), 0);
+    cvapi_set_opt_vals("cva6xxx", "");
+    write("/etc/modules.conf", "options cva6xxx cv2xopts=scsi-cva0-adapter-port=2100b4c04a040000\\;\n");
+    ASSERT_EQ(set({{1, 2}}), SDM_OK);
+    EXPECT_EQ(bound(own), 1u);
 
     // The running driver has types of its own.
     ASSERT_EQ(set({{5, 3}}, 0), SDM_OK);

@@ -5,6 +5,8 @@
 #include "base/text.h"
 #include "tests/transcripts/runner/host.h"
 
+namespace fs = std::filesystem;
+
 namespace {
 
 std::string in_root(const Host& host, const std::string& path) {
@@ -21,6 +23,20 @@ std::string etc(Host& host, const Words& words) {
     return "";
 }
 
+fs::path module_of(const Host& host) {
+    return in_root(host, "/lib/modules/" + host.machine.get("host", "release") +
+                             "/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko");
+}
+
+// new_driver: a package brings a new module, without the text that the old one had
+std::string new_driver(Host& host, const Words&) {
+    const std::string text = base::file::read_text(in_root(host, "/etc/cva6xxx.conf")).value();
+    std::string module = base::file::read_text(module_of(host)).value();
+    module.replace(module.find('\0' + text + '\0') + 1, text.size(), text.size(), '\0');
+    base::file::replace(module_of(host), base::bytes_of(module));
+    return "";
+}
+
 // store: the items of the driver's file, a line each, and whether its module has the same text. Groups in
 // which all LUNs are preferred are left out.
 std::string store(Host& host, const Words&) {
@@ -30,13 +46,11 @@ std::string store(Host& host, const Words&) {
     for (std::string_view item : base::tokens(*text, "\\;\n"))
         if (item.find("preferred") == item.npos || !item.ends_with(std::string(64, 'f')))
             shown.append(item) += '\n';
-    const auto module =
-        base::file::read_text(in_root(host, "/lib/modules/" + host.machine.get("host", "release") +
-                                                "/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko"));
+    const auto module = base::file::read_text(module_of(host));
     const bool same = module && module->find('\0' + *text + '\0') != std::string::npos;
     return shown + (same ? "(the module agrees)\n" : "(the module differs)\n");
 }
 
-const Directive kDirectives[] = {{"etc", etc}, {"store", store}};
+const Directive kDirectives[] = {{"etc", etc}, {"new_driver", new_driver}, {"store", store}};
 
 }  // namespace

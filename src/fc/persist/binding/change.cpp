@@ -1,5 +1,7 @@
 #include "fc/persist/binding/change.h"
 
+#include "core/driver/failover.h"
+#include "core/driver/features.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "fc/persist/save.h"
@@ -36,6 +38,20 @@ void mark_bindings(const SDMDevice& port, const BindingList& list) {
     }
 }
 
+// What is stored for targets that are away goes only with their bindings. By port id the list may lack some,
+// for instance those that just tell which LUNs to use: their ids give way to it.
+Keeps keeps_of(const BindingList& list) {
+    return [&list, ids = list](FOPORTSUMMARYENTRY& away) mutable {
+        const TargetItem* item = SearchTargetInTargetItemList(list, item_of(away));
+        if (item) away.TargetId = static_cast<u8>(item->id);
+        if (item || list.by_port_name) return item != nullptr;
+        if (std::ranges::count(ids.items, u16{away.TargetId}, &TargetItem::id))
+            away.TargetId = static_cast<u8>(free_id(ids).value_or(away.TargetId));
+        ids.items.push_back(item_of(away));
+        return true;
+    };
+}
+
 // What is stored counts, also when the driver has not loaded it yet.
 u32 mark_lun_selections(const SDMDevice& port) {
     LunTable stored, live;
@@ -69,32 +85,53 @@ Told add_bindings(const SDMDevice& port, const std::function<int(BindingList&)>&
     return binding_outcome(port, status);
 }
 
-Told bind_all_targets(const SDMDevice& port) {
+// The driver's targets that have neither a binding nor a record. Usually they are away; but when the library
+// fails to tell about a discovered one, it may be among them.
+std::vector<base::Wwn> unread_targets(const SDMDevice& port) {
+    std::vector<base::Wwn> names;
+    bool all_read = true;
+    for (u16 i = 0; i < port.DevicePortProperty.DiscTargetCount && all_read; ++i) {
+        DISCTARGETPROPERTY found{};
+        all_read = SDGetDiscTargetProperty(port.DeviceHandle, 0, i, 0, &found) == SDM_OK &&
+                   ((!found.NodeWWN[0] && !found.NodeWWN[4]) ||  // no name: the discovery leaves it out
+                    port.Targets->find(base::Wwn(found.NodeWWN), base::Wwn(found.PortWWN)));
+    }
+    BindingList bound;
+    TargetTable known;
+    if (all_read || !load_bindings(port, bound) || known.read(port, kLive) != SDM_OK) return names;
+    for (const FOPORTSUMMARYENTRY& entry : known.entries())
+        if (!target_of(port, entry) && !SearchTargetInTargetItemList(bound, item_of(entry)))
+            names.emplace_back(entry.PortName);
+    return names;
+}
+
+// Nothing when the port has no targets.
+std::optional<Told> bind_all_targets(const SDMDevice& port) {
+    if (const auto unread = unread_targets(port); !unread.empty())
+        return Told{kTargetNotFound, "Configuration aborted. Unable to read the properties of target " +
+                                         base::to_text(unread.front()) + "!"};
+    if (port.Targets->empty()) return std::nullopt;
     return add_bindings(port, [&](BindingList& list) { return AddDevicesToHBABindingList(port, list); });
 }
 
-int store_live_luns(const SDMDevice& port) {
+// An entry without a port id only tells which LUNs the driver may use.
+u32 keep_luns_alone(const SDMDevice& port, TargetTable& bindings) {
     LunTable luns;
-    u32 status = luns.read(port, kLive);
-    for (FOEXTERNALLUNDATAENTRY& entry : luns.entries())
-        if (const SDMTarget* target = target_of(port, entry))
-            entry.TargetId = static_cast<u8>(target->DiscTargetProperty.TargetID);
-    if (status == SDM_OK) status = luns.write(port, kStored);
-    if (status == SDM_OK) return kSuccess;
-    VTCXLogMessage(kError, "UpdateDeviceConfiguration: Unable to update lun data - (0x%x) (%s)", status,
-                   SDGetErrorString(status));
-    return -1;
+    if (const u32 status = luns.read(port, kStored); status != SDM_OK) return status;
+    for (FOPORTSUMMARYENTRY& entry : bindings.entries()) std::ranges::fill(entry.PortId, u8{0});
+    return store_failover_tables(port, *luns, *bindings);
 }
 
 Told unbind_all_targets(const SDMDevice& port, LunsAfterwards luns) {
     TargetTable stored;
-    if (stored.read(port, kStored) != SDM_OK) return {kPersistentDataReadFailed, kStoreUnreadable};
-    if (stored.entries().empty()) return {passed_over(kTargetNotFound), about(port, kNothingBound)};
-    const Told told =
-        removal_outcome(port, ISDFoDeletePersistentDeviceEntry(port.port().bytes.data()) == SDM_OK);
-    if (told.status() != kSuccess || luns == LunsAfterwards::kNone) return told;
-    const int status = store_live_luns(port);
-    return status == kSuccess ? told : binding_outcome(port, status);
+    const bool readable = stored.read(port, kStored) == SDM_OK;  // a damaged entry can still be removed
+    if (readable && stored.entries().empty())
+        return {passed_over(kTargetNotFound), about(port, kNothingBound)};
+    const u32 status = luns == LunsAfterwards::kNone
+                           ? ISDFoDeletePersistentDeviceEntry(port.port().bytes.data())
+                           : keep_luns_alone(port, stored);
+    if (!readable && status != SDM_OK) return {kPersistentDataReadFailed, kStoreUnreadable};
+    return removal_outcome(port, status == SDM_OK);
 }
 
 }  // namespace
@@ -113,7 +150,7 @@ int saveTargetPersistentData(const SDMDevice& port, const BindingList& list) {
         return kPersistentDataReadFailed;
     }
     mark_bindings(port, list);
-    return SaveLinuxDeviceConfiguration(port);
+    return SaveLinuxDeviceConfiguration(port, keeps_of(list));
 }
 
 int saveTargetData(const SDMDevice& port, const BindingList& list) {
@@ -154,21 +191,17 @@ int unbind_targets(const SDMDevice& port, const TargetItems& targets) {
 int AutoConfigureTargetPersistentBinding(const SDMDevice& port) {
     if (const int status = refuse_failover_driver()) return status;
     const ChangingDriverStore changing;
-    return report(bind_all_targets(port));
+    return report(bind_all_targets(port).value_or(binding_outcome(port, kNoDevices)));
 }
 
 int AutoConfigureTargetPersistentBindingAllHBAs() {
     if (const int status = refuse_failover_driver()) return status;
     const DriverStoreLock lock;
     const PortBlocks document;
-    bool skipped = false;
-    const Tally tally = tell_each_port([&](SDMDevice& port) -> std::optional<Told> {
-        skipped |= port.Targets->empty();
-        return port.Targets->empty() ? std::nullopt : std::optional(bind_all_targets(port));
-    });
-    const char* problem = tally.done == 0           ? "Unable to save persistent binding configuration!"
-                          : tally.failed || skipped ? "Configuration saved with some errors!"
-                                                    : nullptr;
+    const Tally tally = tell_each_port(bind_all_targets);
+    const char* problem = tally.done == 0 ? "Unable to save persistent binding configuration!"
+                          : tally.failed  ? "Configuration saved with some errors!"
+                                          : nullptr;
     if (command.xml()) XML_EmitStatusMessage(problem != nullptr, problem, tally.done > 0, false, false);
     return tally.done || tally.failed ? tally.result() : kNoDevices;
 }
@@ -177,15 +210,19 @@ int UnbindSingleTarget(const SDMDevice& port, const base::Wwn& node_name) {
     const ChangingDriverStore changing;
     BindingList list;
     if (!load_bindings(port, list)) return report(kPersistentDataReadFailed, kStoreUnreadable);
-    const SDMTarget* first = FindTargetInTargetListByWWNN(port, node_name);
-    if (!first)
-        return report(kTargetNotFound,
-                      "Configuration aborted. Target " + base::to_text(node_name) + " is not found!");
     // A node may show several ports: each call takes the first that is still bound.
     for (const auto& target : *port.Targets)
         if (target->node() == node_name && DeleteEntryInTargetItemList(list, item_of(*target)) == kSuccess)
             return UnbindTargetByNodeName(port, list);
-    return report(kTargetNotBound, not_bound(first->port()));
+    const auto away = std::ranges::find(list.items, node_name, &TargetItem::node);
+    if (away != list.items.end()) {
+        list.items.erase(away);
+        return UnbindTargetByNodeName(port, list);
+    }
+    if (const SDMTarget* first = FindTargetInTargetListByWWNN(port, node_name))
+        return report(kTargetNotBound, not_bound(first->port()));
+    return report(kTargetNotFound,
+                  "Configuration aborted. Target " + base::to_text(node_name) + " is not found!");
 }
 
 int UnbindAllTargetsSpecificHBA(const SDMDevice& port) {
@@ -193,7 +230,17 @@ int UnbindAllTargetsSpecificHBA(const SDMDevice& port) {
     return report(unbind_all_targets(port, LunsAfterwards::kNone));
 }
 
-int UnbindAllTargetsAllHBAs(LunsAfterwards luns) {
+int UnbindAllTargetsAllHBAs() {
     const DriverStoreLock lock;
-    return tell_each_port([&](SDMDevice& port) { return unbind_all_targets(port, luns); }).result();
+    return tell_each_port([](SDMDevice& port) { return unbind_all_targets(port, LunsAfterwards::kNone); })
+        .result();
+}
+
+Tally unbind_driver(const SDMDevice& port, LunsAfterwards luns) {
+    const DriverStoreLock lock;
+    const auto driver = driver_of(port.DeviceHandle);
+    return tell_each_port([&](SDMDevice& other) {
+        return driver_of(other.DeviceHandle) == driver ? std::optional(unbind_all_targets(other, luns))
+                                                       : std::nullopt;
+    });
 }

@@ -1,5 +1,5 @@
 // Binding targets to ids and taking bindings away: `-p`. Callers have asked refuse_failover_driver(), except
-// where it says so. A save keeps the bindings of discovered targets only.
+// where it says so.
 #pragma once
 #include "fc/persist/binding/list.h"
 #include "fc/persist/change.h"
@@ -19,11 +19,14 @@ int AutoConfigureTargetPersistentBinding(const SDMDevice& port);        // these
 int AutoConfigureTargetPersistentBindingAllHBAs();
 int UnbindSingleTarget(const SDMDevice& port, const base::Wwn& node_name);
 
-// LUN selections go with the bindings. A driver that is to bind by port id has no way to select LUNs, and so
-// is left with those that it uses now.
-enum class LunsAfterwards { kNone, kAsTheyAre };
 int UnbindAllTargetsSpecificHBA(const SDMDevice& port);
-int UnbindAllTargetsAllHBAs(LunsAfterwards luns = LunsAfterwards::kNone);
+int UnbindAllTargetsAllHBAs();
+
+// The same for all adapters that share the port's driver. LUN selections go with the bindings; but a driver
+// that is to bind by port id has no way to select LUNs, and so can be left with those of the targets that
+// were bound.
+enum class LunsAfterwards { kNone, kAsTheyAre };
+Tally unbind_driver(const SDMDevice& port, LunsAfterwards luns);
 
 // What is told when a removal has been stored, or has not.
 Told removal_outcome(const SDMDevice& port, bool stored);

@@ -36,10 +36,10 @@ bool load_bindings(const SDMDevice& port, BindingList& list) {
     return GetTargetItemBindingListfromHBA(port, list) != kPersistentDataReadFailed;
 }
 
-TargetItems GetPersistentDeviceList() {
+std::optional<TargetItems> GetPersistentDeviceList() {
     FOPERSISTENTTARGETENTRYLIST stored;
     TargetItems items;
-    if (ISDFoGetPersistentTargetEntryList(&stored) != SDM_OK) return items;
+    if (ISDFoGetPersistentTargetEntryList(&stored) != SDM_OK) return std::nullopt;
     for (const auto& entry : stored.TargetList)
         if (const base::Wwn node(entry.NodeName); !node.empty())
             items.push_back({node, {}, {}, static_cast<u16>(items.size())});
@@ -80,19 +80,24 @@ int DeleteEntryInTargetItemList(BindingList& list, const TargetItem& target) {
     return kSuccess;
 }
 
-int AddDevicesToHBABindingList(const SDMDevice& port, BindingList& list) {
-    if (port.Targets->empty()) return kNoDevices;
+std::optional<u16> free_id(const BindingList& list) {
     std::bitset<kLastTargetId + 1> used;
     for (const TargetItem& item : list.items)
         if (item.id <= kLastTargetId) used.set(item.id);
-    u16 id = 0;
+    for (u16 id = 0; id <= kLastTargetId; ++id)
+        if (!used[id]) return id;
+    return std::nullopt;
+}
+
+int AddDevicesToHBABindingList(const SDMDevice& port, BindingList& list) {
+    if (port.Targets->empty()) return kNoDevices;
     for (std::size_t i = 0; i < port.Targets->size(); ++i) {
         refresh_target(port, i);
         const SDMTarget& target = *(*port.Targets)[i];
         if (SearchTargetInTargetItemList(list, item_of(target))) continue;
-        while (id <= kLastTargetId && used[id]) ++id;
-        if (id > kLastTargetId) return kTargetIdDuplicate;
-        list.items.push_back(item_of(target, id++));
+        const auto id = free_id(list);
+        if (!id) return kTargetIdDuplicate;
+        list.items.push_back(item_of(target, *id));
     }
     return kSuccess;
 }

@@ -1,5 +1,6 @@
 // The bindings of one port while they are shown or changed: which target the driver presents under which id.
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "core/board/device.h"
@@ -36,8 +37,9 @@ int GetTargetItemBindingListfromHBA(const SDMDevice& port, BindingList& list);
 // such a list would take all bindings away.
 bool load_bindings(const SDMDevice& port, BindingList& list);
 
-// The node names of the targets that any adapter has bound, numbered as they come.
-TargetItems GetPersistentDeviceList();
+// The node names of the targets that any adapter has bound, numbered as they come; nothing when they cannot
+// all be read.
+std::optional<TargetItems> GetPersistentDeviceList();
 
 // The target's binding; null when it has none.
 const TargetItem* SearchTargetInTargetItemList(const BindingList& list, const TargetItem& target);
@@ -46,6 +48,8 @@ int FindLocationInTargetItemList(const BindingList& list, const TargetItem& targ
 // Binds a target, or gives a bound one the id, whose holder gets its old one. 0, or kTargetIdDuplicate.
 int AddNewEntryToTargetItemList(BindingList& list, const TargetItem& wanted);
 int DeleteEntryInTargetItemList(BindingList& list, const TargetItem& target);  // 0, or kTargetNotBound
+
+std::optional<u16> free_id(const BindingList& list);  // the lowest
 
 // Gives each discovered target without a binding the lowest free id. 0, kNoDevices, or kTargetIdDuplicate
 // when no id is left.

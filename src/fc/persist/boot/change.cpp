@@ -16,8 +16,9 @@ int report_no_change(const SDMDevice& port, const char* pattern) {
     return kSuccess;
 }
 
-int save(SDMDevice& port, const HBAParameters& settings, const char* failure = "") {
-    if (const int status = SetBootDeviceInfo(port, settings)) return tell({status, about(port, failure)});
+int save(SDMDevice& port, const HBAParameters& settings,
+         const char* failure = "Unable to update HBA Parameters of this HBA (Instance %d)!") {
+    if (const int status = SetBootDeviceInfo(port, settings)) return report(status, about(port, failure));
     if (const u32 status = PostVerifyHBAParameter(port))
         return report(static_cast<int>(status), parameters_unreadable(port));
     const bool reboot = !IsNoRebootRequired();
@@ -29,16 +30,13 @@ int save(SDMDevice& port, const HBAParameters& settings, const char* failure = "
         reboot);
 }
 
-// 0 with the port's settings; else the user has heard all there is to say.
-int read_settings(SDMDevice& port, HBAParameters& settings) {
-    const auto status = static_cast<int>(GetBootDeviceInfo(port, settings));
-    return status == kSuccess ? kSuccess : tell({status});
-}
-
+// 0 with the port's settings; else the user has been told.
 int check_and_read(SDMDevice& port, HBAParameters& settings) {
+    // A virtual port has no NVRAM of its own: the write would go to the port that carries it.
     if (isVirtualPortHBA(&port)) return report_virtual_port(port);
     if (!isAdapterSupported(&port)) return report(kHbaNotSupported, unsupported_adapter(port));
-    return read_settings(port, settings);
+    const auto status = static_cast<int>(GetBootDeviceInfo(port, settings));
+    return status == kSuccess ? kSuccess : report(status, parameters_unreadable(port));
 }
 
 }  // namespace
@@ -78,11 +76,9 @@ int SetAutoBootDevices(SDMDevice& port) {
 }
 
 int SetSelectableBootOption(SDMDevice& port, const UserParameters& given) {
-    // A virtual port has no NVRAM of its own: the write would go to the port that carries it.
-    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
     const WritingAdapter writing;
     HBAParameters settings;
-    if (const int status = read_settings(port, settings)) return status;
+    if (const int status = check_and_read(port, settings)) return status;
     if (const Told told = UpdateUserNVRAMConfig(port, given, settings); told.status() != kSuccess)
         return report(told);
     if (RetrieveValueFromUserNVRAMConfig(given, "FB") && !has_fabric_boot_lun(port))

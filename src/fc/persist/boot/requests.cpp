@@ -62,9 +62,10 @@ Verdict judge(const HBAParameters& settings, const BootDeviceEntry& entry) {
     return {kClears, "Disable current boot device settings."};
 }
 
+// Only the LUNs of present targets are known.
 bool lacks_lun(const SDMDevice& port, const BootDeviceEntry& entry) {
     SDMTarget* target = FindTargetInTargetListByWWPN(port, entry.TargetPortName);
-    return target && !find_lun(*target, static_cast<u16>(entry.LunID));
+    return target && is_present(*target) && !find_lun(*target, static_cast<u16>(entry.LunID));
 }
 
 void fill_slot(HBAParameters& settings, const BootDeviceEntry& entry) {

@@ -20,7 +20,7 @@ enum class BootRequest { kSetsDefault, kAlreadyConfigured, kChanges, kClears };
 BootRequest SearchBootDeviceEntryList(const HBAParameters& settings, const BootDeviceList& requests);
 
 // Puts the requests into the settings. 0; or kLunNotFound for a LUN that its discovered target lacks, and
-// then the settings must not be written. A target that is away is taken on trust.
+// then the settings must not be written. A target that is away or not configured is taken on trust.
 int UpdateBootDeviceEntryList(const SDMDevice& port, HBAParameters& settings, const BootDeviceList& requests);
 
 // Both for a port with one boot device, whatever slot is named: the BIOS and selectable boot follow it.

@@ -165,6 +165,16 @@ void PrintHBAFeatureSetList(const FeatureRequest& request) {
                     base::format("Feature: %d (%s) Current: %d", entry.Feature, row.name, entry.Current));
 }
 
+static Told store_features(const SDMDevice& port, const UserFeatures& wanted) {
+    PrintUserFeatureConfigData(wanted);
+    FeatureRequest request;
+    if (const int status = UpdateFeatureFromUser(port, wanted, request))
+        return told_of(
+            port, status,
+            "Unsupported driver feature settings on this HBA (Instance %u). Not a failover driver!");
+    return SetFeatures(port, request);
+}
+
 bool changes_to_port_ids(const SDMDevice& port, const UserFeatures& wanted) {
     const u32 current = GetFeatureConfig(port, kFeatureBindByPortId);
     const auto requested = RetrieveSpecificUserFeatureConfigData(wanted, kFeatureBindByPortId);
@@ -177,30 +187,34 @@ bool changes_to_port_ids(const SDMDevice& port, const UserFeatures& wanted) {
 int SetHBAFeatureList(const SDMDevice& port, const UserFeatures& wanted) {
     VTCXLogMessage(kDebug, "SetHBAFeatureList: Enter...");
     if (isVirtualPortHBA(&port)) return report(ignored_virtual_port(port));
-    PrintUserFeatureConfigData(wanted);
     const ChangingDriverStore changing;
-    FeatureRequest request;
-    if (const int status = UpdateFeatureFromUser(port, wanted, request))
-        return report(
-            told_of(port, status,
-                    "Unsupported driver feature settings on this HBA (Instance %u). Not a failover driver!"));
-    return report(SetFeatures(port, request));
+    return report(store_features(port, wanted));
 }
 
 int commit_features(const SDMDevice& port, UserFeatures& wanted, LunsAfterwards luns) {
     const ChangingDriverStore changing;
     const XmlDocument document;
-    // Settings that are going to be refused cost no bindings.
-    if (FeatureRequest request; changes_to_port_ids(port, wanted) && OptionsFile::open() &&
-                                UpdateFeatureFromUser(port, wanted, request) == kSuccess) {
-        VTCXLogMessage(kDebug, "Calling GetPersistentDeviceList...");
-        const std::size_t bound = GetPersistentDeviceList().size();
-        VTCXLogMessage(kDebug, "Returns from GetPersistentDeviceList...");
-        VTCXLogMessage(kDebug, "iBoundTargets=%zu", bound);
-        const int status = bound > 0 ? UnbindAllTargetsAllHBAs(luns) : kSuccess;
-        if (status != kSuccess && status != kTargetNotFound) return report(not_modified(port, status));
-        AddUserFeatureConfig(wanted, kFeaturePersistentPlusNew, 1);
+    if (!changes_to_port_ids(port, wanted)) return SetHBAFeatureList(port, wanted);
+    VTCXLogMessage(kDebug, "Calling GetPersistentDeviceList...");
+    const auto bound = GetPersistentDeviceList();
+    VTCXLogMessage(kDebug, "Returns from GetPersistentDeviceList...");
+    if (!bound) return report(kPersistentDataReadFailed, kStoreUnreadable);
+    VTCXLogMessage(kDebug, "iBoundTargets=%zu", bound->size());
+
+    // The settings come first: a driver that presents bound targets only would be left without any.
+    AddUserFeatureConfig(wanted, kFeaturePersistentPlusNew, 1);
+    const auto before = OptionsFile::open();
+    const Told stored = store_features(port, wanted);
+    if (stored.status() != kSuccess || bound->empty()) return report(stored);
+    const Tally unbound = unbind_driver(port, luns);
+    if (!unbound.has_failed()) return report(stored);
+    if (unbound.done == 0 && before && before->save()) {
+        publish_driver_options();
+        return report(not_modified(port, unbound.result()));
     }
-    VTCXLogMessage(kDebug, "Calling SetHBAFeatureList()...");
-    return SetHBAFeatureList(port, wanted);
+    return report(
+        unbound.result(),
+        "Driver Settings - The commit operation completed, but not all persistent bindings could be "
+        "removed. Please reboot the system for the changes to take effect.",
+        true);
 }

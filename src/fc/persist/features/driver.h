@@ -27,5 +27,6 @@ void PrintHBAFeatureSetList(const FeatureRequest& request);
 bool changes_to_port_ids(const SDMDevice& port, const UserFeatures& wanted);
 
 int SetHBAFeatureList(const SDMDevice& port, const UserFeatures& wanted);
-// The same; but before a change to port ids all adapters lose their bindings, and new targets are let in.
+// The same; but with a change to port ids all adapters of the driver lose their bindings, and new targets are
+// let in.
 int commit_features(const SDMDevice& port, UserFeatures& wanted, LunsAfterwards luns);

@@ -1,13 +1,11 @@
 #include "fc/persist/luns/change.h"
 
-#include <map>
-
 #include "core/driver/binding.h"
 #include "core/driver/failover.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "fc/persist/change.h"
-#include "fc/persist/save.h"
+#include "fc/persist/tables.h"
 #include "port/targets/lookup.h"
 
 namespace {
@@ -15,80 +13,54 @@ namespace {
 using base::to_text;
 
 constexpr int kDetail = 4;  // a level of debugPrint()
+constexpr int kNotSaved = -1;
+constexpr char kTargetNotSaved[] = "Unable to save selective LUN configuration of selected target!";
 constexpr char kNoLunData[] = "Unable to get Target/LUN data!";
 constexpr char kSaved[] =
     "Configuration saved on HBA instance %u (WWPN %s). LUN persistent data saved successfully.\n"
     "Please reload the VKA driver module for the saved configuration to take effect.";
 
-// The discovered targets that are bound, each with its entry of the stored table.
-using BoundTargets = std::map<SDMTarget*, const FOPORTSUMMARYENTRY*>;
+// The entries of a port's stored table are changed in their place, so that a save changes nothing else.
 
-BoundTargets bound_targets(const SDMDevice& port, const TargetTable& stored) {
-    BoundTargets bound;
-    for (const FOPORTSUMMARYENTRY& entry : stored.entries())
-        if (SDMTarget* target = target_of(port, entry)) bound.emplace(target, &entry);
-    return bound;
+void select(u8& lun, bool selected) { lun = selected ? lun | kLunEnabled : 0; }
+
+// While its LUNs are not known yet, all that a target may have are meant.
+void select_all(const SDMTarget& target, FOEXTERNALLUNDATAENTRY& entry, bool selected) {
+    if (target.LunList.empty())
+        for (u8& lun : entry.Data) select(lun, selected);
+    for (const SDMLun& lun : target.LunList)
+        if (lun.LunID < kLunsInTable) select(entry.Data[lun.LunID], selected);
 }
 
-// Marks all targets and LUNs as they are stored, so that a save changes only what is selected afterwards.
-bool mark_as_stored(const SDMDevice& port, const BoundTargets& bound, const char* caller) {
-    LunTable luns;
-    if (luns.read(port, kStored) != SDM_OK) return false;
-    for (int index = 0; const FOEXTERNALLUNDATAENTRY& entry : luns.entries())
-        VTCXLogMessage(kDebug, "%s: pPSFoLunDataEntry[%d]=%s", caller, index++,
-                       to_text(base::Wwn(entry.PortName)).c_str());
-    for (const auto& target : *port.Targets) {
-        const std::string name = to_text(target->port());
-        const auto binding = bound.find(target.get());
-        if (binding == bound.end()) {
-            VTCXLogMessage(kDebug, "%s: Setting %s to unconfigured (0x%x)...", caller, name.c_str(),
-                           kNotConfigured);
-            target->TargetNewMultipathControl = kNotConfigured;
-            continue;
-        }
-        take_lun_selection(*target, luns.find(*target));
-        target->TargetAgentFlags |= kTargetLunsEdited;
-        target->TargetBindFlags = kBound;
-        target->DiscTargetProperty.TargetID = binding->second->TargetId;
-        target->TargetNewMultipathControl = binding->second->MultipathControl;
-        VTCXLogMessage(kDebug, "%s: Setting target agent flag=0x%x (%s)", caller, target->TargetAgentFlags,
-                       name.c_str());
-        VTCXLogMessage(kDebug, "%s: Setting target bind flag=0x%x (%s)", caller, kBound, name.c_str());
-    }
-    return true;
-}
-
-void select(SDMLun& lun, bool selected) { lun.LunNewData = selected ? lun.LunNewData | kLunEnabled : 0; }
-void select_all(SDMTarget& target, bool selected) {
-    for (SDMLun& lun : target.LunList) select(lun, selected);
+bool save(const SDMDevice& port, const LunTable& luns) {
+    const u32 status = luns.write(port, kStored);
+    if (status != SDM_OK)
+        CoreLogMessage(kError, "SaveLinuxDeviceConfiguration: Unable to update lun data - (0x%x) (%s)",
+                       status, SDGetErrorString(status));
+    return status == SDM_OK;
 }
 
 int updateLunPersistentList(const SDMDevice& port, const LunItems& requests) {
     VTCXLogMessage(kDebug, "updateLunPersistentList: enter...");
-    TargetTable stored;
+    LunTable stored;
     if (stored.read(port, kStored) != SDM_OK) return kPersistentDataReadFailed;
-    const BoundTargets bound = bound_targets(port, stored);
-
-    std::vector<std::pair<SDMLun*, bool>> changes;
+    for (int index = 0; const FOEXTERNALLUNDATAENTRY& entry : stored.entries())
+        VTCXLogMessage(kDebug, "updateLunPersistentList: pPSFoLunDataEntry[%d]=%s", index++,
+                       to_text(base::Wwn(entry.PortName)).c_str());
     for (const LunItem& wanted : requests) {
         SDMTarget* target = port.Targets->find(wanted.node, wanted.port);
-        if (!bound.contains(target)) return kTargetNotFound;
-        SDMLun* lun = find_lun(*target, wanted.lun);
-        if (!lun || wanted.lun >= kLunsInTable) return kLunNotFound;
-        VTCXLogMessage(kDebug, "updateLunPersistentList (step4): Setting target bind flag=0x%x (%s)", kBound,
-                       to_text(wanted.port).c_str());
-        changes.emplace_back(lun, wanted.selected);
-    }
-    if (!mark_as_stored(port, bound, __func__)) return kPersistentDataReadFailed;
-    for (const auto& [lun, selected] : changes) {
+        FOEXTERNALLUNDATAENTRY* entry = target ? stored.find(*target) : nullptr;
+        if (!entry) return kTargetNotFound;
+        if (!find_lun(*target, wanted.lun) || wanted.lun >= kLunsInTable) return kLunNotFound;
         VTCXLogMessage(
             kDebug,
             "updateLunPersistentList: Found matched lun (pLunIter->LunID=%d, pLunItem->lunid=%d lunData=%d",
-            lun->LunID, lun->LunID, selected);
-        select(*lun, selected);
-        VTCXLogMessage(kDebug, "updateLunPersistentList: Set LUN %d to 0x%x", lun->LunID, lun->LunNewData);
+            wanted.lun, wanted.lun, wanted.selected);
+        select(entry->Data[wanted.lun], wanted.selected);
+        VTCXLogMessage(kDebug, "updateLunPersistentList: Set LUN %d to 0x%x", wanted.lun,
+                       entry->Data[wanted.lun]);
     }
-    const int status = SaveLinuxDeviceConfiguration(port);
+    const int status = save(port, stored) ? kSuccess : kNotSaved;
     VTCXLogMessage(kDebug, "updateLunPersistentList: return with status=%d", status);
     return status;
 }
@@ -126,12 +98,12 @@ int saveLunDataSpecificTargetSpecificLun(const SDMDevice& port, const LunItems& 
         {kLunNotFound, "Configuration aborted. Invalid LUN number!"},
         {kTargetNotFound, kNothingBound},
         {kPersistentDataReadFailed, kNoLunData},
-        {kAnyOther, ""},
+        {kAnyOther, kTargetNotSaved},
     };
     VTCXLogMessage(kDebug, "saveLunDataSpecificTargetSpecificLun: enter...");
     const ChangingDriverStore changing;
     const int status = updateLunPersistentList(port, requests);
-    tell(told_of(port, status, find_message(kMessages, status)->pattern));
+    report(told_of(port, status, find_message(kMessages, status)->pattern));
     VTCXLogMessage(kDebug, "saveLunDataSpecificTargetSpecificLun: return with status=%d", status);
     return status;
 }
@@ -146,35 +118,31 @@ int saveLunDataSpecificTarget(const SDMDevice& port, const base::Wwn& node_name,
         return report(kPersistentDataReadFailed, kNoLunData);
     if (!is_stored(stored, node_name, port_name)) return report(kTargetNotFound, not_bound(node_name));
     if (port.Targets->empty()) return report(kTargetNotFound, no_targets(port));
-    // The save would drop the binding of a target that is away, instead of changing its LUNs.
-    SDMTarget* target = port.Targets->find(node_name, port_name);
+    const SDMTarget* target = port.Targets->find(node_name, port_name);
     if (!target) return report(kTargetNotFound, target_not_found(port_name));
 
-    const BoundTargets bound = bound_targets(port, stored);
-    for (const auto& other : *port.Targets)
-        if (!bound.contains(other.get()))
-            debugPrint(kDetail, "Debug: Setting %s %s to unconfigured.", to_text(other->port()).c_str(),
-                       to_text(other->port_id()).c_str());
-    if (!mark_as_stored(port, bound, __func__)) return report(kPersistentDataReadFailed, kNoLunData);
-    select_all(*target, selected);
-    if (const int status = SaveLinuxDeviceConfiguration(port))
-        return report(status, "Unable to save selective LUN configuration of selected target!");
+    LunTable luns;
+    FOEXTERNALLUNDATAENTRY* entry = luns.read(port, kStored) == SDM_OK ? luns.find(*target) : nullptr;
+    if (!entry) return report(kPersistentDataReadFailed, kNoLunData);
+    select_all(*target, *entry, selected);
+    if (!save(port, luns)) return report(kNotSaved, kTargetNotSaved);
     return report(told_of(port, kSuccess, kSaved));
 }
 
 int saveLunDataAll(const SDMDevice& port, bool selected) {
     const ChangingDriverStore changing;
-    TargetTable stored;
+    LunTable stored;
     if (stored.read(port, kStored) != SDM_OK) return report(kPersistentDataReadFailed, kStoreUnreadable);
     debugPrint(kDetail, "saveLunDataAll: Total FO Port entry count: %zu\n", stored.entries().size());
     if (port.Targets->empty()) return report(kTargetNotFound, no_targets(port));
-    const BoundTargets bound = bound_targets(port, stored);
-    if (bound.empty())
-        return report(kTargetNotFound, "Configuration aborted. Device(s) not currently bound!");
-
-    if (!mark_as_stored(port, bound, __func__)) return report(kPersistentDataReadFailed, kNoLunData);
-    for (const auto& [target, entry] : bound) select_all(*target, selected);
-    if (SaveLinuxDeviceConfiguration(port) != 0)
+    bool any_bound = false;
+    for (FOEXTERNALLUNDATAENTRY& entry : stored.entries()) {
+        const SDMTarget* target = target_of(port, entry);
+        if (target) select_all(*target, entry, selected);
+        any_bound |= target != nullptr;
+    }
+    if (!any_bound) return report(kTargetNotFound, "Configuration aborted. Device(s) not currently bound!");
+    if (!save(port, stored))
         return report(
             told_of(port, kSelectiveLunSaveFailed,
                     "Unable to save selective LUN configuration of all targets on this HBA (Instance %u)!"));
