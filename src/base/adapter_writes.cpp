@@ -2,7 +2,10 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
+
+#include <cerrno>
 
 #include "base/host.h"
 
@@ -10,11 +13,26 @@ namespace base {
 
 namespace {
 thread_local int t_scopes = 0;
+
+std::string folder() { return host::path("/var/run/tessaroc"); }
+std::string locked_name() { return folder() + "/adapters"; }
+
+// A rescue system may have none of these folders yet.
+void make_folder(const std::string& path) {
+    if (path.empty() || ::mkdir(path.c_str(), 0755) == 0 || errno != ENOENT) return;
+    make_folder(path.substr(0, path.rfind('/')));
+    ::mkdir(path.c_str(), 0755);
+}
+}  // namespace
+
+AdaptersLock::AdaptersLock() {
+    make_folder(folder());
+    if (file::is_ours(folder())) lock_.emplace(locked_name());
 }
 
-std::string adapter_writes_path() { return host::path("/var/lock/tessaroc-adapters"); }
+std::string no_adapters_lock() { return "Unable to lock the adapters (" + locked_name() + ".lock)!"; }
 
-AdapterWrite::AdapterWrite() : alone_(adapter_writes_path()) {
+AdapterWrite::AdapterWrite() {
     sigset_t ending;
     sigemptyset(&ending);
     for (int signal : {SIGHUP, SIGINT, SIGQUIT, SIGTERM}) sigaddset(&ending, signal);
@@ -29,7 +47,7 @@ AdapterWrite::~AdapterWrite() {
 
 bool another_is_writing_adapters() {
     if (t_scopes > 0) return false;
-    const int file = ::open((adapter_writes_path() + ".lock").c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+    const int file = ::open((locked_name() + ".lock").c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
     if (file < 0) return false;
     const bool locked = ::flock(file, LOCK_SH | LOCK_NB) != 0;
     ::close(file);

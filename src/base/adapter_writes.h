@@ -4,18 +4,30 @@
 #pragma once
 #include <signal.h>
 
+#include <optional>
 #include <string>
 
 #include "base/file.h"
 
 namespace base {
 
-// What a writer locks. A host that has no place for it (a rescue system) must still be able to mend its
-// adapters, so nobody insists on the lock.
-std::string adapter_writes_path();
+// The lock itself, for a scope. It lies in a folder that only root can write, so nobody else can hold writers
+// up or take their lock away. When it cannot be had, nothing may be written: two writers would undo each
+// other.
+class [[nodiscard]] AdaptersLock {
+  public:
+    AdaptersLock();
+    explicit operator bool() const { return lock_ && *lock_; }
+
+  private:
+    std::optional<file::Lock> lock_;
+};
+std::string no_adapters_lock();  // why a change was refused, for the user
 
 // The turn to write, from before the read of what is to be changed. It is taken after a library's own lock,
 // and nests within one library only.
+//     const base::AdapterWrite turn;
+//     if (!turn) return ...;
 //
 // The signals that ask a process to end wait for the end of the scope, as far as they come to this thread.
 class [[nodiscard]] AdapterWrite {
@@ -24,9 +36,10 @@ class [[nodiscard]] AdapterWrite {
     ~AdapterWrite();
     AdapterWrite(const AdapterWrite&) = delete;
     AdapterWrite& operator=(const AdapterWrite&) = delete;
+    explicit operator bool() const { return static_cast<bool>(alone_); }
 
   private:
-    const file::Lock alone_;
+    const AdaptersLock alone_;
     sigset_t blocked_before_;
 };
 

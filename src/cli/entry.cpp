@@ -22,11 +22,13 @@
 #include "core/runtime/settings.h"
 #include "core/runtime/terminal.h"
 #include "core/runtime/trace_file.h"
+#include "core/runtime/writing.h"
 #include "fc/info/general.h"
 #include "hbacli/commands.h"
 #include "hbacli/log.h"
 #include "report/report.h"
 #include "report/version.h"
+#include "report/xml.h"
 
 namespace {
 
@@ -78,6 +80,15 @@ bool is_console_written() {
     return ::poll(&reader, 1, 0) == 1 && reader.revents & (POLLERR | POLLHUP);
 }
 
+int run(const Operation& operation) {
+    try {
+        return ProcessArg(operation);
+    } catch (const CannotHoldOthersOff& refusal) {
+        if (XML_has_begun()) throw;  // that document has ended as a failure
+        return report(kFileOpenFailed, refusal.what());
+    }
+}
+
 int run(const std::vector<std::string>& words) {
     InitializeParameters();
     const Parsed parsed = ParseArg(words);
@@ -101,7 +112,7 @@ int run(const std::vector<std::string>& words) {
         return parsed.status;
     }
     CmdInit();
-    return parsed.operation ? ProcessArg(*parsed.operation) : kInputMissing;  // none: -fc without a command
+    return parsed.operation ? run(*parsed.operation) : kInputMissing;  // none: -fc without a command
 }
 
 }  // namespace

@@ -80,6 +80,7 @@ struct OpenDocument {
     StatusBlock gathered;
 };
 PerCommand<std::vector<OpenDocument>> documents;
+PerCommand<bool> begun;
 
 void emit_status(const StatusBlock& block, bool withHeader, bool withFooter) {
     if (withHeader) XML_EmitMainHeader();
@@ -174,6 +175,7 @@ XmlFragment::~XmlFragment() { documents->pop_back(); }
 void XML_EmitMainHeader() {
     documents->emplace_back();
     if (documents->size() > 1) return;
+    *begun = true;
     xml_line("<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>");
     xml_line("<Corvane>");
     xml_line("    <AppName>%s</AppName>", APP_NAME);
@@ -186,6 +188,8 @@ void XML_EmitMainFooter() {
     if (!documents->empty()) documents->pop_back();
     if (documents->empty()) xml_line("</Corvane>");
 }
+
+bool XML_has_begun() { return *begun; }
 
 XmlDocument::XmlDocument(Sections sections) : open_(command.xml()), exceptions_(std::uncaught_exceptions()) {
     if (!open_) return;

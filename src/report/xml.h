@@ -68,6 +68,7 @@ struct XmlTarget : XmlElement {
 // The same frame line by line, for reports whose status block does not stand last.
 void XML_EmitMainHeader();
 void XML_EmitMainFooter();
+bool XML_has_begun();  // the command has written a document, or a part of one
 
 // The status block: 0 success, 1 failure; `message` may be null. `reboot` is 1 when a change waits for a
 // restart of the host. XML_EmitStatusMessageEx() writes that line only for 0 and 1.

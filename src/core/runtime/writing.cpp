@@ -5,8 +5,6 @@
 #include <atomic>
 #include <mutex>
 
-#include "base/adapter_writes.h"
-
 namespace {
 std::mutex being_written;  // held by the outermost scope
 thread_local int scopes = 0;
@@ -14,9 +12,13 @@ std::atomic<bool> ending = false;
 }  // namespace
 
 WritingAdapter::WritingAdapter() {
-    if (scopes++ > 0) return;
-    alone_.emplace(base::adapter_writes_path());  // first, because a signal need not wait for another process
+    if (scopes > 0) {
+        ++scopes;
+        return;
+    }
+    if (!alone_.emplace()) throw CannotHoldOthersOff();  // first: a signal need not wait for another process
     being_written.lock();
+    ++scopes;
     if (!ending) return;
     being_written.unlock();
     for (;;) pause();

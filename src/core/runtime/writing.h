@@ -5,11 +5,16 @@
 // that tells the outcome included, and no question to the user. Scopes nest.
 //
 // Of all processes of the host only one is in such a scope, and the others wait. So begin it before reading
-// what is to be changed.
+// what is to be changed. When they cannot be held off, the outermost scope throws, and nothing is changed.
 #pragma once
 #include <optional>
+#include <stdexcept>
 
-#include "base/file.h"
+#include "base/adapter_writes.h"
+
+struct CannotHoldOthersOff : std::runtime_error {
+    CannotHoldOthersOff() : runtime_error(base::no_adapters_lock()) {}
+};
 
 class WritingAdapter {
   public:
@@ -19,7 +24,7 @@ class WritingAdapter {
     WritingAdapter& operator=(const WritingAdapter&) = delete;
 
   private:
-    std::optional<base::file::Lock> alone_;
+    std::optional<base::AdaptersLock> alone_;
 };
 
 // For the signal handling: the first may be called in a handler, the second returns when no adapter is being

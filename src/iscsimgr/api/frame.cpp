@@ -24,6 +24,10 @@ Status no_such_port(const char* name, u32 handle) {
                 handle);
 }
 
+Status no_turn(const char* name) {
+    return FAIL(ISCSI_NO_LOCK, kChecks, "%s: %s\n", name, base::no_adapters_lock().c_str());
+}
+
 Status only_on(u32 handle, bool (*serves)(u32 model), Status refusal, const char* line, u32 level) {
     const Slot* port = open_slot(handle);
     if (!port) return no_such_port("Enter/Exit", handle);

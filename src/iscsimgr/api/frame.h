@@ -52,11 +52,12 @@ Status call(const Frame& frame, u32 handle, Body body) {
 }
 
 // For one that may write to the adapter's flash, or reset it: the other libraries do not know our lock.
+Status no_turn(const char* name);
 template <typename Body>
 Status change(const Frame& frame, u32 handle, Body body) {
     return call(frame, handle, [&](Slot& port) -> Status {
         const base::AdapterWrite turn;
-        return body(port);
+        return turn ? body(port) : no_turn(frame.name);
     });
 }
 

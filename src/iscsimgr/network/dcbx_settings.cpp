@@ -123,6 +123,7 @@ Status cvutil_SetDCBXFlashConfig(Slot& port, const DcbxConfig& config) {
     for_each_setting(config, wanted, [](u32 given, u32& value) { value = given; });
 
     const base::AdapterWrite turn;
+    if (!turn) return ISCSI_NO_LOCK;
     Region region;
     Status status = read_region(port, region, "frSetDCBXConfig");
     if (status == ISCSI_OK && base::dcbx::merge(region.data, family_of(port), wanted))

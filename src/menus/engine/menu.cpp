@@ -5,9 +5,11 @@
 #include "base/maker.h"
 #include "base/text.h"
 #include "core/runtime/at_work.h"
+#include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prompt.h"
 #include "core/runtime/terminal.h"
+#include "core/runtime/writing.h"
 #include "report/version.h"
 
 namespace menus {
@@ -43,12 +45,23 @@ std::string rows_of(const Menu& menu) {
     return rows;
 }
 
+// A change that is refused ends its page, not the menus.
+int run(const MenuItem& item) {
+    try {
+        return item.handler();
+    } catch (const CannotHoldOthersOff& refusal) {
+        dkmoPrint(refusal.what());
+        press_enter_to_continue();
+        return kToMainMenu;
+    }
+}
+
 int MENU_HandleSelection(const Menu& menu, int selection) {
     VTCXLogMessage(kDebug, "MENU_HandleSelection: Selection=%d\n", selection);
     int result = kToMainMenu;
     if (selection > 0) {
         const MenuItem& item = menu.items[static_cast<std::size_t>(selection - 1)];
-        result = item.handler ? item.handler() : selection;
+        result = item.handler ? run(item) : selection;
     }
     VTCXLogMessage(kDebug, "MENU_HandleSelection: result=%d\n", result);
     return result;

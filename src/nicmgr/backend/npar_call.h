@@ -15,9 +15,9 @@ CNA_STATUS npar_call(const char* caller, const char* name, const std::string& if
                      Operation operation) {
     return profiled(caller, [&] {
         const NparLock lock;
-        if (!lock && use == NparUse::Writes) return CNA_STATUS_MUTEX;
         std::optional<base::AdapterWrite> turn;
         if (use == NparUse::Writes) turn.emplace();
+        if (turn && !(lock && *turn)) return CNA_STATUS_MUTEX;
         const CV_STATUS status = operation();
         if (status) LOG_ERROR("%s: %s(%s) failed with CV_STATUS: %u", caller, name, ifname.c_str(), status);
         return cnaNParCVStatusToCNAStatus(status);

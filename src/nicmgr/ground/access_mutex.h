@@ -16,5 +16,9 @@ class [[nodiscard]] NparLock : public base::AccessLock::Held {
 //     const WriteLock lock;
 //     if (!lock) return CNA_STATUS_MUTEX;
 class [[nodiscard]] WriteLock : public NparLock {
+  public:
+    explicit operator bool() const { return NparLock::operator bool() && turn_; }
+
+  private:
     const base::AdapterWrite turn_;  // the other libraries do not know the mutex
 };

@@ -1,4 +1,7 @@
 // The three libraries write one flash, over three roads.
+#include <sys/stat.h>
+
+#include <filesystem>
 #include <thread>
 
 #include "base/adapter_writes.h"
@@ -21,36 +24,66 @@ int write_until_waited_for(Child& self) {
 }
 }  // namespace
 
-TEST_F(Iscsi, WhoeverWritesWaitsForTheWriterOfAnotherLibrary) {
-    cnaSetCacheDataMode(1);
-    cnaLoadLibrary();
-    cnaRefreshCacheData();
+// Calls that write, by the NIC library and by the iSCSI library.
+class Writers : public Iscsi {
+  protected:
+    Writers() {
+        cnaSetCacheDataMode(1);
+        cnaLoadLibrary();
+        cnaRefreshCacheData();
+        EXPECT_EQ(cnaOpenPortByIfName("eth8", &nic), CNA_STATUS_OK);
+    }
+    ~Writers() override {
+        cnaDeleteCacheData();
+        cnaFreeLibrary();
+    }
+
     CNA_HANDLE nic = 0;
-    ASSERT_EQ(cnaOpenPortByIfName("eth8", &nic), CNA_STATUS_OK);
     const u32 iscsi = open(k9410);
     u8 region[16] = {1};
     CNA_NPAR_ROM_SETTINGS_T block = {};
     const DcbxConfig bridging = {};
     const ChapTableEntry login = {0, 0, 6, "secret", "user"};
 
-    const std::function<u32()> writers[] = {
-        [&] { return cnaSDSetOptionRomRegion(nic, 0x6F, sizeof region, region); },
-        [&] { return cnaNparR7VWriteActiveNparRegion("eth8", sizeof block, &block); },
-        [&] { return cnaSetPXEEnabled(nic, false); },
-        [&] { return SDSetHBAAlias(iscsi, "alias"); },
-        [&] { return SDSetiDCBXConfig(iscsi, &bridging); },
-        [&] { return SDSetCHAPTableEntry(iscsi, &login, 5); },
-        [&] { return SDResetHBA(iscsi, nullptr); },
+    struct Writer {
+        std::function<u32()> write;
+        u32 refusal;
     };
-    for (const auto& write : writers) {
-        SCOPED_TRACE(&write - writers);
+    const Writer writers[7] = {
+        {[&] { return cnaSDSetOptionRomRegion(nic, 0x6F, sizeof region, region); }, CNA_STATUS_MUTEX},
+        {[&] { return cnaNparR7VWriteActiveNparRegion("eth8", sizeof block, &block); }, CNA_STATUS_MUTEX},
+        {[&] { return cnaSetPXEEnabled(nic, false); }, CNA_STATUS_MUTEX},
+        {[&] { return SDSetHBAAlias(iscsi, "alias"); }, ISCSI_NO_LOCK},
+        {[&] { return SDSetiDCBXConfig(iscsi, &bridging); }, ISCSI_NO_LOCK},
+        {[&] { return SDSetCHAPTableEntry(iscsi, &login, 5); }, ISCSI_NO_LOCK},
+        {[&] { return SDResetHBA(iscsi, nullptr); }, ISCSI_NO_LOCK},
+    };
+};
+
+TEST_F(Writers, WaitForTheWriterOfAnotherLibrary) {
+    for (const Writer& writer : writers) {
+        SCOPED_TRACE(&writer - writers);
         Child other(write_until_waited_for);
         ASSERT_TRUE(other.wait_until_ready());
-        EXPECT_EQ(write(), 0u);
+        EXPECT_EQ(writer.write(), 0u);
         ASSERT_EQ(other.result(), 0);
     }
-    cnaDeleteCacheData();
-    cnaFreeLibrary();
+}
+
+TEST_F(Writers, ChangeNothingWhenOthersCannotBeHeldOff) {
+    const std::string folder = machine.directory + "/root/var/run/tessaroc";
+    std::filesystem::create_directories(folder);
+    for (auto spoil :
+         {+[](const std::string& path) { std::filesystem::create_directory(path + "/adapters.lock"); },
+          +[](const std::string& path) { ::chmod(path.c_str(), 0777); }}) {
+        spoil(folder);
+        for (const Writer& writer : writers) {
+            SCOPED_TRACE(&writer - writers);
+            EXPECT_EQ(writer.write(), writer.refusal);
+        }
+        std::filesystem::remove(folder + "/adapters.lock");
+    }
+    EXPECT_TRUE(flash_writes().empty());
 }
 
 TEST_F(Iscsi, ASignalEndsTheHostOnlyAfterItsUpdate) {

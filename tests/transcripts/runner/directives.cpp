@@ -76,20 +76,23 @@ std::string remove_file(Host& host, const Words& words) {
     return "";
 }
 
-// file args -i 4: a user's file of one line in {dir}
+// name: a file in {dir}; /etc/name: one of the machine
+fs::path place_of(const Host& host, const std::string& name) {
+    return name.starts_with('/') ? fs::path(host.machine.directory + "/root" + name) : host.dir / name;
+}
+
+// file args -i 4: a file of one line
 std::string file(Host& host, const Words& words) {
-    std::ofstream out(host.dir / words.at(0));
+    const fs::path place = place_of(host, words.at(0));
+    fs::create_directories(place.parent_path());
+    std::ofstream out(place);
     for (std::size_t i = 1; i < words.size(); i++) out << (i > 1 ? " " : "") << words[i];
     out << "\n";
     return "";
 }
 
-// show name: a file in {dir}; show /etc/name: one of the machine; syslog: its system log
-std::string show(Host& host, const Words& words) {
-    const std::string& name = words.at(0);
-    return content(name.starts_with('/') ? fs::path(host.machine.directory + "/root" + name)
-                                         : host.dir / name);
-}
+// show name; syslog: the machine's system log
+std::string show(Host& host, const Words& words) { return content(place_of(host, words.at(0))); }
 std::string syslog(Host& host, const Words&) { return show(host, {"/var/adm/messages"}); }
 
 const Directive kDirectives[] = {
