@@ -17,21 +17,26 @@ std::optional<std::size_t> settings_place(Bytes rom) {
 
 bool has_vendor_id(Bytes rom) { return holds(rom, kVendorId, 2) && text_at(rom, kVendorMark, 4) == "SVID"; }
 
-std::optional<RomImage> any_image(Bytes chain, std::size_t offset, RomLog log = nullptr) {
+RomFault read_image(Bytes chain, std::size_t offset, RomLog log, std::optional<RomImage>& image) {
     constexpr u8 kLast = 0x80;
-    if (!holds(chain, offset, 26)) return std::nullopt;
+    if (!holds(chain, offset, 26)) return RomFault::NoHeader;
     if (log) log(false, format("IsThisPciImage: 0x%x%x", chain[offset], chain[offset + 1]).c_str());
-    if (load_le16(chain, offset) != 0xAA55) return std::nullopt;
+    if (load_le16(chain, offset) != 0xAA55) return RomFault::NoHeader;
     if (log) log(false, "IsThisPciImage: PCI header OK");
     auto data = part(chain, offset + load_le16(chain, offset + 24), 32);
-    if (!data || find(*data, "PCIR") != 0) return std::nullopt;
+    if (!data || find(*data, "PCIR") != 0) return RomFault::NoData;
     if (log) log(false, "IsThisPciImage: PCI signature OK");
-    u16 device = load_le16(*data, 6);
-    u8 code = (*data)[20];
     auto bytes = part(chain, offset, load_le16(*data, 16) * kBlock);
-    if (!bytes || bytes->empty()) return std::nullopt;
-    return RomImage{offset, *bytes,      *data,       device,
-                    code,   (*data)[19], (*data)[18], ((*data)[21] & kLast) != 0};
+    if (!bytes || bytes->empty()) return RomFault::Cut;
+    image = RomImage{offset,      *bytes,      *data,       load_le16(*data, 4),       load_le16(*data, 6),
+                     (*data)[20], (*data)[19], (*data)[18], ((*data)[21] & kLast) != 0};
+    return RomFault::None;
+}
+
+std::optional<RomImage> any_image(Bytes chain, std::size_t offset, RomLog log = nullptr) {
+    std::optional<RomImage> image;
+    read_image(chain, offset, log, image);
+    return image;
 }
 
 std::optional<RomImage> IsThisPciImage(Bytes chain, std::size_t offset, RomLog log) {
@@ -56,34 +61,42 @@ std::optional<RomImage> rom_image(Bytes chain, std::size_t offset) {
     return IsThisPciImage(chain, offset, nullptr);
 }
 
-std::optional<RomImage> RomWalk::next() {
-    if (complete_) return std::nullopt;
-    auto image = IsThisPciImage(chain_, position_, log_);
+std::optional<RomImage> RomWalk::pass(std::optional<RomImage> image) {
     if (!image) return std::nullopt;
     position_ += image->bytes.size();
     complete_ = image->last;
     return image;
 }
 
+std::optional<RomImage> RomWalk::next() {
+    return complete_ ? std::nullopt : pass(IsThisPciImage(chain_, position_, log_));
+}
+
+std::optional<RomImage> RomWalk::next_any() {
+    return complete_ ? std::nullopt : pass(any_image(chain_, position_, log_));
+}
+
+RomFault RomWalk::fault() const {
+    std::optional<RomImage> image;
+    return complete_ ? RomFault::None : read_image(chain_, position_, nullptr, image);
+}
+
 bool keep_bios_defaults(Bytes current, MutableBytes fresh, RomLog log) {
-    for (std::size_t offset = 0;;) {
-        const char* which = offset == 0 ? "initial" : "next";
-        auto refuse = [&](std::size_t size) {
-            log(true, format("Skipping %s image with length %zu.\n", which, size).c_str());
-            return false;
-        };
-        auto image = any_image(fresh, offset);
-        if (!image) return refuse(0);
-        if (image->is_driver() && image->code == kRomBios) {
-            std::size_t size = image->bytes[2] * kBlock;
-            log(false, format("%s BIOS Image size is %zu.\n", which, size).c_str());
-            auto bios = part(fresh, offset, size);
-            if (!bios || bios->empty()) return refuse(size);
-            take_over(current, *bios);
-        }
-        if (image->last) return true;
-        offset += image->bytes.size();
+    const char* which = "initial";
+    auto refuse = [&](std::size_t size) {
+        log(true, format("Skipping %s image with length %zu.\n", which, size).c_str());
+        return false;
+    };
+    RomWalk walk(fresh);
+    for (; const auto image = walk.next_any(); which = "next") {
+        if (!image->is_driver() || image->code != kRomBios) continue;
+        std::size_t size = image->bytes[2] * kBlock;
+        log(false, format("%s BIOS Image size is %zu.\n", which, size).c_str());
+        auto bios = part(fresh, image->offset, size);
+        if (!bios || bios->empty()) return refuse(size);
+        take_over(current, *bios);
     }
+    return walk.complete() || refuse(0);
 }
 
 bool PreserveOptionROMUnusedData(MutableBytes fresh, Bytes current) {

@@ -13,7 +13,7 @@ struct RomImage {
     std::size_t offset;  // in the chain
     Bytes bytes;
     Bytes data;  // the PCI data structure in it, with 32 bytes
-    u16 device;
+    u16 vendor, device;
     u8 code;  // RomCode
     u8 major, minor;
     bool last;
@@ -28,18 +28,26 @@ using RomLog = void (*)(bool is_error, const char* text);
 // The driver image at an offset; nothing when what stands there is of another kind or leaves the chain.
 std::optional<RomImage> rom_image(Bytes chain, std::size_t offset = 0);
 
+// What stands where an image was due.
+enum class RomFault { None, NoHeader, NoData, Cut };
+
 // Goes through a chain:
 //     RomWalk walk(chain);
 //     while (auto image = walk.next()) ...
 //     if (!walk.complete()) ...   // something else stands where an image was due
+// Every image that it shows lies whole in the chain.
 class RomWalk {
   public:
     explicit RomWalk(Bytes chain, RomLog log = nullptr) : chain_(chain), log_(log) {}
-    std::optional<RomImage> next();
-    bool complete() const { return complete_; }         // the last image was reached
+    std::optional<RomImage> next();              // the next driver image; nothing at one of another kind
+    std::optional<RomImage> next_any();          // the next image, whatever it holds
+    bool complete() const { return complete_; }  // the last image was reached
     std::size_t position() const { return position_; }  // behind the images seen
+    RomFault fault() const;                             // of the image that is due now
 
   private:
+    std::optional<RomImage> pass(std::optional<RomImage> image);
+
     Bytes chain_;
     RomLog log_;  // is told how far each image got in its test
     std::size_t position_ = 0;

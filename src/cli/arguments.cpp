@@ -112,7 +112,10 @@ Refusal ParseTargetId(const std::string& word, TargetChoice& target) {
                                     : RetrieveTargetPortId(word, target.port_id.emplace());
 }
 
-std::string file_name(const std::string& word) { return word.substr(0, kLongestFileName); }
+std::string file_name(const std::string& word) {
+    if (word.size() > kLongestFileName) throw NameTooLong();
+    return word;
+}
 
 std::string dat_file_name(const std::string& word) { return with_extension(file_name(word), "dat"); }
 

@@ -7,6 +7,7 @@
 #include <functional>
 #include <initializer_list>
 #include <optional>
+#include <stdexcept>
 #include <string>
 
 #include "cli/operation.h"
@@ -48,8 +49,11 @@ struct TargetChoice {  // with neither: all targets
 };
 Refusal ParseTargetId(const std::string& word, TargetChoice& target);  // an empty word chooses all
 
-// Files.
-std::string file_name(const std::string& word);      // as much of the word as a name may hold
+// Files. A name that is too long is refused by whoever called the parser: cut, it would be another file's.
+struct NameTooLong : std::length_error {
+    NameTooLong() : std::length_error("Command line options exceeded maximum length limit!") {}
+};
+std::string file_name(const std::string& word);
 std::string dat_file_name(const std::string& word);  // with ".dat" in place of its extension
 Refusal check_image_file(const std::string& word);   // it can be opened and measured
 

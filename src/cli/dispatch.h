@@ -4,5 +4,10 @@
 
 int ProcessArg(const Operation& operation);  // the command's status
 
-// The host exits with the status, of which the system keeps the low 8 bits: a failure must not become 0.
-inline int exit_status(int status) { return status != 0 && (status & 0xFF) == 0 ? 1 : status; }
+// The host exits with the status, of which the system keeps the low 8 bits: a failure must not become one of
+// the two successes.
+inline int exit_status(int status) {
+    const int seen = status & 0xFF;
+    const bool is_success = seen == kSuccess || seen == kSuccessRebootRequired;
+    return is_success && status != seen ? 1 : status;
+}

@@ -47,6 +47,14 @@ constexpr struct {
 constexpr char kNoHelpInXml[] = "Online help is not available with XML output!";
 constexpr char kTooManyWords[] = "Maximum number of command line options exceeded!";
 
+Parsed refusing_long_names(const std::function<Parsed()>& parse) {
+    try {
+        return parse();
+    } catch (const NameTooLong& error) {
+        return refuse(kFileDataInvalid, error.what());
+    }
+}
+
 Parsed ask_for_help() {
     command.bHelp = true;
     if (!command.xml()) return {};
@@ -66,8 +74,10 @@ Parsed name_command_file(const std::string& name, bool from_file) {
     if (from_file) return refuse(kInputMissing, kUnrecognized);
     command.bCmdFile = true;
     if (name.empty()) return refuse(kInputMissing, kMissingInput);
-    if (!is_help(name)) command.FileName = file_name(name);
-    return {};
+    return refusing_long_names([&] {
+        if (!is_help(name)) command.FileName = file_name(name);
+        return Parsed{};
+    });
 }
 
 Parsed open_output(const std::string& target) {
@@ -137,8 +147,7 @@ Parsed read_command_file(Words& words) {
     auto text = start_of(command.FileName);
     if (!text) return refuse(kFileOpenFailed, "Unable to open file '" + command.FileName + "'!");
     for (std::string_view word : base::tokens(std::string_view(*text).substr(0, kLargestFile), " \n\r\xFF")) {
-        if (word.size() > kLongestWordInFile)
-            return refuse(kFileDataInvalid, "Command line options exceeded maximum length limit!");
+        if (word.size() > kLongestWordInFile) return refuse(kFileDataInvalid, NameTooLong().what());
         if (words.size() == kMostWordsInFile) return refuse(kOptionUnrecognized, kTooManyWords);
         words.emplace_back(word);
     }
@@ -163,7 +172,7 @@ void apply(const Verdict& verdict, Parsed& parsed) {
 Parsed parse_behind_gate(const Command& row, const Verdict& verdict) {
     if (!verdict.runs && row.gate.refusal) return refuse(verdict.status, row.gate.refusal);
     if (verdict.stops || (command.bHelp && !row.checked_for_help)) return {verdict.status};
-    Parsed parsed = row.parse();
+    Parsed parsed = refusing_long_names(row.parse);
     apply(verdict, parsed);
     if (parsed.operation) apply(ask_gate(parsed.operation->gate), parsed);
     return parsed;

@@ -102,7 +102,8 @@ TEST_F(Commands, ReadThePreferencesAnew) {
 }
 
 TEST_F(Commands, EndWithAStatusThatStaysAFailure) {
-    for (auto [status, exit] : {std::pair{0, 0}, {8, 8}, {286, 286}, {256, 1}, {512, 1}})
+    for (auto [status, exit] :
+         {std::pair{0, 0}, {8, 8}, {286, 286}, {201, 201}, {256, 1}, {457, 1}, {512, 1}, {0x200000C9, 1}})
         EXPECT_EQ(exit_status(status), exit) << status;
 }
 

@@ -51,6 +51,9 @@ Parsed parse_wizard(const std::string& control_file) {
     if (!is_one_of(word(4), {"0", "1", "2"})) return refuse_word(kOptionUnrecognized, word(4));
     // With a mistyped switch the adapters would be flashed as the default file says.
     if (word_count() == 6 && !is_switch(word(5), "-src")) return refuse_word(kOptionUnrecognized, word(5));
+    // The file alone says which adapters are flashed. Whoever names some thinks that the others are safe.
+    if (command.g_AdapterFamilyType != kAnyModel || command.bAllPorts)
+        return refuse(kOptionUnrecognized, "An update mode cannot be combined with --ports or a model type!");
     const FlashMode mode = kModes[word(4)[0] - '0'];
     return choose(
         {.port = [=](SDMDevice& port) { return updateFlashWizardSingleHBA(port, control_file, mode); },
@@ -217,7 +220,7 @@ USAGE:
       tsxadm -b <all>|<hba instance>|<hba wwpn> [-rg <all>] <image file> 
              [<model type>] [--ports]
       tsxadm -b <all>|<hba instance>|<hba wwpn> <-op> <update mode>
-             [-src <template file>] [--ports]
+             [-src <template file>]
       tsxadm -b <hba instance>|<hba wwpn> save <image file>
 
       Update mode:  0  Override: update every adapter that the template names.

@@ -29,8 +29,7 @@ Outcome refuse(const SDMDevice& port, int status, const std::string& text) {
 }
 
 Outcome refuse_adapter(const SDMDevice& port) {
-    return refuse(port, kFlashUpdateUnsupported,
-                  about(port, "Flash update is not supported with this HBA (Instance %u - %s)!"));
+    return refuse(port, kFlashUpdateUnsupported, about(port, kNoUpdateOfAdapter));
 }
 
 Outcome refuse_option(const SDMDevice& port) {
@@ -207,7 +206,8 @@ int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const std::string& fil
     Tally tally;
     tally.add(passed_over(kUpdateNotNeeded));
     for (const SDMDevice* other : ports_of_board(&port))
-        if (!isVirtualPortHBA(other) && other->node() != port.node() && other->port() != port.port())
+        if (!isVirtualPortHBA(other) && other->node() != port.node() && other->port() != port.port() &&
+            CheckAdapterFlashUpdateStatus(other, false) == UpdatePort::Yes)
             tally.add(update_chip(Method::Bios, *other, file, false).status);
     return tally.result();
 }

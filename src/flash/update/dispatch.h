@@ -21,5 +21,5 @@ int DoFlashUpdateAllAdaptersFromFile(const std::string& file, int model_type, Up
 // The port through which an adapter's flash is written.
 SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port);
 
-// Each port of a 2 Gb board has a BIOS of its own. kUpdateNotNeeded when there is no other port.
+// Most 2 Gb boards have a BIOS for each port. kUpdateNotNeeded when no other port has one.
 int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const std::string& file);

@@ -63,18 +63,17 @@ std::optional<int> fit_driver(const BootTarget& target, base::MutableBytes image
     return check(kEngineRules, image, target.chip);
 }
 
-std::optional<int> fit_image(const BootTarget& target, base::MutableBytes chain, std::size_t offset,
-                             const Pci_Data_t& data, bool mends_checksum) {
-    if (data.codetype != base::kRomBios && data.codetype != base::kRomFcode && data.codetype != base::kRomEfi)
+std::optional<int> fit_image(const BootTarget& target, base::MutableBytes chain, const base::RomImage& found,
+                             bool mends_checksum) {
+    if (found.code != base::kRomBios && found.code != base::kRomFcode && found.code != base::kRomEfi)
         return std::nullopt;
-    const bool is_bios = data.codetype == base::kRomBios, is_efi = data.codetype == base::kRomEfi;
+    const bool is_bios = found.code == base::kRomBios, is_efi = found.code == base::kRomEfi;
     const char* kind = is_bios ? "BIOS" : is_efi ? "EFI" : "FCode";
-    VTCXLogMessage(kDebug, "ValidateUpdateOptionROM: %s version %d.%02d", kind, data.revisionlevel[1],
-                   data.revisionlevel[0]);
-    const base::MutableBytes image = chain.subspan(offset);
+    VTCXLogMessage(kDebug, "ValidateUpdateOptionROM: %s version %d.%02d", kind, found.major, found.minor);
+    const base::MutableBytes image = chain.subspan(found.offset, found.bytes.size());
     std::optional<int> result;
     try {
-        result = is_bios ? fit_bios(target, image, static_cast<int>(offset), mends_checksum)
+        result = is_bios ? fit_bios(target, image, static_cast<int>(found.offset), mends_checksum)
                          : fit_driver(target, image, is_efi);
     } catch (const base::OutOfView&) {
         result = kImageDataInvalid;
@@ -83,25 +82,43 @@ std::optional<int> fit_image(const BootTarget& target, base::MutableBytes chain,
     return result;
 }
 
+// Boot code of another maker would run on no port of the adapter.
+int check_chain(const BootTarget& target, base::Bytes chain) {
+    base::RomWalk walk(chain);
+    while (const auto image = walk.next_any())
+        if (image->vendor != target.vendor) return kImageNotForHba;
+    return broken_chain(walk);
+}
+
 // At least one image must be a common one.
 int fit_chain(const BootTarget& target, base::MutableBytes chain) {
+    if (int status = check_chain(target, chain)) return status;
     int result = kImageNotForHba;
-    Pci_Data_t data;
-    for (std::size_t offset = 0;; offset += cvfuGetImageLength(&data)) {
-        if (int status = read_image_headers(chain, offset, data)) return status;
-        if (auto fitted = fit_image(target, chain, offset, data, true)) {
+    base::RomWalk walk(chain);
+    while (const auto image = walk.next_any())
+        if (const auto fitted = fit_image(target, chain, *image, true)) {
             if (*fitted != kSuccess) return *fitted;
             result = kSuccess;
         }
-        if (cvfuIsLastImage(&data)) return result;
-        if (data.imagelength == 0) return kImageHeaderInvalid;
-    }
+    return result;
+}
+
+bool has_known_firmware(const std::string& kxp) {
+    constexpr std::string_view kChips[] = {"KXP6520", "KXP6540", "KXP6620", "KXP9110"};
+    return std::ranges::any_of(kChips, [&](auto chip) { return base::same_word(kxp, chip); });
+}
+
+int fit_whole_image(const BootTarget& target, base::MutableBytes image) {
+    if (int status = fit_chain(target, image.first(kBootCodeSize))) return status;
+    if (!has_known_firmware(target.kxp)) return kSuccess;
+    return validateFirmware(image.subspan(kFirmwareOffset, kLargestFirmware), target.kxp);
 }
 
 }  // namespace
 
 BootTarget::BootTarget(const SDMDevice& port, Subsystem ids)
-    : subsystem_vendor(ids.vendor),
+    : vendor(port.DeviceChipProperty.VendorID),
+      subsystem_vendor(ids.vendor),
       model(base::field_text(port.DeviceNodeProperty.Model)),
       chip(flash::chip_text(port.DeviceChipProperty.DeviceID)),
       kxp("KXP" + chip) {
@@ -112,29 +129,23 @@ BootTarget::BootTarget(const SDMDevice& port, Subsystem ids)
 
 bool is_accepted(int result) { return result == kSuccess || result == kFirmwareValid; }
 
-int read_image_headers(base::Bytes chain, std::size_t offset, Pci_Data_t& data) {
-    if (!base::holds(chain, offset, sizeof(Pci_Header_t)) || base::load_le16(chain, offset) != 0xAA55) {
-        VTCXLogMessage(kDebug, "Failed to recognize header signature!");
-        return kImageHeaderInvalid;
-    }
-    const u64 place = offset + base::load_record<Pci_Header_t>(chain, offset).dataoffset;
-    if (!base::holds(chain, place, sizeof data) || base::text_at(chain, place, 4) != "PCIR") {
-        VTCXLogMessage(kDebug, "Failed to recognize data signature!");
-        return kImageDataInvalid;
-    }
-    data = base::load_record<Pci_Data_t>(chain, place);
-    return kSuccess;
+int broken_chain(const base::RomWalk& walk) {
+    const base::RomFault fault = walk.fault();
+    if (fault == base::RomFault::None) return kSuccess;
+    const bool has_header = fault != base::RomFault::NoHeader;
+    VTCXLogMessage(kDebug, "%s",
+                   fault == base::RomFault::Cut ? "Image reaches behind the end of its chain!"
+                   : has_header                 ? "Failed to recognize data signature!"
+                                                : "Failed to recognize header signature!");
+    return has_header ? kImageDataInvalid : kImageHeaderInvalid;
 }
 
 int validateFirmware(base::Bytes image, const std::string& kxp) {
-    constexpr std::string_view kChips[] = {"KXP6520", "KXP6540", "KXP6620", "KXP9110"};
-    const bool known = std::ranges::any_of(kChips, [&](auto chip) { return base::same_word(kxp, chip); });
-    return known && isCorrectFirmwareImage(image, kxp) ? computeFirmwareChecksum(image)
-                                                       : kFirmwareFileMismatch;
+    return has_known_firmware(kxp) && isCorrectFirmwareImage(image, kxp) ? computeFirmwareChecksum(image)
+                                                                         : kFirmwareFileMismatch;
 }
 
 int validateUpdateMultibootOptionROM(const BootTarget& target, base::MutableBytes image, u32& region) {
-    constexpr u32 kLargestFirmware = 0x40000;
     flash::LogScope log(kEngineLogs);
     VTCXLogMessage(kDebug, "validateUpdateMultibootOptionROM: %s (%s) region=0x%x size=%zu",
                    target.kxp.c_str(), target.chip.c_str(), region, image.size());
@@ -144,7 +155,7 @@ int validateUpdateMultibootOptionROM(const BootTarget& target, base::MutableByte
         return image.size() == kBootCodeSize ? fit_chain(target, image) : kBootFileRefused;
     const bool any_size = region != kRegionNone && region != kRegionWholeFlash;
     region = kRegionWholeFlash;
-    return any_size || image.size() == kWholeImageSize ? fit_chain(target, image) : kFlashFileRefused;
+    return any_size || image.size() == kWholeImageSize ? fit_whole_image(target, image) : kFlashFileRefused;
 }
 
 int validateUpdateOptionROM(const BootTarget& target, base::MutableBytes image, std::size_t file_size,
@@ -152,17 +163,16 @@ int validateUpdateOptionROM(const BootTarget& target, base::MutableBytes image, 
     flash::LogScope log(kEngineLogs);
     if (region == kRegionFcFirmware) return validateFirmware(image, target.kxp);
     const base::Bytes file = image.first(file_size);
-    Pci_Data_t data;
-    if (read_image_headers(file, 0, data) != kSuccess) return kFirmwareChecksumInvalid;
-    if (data.codetype == base::kRomBios) {
-        const auto fitted = fit_image(target, image, 0, data, false);
-        if (!fitted) return flash::check_bios(kEngineRules, image, target.chip);
-        if (*fitted != kSuccess) return *fitted;
-    }
-    for (std::size_t offset = 0; !cvfuIsLastImage(&data) && data.imagelength != 0;) {
-        offset += cvfuGetImageLength(&data);
-        if (read_image_headers(file, offset, data) != kSuccess) break;
-        if (int result = fit_image(target, image, offset, data, false).value_or(kSuccess)) return result;
-    }
+    const base::RomFault fault = base::RomWalk(file).fault();
+    if (fault == base::RomFault::NoHeader || fault == base::RomFault::NoData) return kFirmwareChecksumInvalid;
+    if (int status = check_chain(target, file))
+        return status == kImageNotForHba ? status : kFileSizeIncorrect;
+
+    const auto first = base::RomWalk(file).next_any();
+    if (first->code == base::kRomBios && !flash::is_common_bios(first->bytes))
+        return flash::check_bios(kEngineRules, image, target.chip);
+    base::RomWalk walk(file);
+    while (const auto found = walk.next_any())
+        if (int result = fit_image(target, image, *found, false).value_or(kSuccess)) return result;
     return kSuccess;
 }

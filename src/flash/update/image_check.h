@@ -3,24 +3,26 @@
 #pragma once
 #include <string>
 
-#include "base/bytes.h"
+#include "base/rom.h"
 #include "core/board/chip_flash.h"
 #include "flash_update.h"
 
 struct BootTarget {
     BootTarget(const SDMDevice& port, Subsystem ids);
 
-    u16 subsystem_vendor;
+    u16 vendor, subsystem_vendor;
     std::string model;
     std::string chip, kxp;  // "6540", "KXP6540"
 };
 
 constexpr u32 kWholeImageSize = 0x100000, kBootCodeSize = 0x40000, kBiosSize = 0x20000;
+constexpr u32 kFirmwareOffset = 0x80000, kLargestFirmware = 0x40000;  // in a whole image
 
 // Results are statuses: kSuccess or kFirmwareValid when the file may be written.
 bool is_accepted(int result);
 
-// A file for one region or for the whole flash. Any other region becomes the whole flash.
+// A file for one region or for the whole flash. Any other region becomes the whole flash. Where firmware can
+// be checked alone, that of a whole image is checked, too.
 int validateUpdateMultibootOptionROM(const BootTarget& target, base::MutableBytes image, u32& region);
 // The option ROM of a 2 Gb adapter: a file of `file_size` bytes, filled up with zeros.
 int validateUpdateOptionROM(const BootTarget& target, base::MutableBytes image, std::size_t file_size,
@@ -29,5 +31,5 @@ int validateUpdateOptionROM(const BootTarget& target, base::MutableBytes image, 
 // Firmware is known by a tag with its chip's generation, and has two segments that each sum to zero.
 int validateFirmware(base::Bytes image, const std::string& kxp);
 
-// The headers of an image in a chain, whatever it holds. 0, kImageHeaderInvalid or kImageDataInvalid.
-int read_image_headers(base::Bytes chain, std::size_t offset, Pci_Data_t& data);
+// Why a chain of option ROMs ends before its last image: 0, kImageHeaderInvalid or kImageDataInvalid.
+int broken_chain(const base::RomWalk& walk);

@@ -18,6 +18,16 @@ std::optional<flash::multiboot::ImageStatusHeader> GetAdapterFlashActiveRegionIn
     return record.is_valid() ? std::optional(record) : std::nullopt;
 }
 
+std::optional<flash::multiboot::ImageSet> find_running_set(const SDMDevice& port) {
+    using namespace flash::multiboot;
+    const auto primary = GetAdapterFlashActiveRegionInfo(port, kRegionPrimaryImageStatus);
+    const auto secondary = GetAdapterFlashActiveRegionInfo(port, kRegionSecondaryImageStatus);
+    const bool second_is_active = secondary && secondary->is_active();
+    if (!primary || !(primary->is_active() || second_is_active)) return std::nullopt;
+    if (!second_is_active) return kPrimarySet;
+    return StatusRecords{*primary, *secondary}.set_to_write() == kPrimarySet ? kSecondarySet : kPrimarySet;
+}
+
 int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port) {
     constexpr int kUndetermined = -1;
     if (chip_flash(port).method != FlashUpdateMethod::Tamber)

@@ -7,6 +7,9 @@
 std::optional<flash::multiboot::ImageStatusHeader> GetAdapterFlashActiveRegionInfo(const SDMDevice& port,
                                                                                    u32 region);
 
+// The set that the adapter starts; nothing when its records do not tell.
+std::optional<flash::multiboot::ImageSet> find_running_set(const SDMDevice& port);
+
 int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port);  // which set runs; -1 when that is unknown
 
 bool CheckFlashUpdateCapabilities(const SDMDevice& port);  // whether the library offers the online update

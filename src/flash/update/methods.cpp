@@ -56,15 +56,13 @@ UpdateResult update_firmware_alone(const SDMDevice& port, const std::string& fil
     return result;
 }
 
-// Without the status record the firmware could go to the set that never runs.
+// The other set's firmware would never run.
 UpdateResult update_running_firmware(const SDMDevice& port, const multiboot::Request& request) {
-    std::vector<u8> record;
-    if (const int status = GetOptionROMRegionData(port, record, kRegionPrimaryImageStatus))
-        return {status, firmware_failed_text(port)};
-    flash::LogScope log(kEngineLogs);
-    const bool is_primary = multiboot::ImageStatusHeader(record).is_active();
+    const auto set = find_running_set(port);
+    if (!set) return {kFlashRegionReadFailed, firmware_failed_text(port)};
     return update_firmware_alone(
-        port, request.file, is_primary ? kRegionFcFirmware : kRegionSecondaryFcFirmware, request.no_reset);
+        port, request.file, *set == multiboot::kPrimarySet ? kRegionFcFirmware : kRegionSecondaryFcFirmware,
+        request.no_reset);
 }
 
 UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& request) {

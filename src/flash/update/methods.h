@@ -4,6 +4,8 @@
 #include "core/model/board_ports.h"
 #include "flash/update/result.h"
 
+constexpr char kNoUpdateOfAdapter[] = "Flash update is not supported with this HBA (Instance %u - %s)!";
+
 FlashUpdateMethod doKXPCheckForOptionROM(const SDMDevice& port);
 bool has_vmware_inbox_driver(const SDMDevice& port);
 

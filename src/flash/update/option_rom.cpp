@@ -16,8 +16,7 @@ using Stop = std::optional<UpdateResult>;
 
 namespace {
 
-// Places in a whole image.
-constexpr u32 kFirmwareOffset = 0x80000, kEdcOffset = 0xC0000, kEdcSize = 0x20000;
+constexpr u32 kEdcOffset = 0xC0000, kEdcSize = 0x20000;  // in a whole image
 
 constexpr char kBadChecksum[] = "Multiboot image file has invalid checksum!";
 
@@ -145,8 +144,10 @@ UpdateResult write_pieces(const SDMDevice& port, const std::vector<Piece>& piece
     return ended(port, !pieces.empty(), SDM_OK);
 }
 
-UpdateResult bios_refusal(int result, const SDMDevice& port) {
+UpdateResult bios_refusal(int result, const SDMDevice& port, const std::string& file) {
     switch (result) {
+        case kFileSizeIncorrect:
+            return {result, "Selected file (" + file + ") appears to be corrupted!"};
         case kHbaTypeUnknown:
             return misfit(result, incorrect_image(port, "Unknown hardware type"));
         case kImageNotForHba:
@@ -195,7 +196,7 @@ UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const std::string& fil
     const Subsystem ids = nvram_subsystem(port);
     const bool with_edc = ids == EdcAdapterSubsystem && CoreGetKXP8GbType(&port);
     int result = validateUpdateMultibootOptionROM({port, ids}, image, region);
-    if (with_edc && !has_edc_firmware(image)) result = kFlashFileRefused;
+    if (with_edc && region == kRegionWholeFlash && !has_edc_firmware(image)) result = kFlashFileRefused;
     if (!is_accepted(result)) return refusal(result, port, file);
     const std::vector<Piece> pieces = pieces_of(layout, region, with_edc);
     for (const Piece& piece : pieces)
@@ -242,7 +243,7 @@ UpdateResult DoStdBiosUpdate(const SDMDevice& port, const std::string& file) {
     image.resize(kBiosSize);
     const int result =
         validateUpdateOptionROM({port, pci_subsystem(port)}, image, file_size, requested_region());
-    if (!is_accepted(result)) return bios_refusal(result, port);
+    if (!is_accepted(result)) return bios_refusal(result, port, file);
 
     show_step(flash::multiboot::please_wait_text(port.DeviceNumber, model_text(port), false));
     if (const u32 status = SDUpdateOptionRom(port.DeviceHandle, 0, image.data(), kBiosSize))

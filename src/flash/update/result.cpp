@@ -6,6 +6,7 @@
 #include "core/runtime/console.h"
 #include "core/runtime/writing.h"
 #include "port/regions/request.h"
+#include "port/walk/all_ports.h"
 #include "report/report.h"
 #include "report/xml.h"
 
@@ -30,7 +31,7 @@ UpdateResult show_as_section(const SDMDevice& port, const std::function<UpdateRe
 
 }  // namespace
 
-bool is_updated(int status) { return status == kSuccess || status == kSuccessRebootRequired; }
+bool is_updated(int status) { return status == kSuccess || needs_reboot(status); }
 
 flash::multiboot::Progress progress() {
     if (command.xml()) return {};
@@ -70,9 +71,9 @@ std::string unacceptable_file(const std::string& file, const char* kind, const S
         std::string_view(kind) == "data" ? "!" : "");
 }
 
-int inform(int status, const std::string& text) {
+int inform(int status, const std::string& text, bool reboot) {
     if (command.xml())
-        XML_EmitStatusMessage(0, text.c_str(), 0, true, true);
+        XML_EmitStatusMessage(0, text.c_str(), reboot, true, true);
     else
         dkmoPrint(text.substr(0, 255));
     return status;

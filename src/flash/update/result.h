@@ -29,4 +29,4 @@ int check_file(const std::string& file, int (*say)(int status, const std::string
 std::string unacceptable_file(const std::string& file, const char* kind, const SDMDevice& port);
 
 // As report(), for an answer that is no failure: XML has status 0 and the words, too.
-int inform(int status, const std::string& text);
+int inform(int status, const std::string& text, bool reboot = false);

@@ -71,9 +71,8 @@ bool asks_for_update(FlashMode mode, const ImageVersion& has, const ImageVersion
 }  // namespace
 
 std::vector<VersionCtrEntry> BuildFlashCtrListFromFile(std::string_view text) {
-    constexpr std::size_t kLongestLine = 254;
     std::vector<VersionCtrEntry> list;
-    for (std::string_view line : base::lines(text, kLongestLine)) {
+    for (std::string_view line : base::lines(text)) {
         const std::string_view content = base::trim(line);
         if (content.find_first_not_of(",\t") != content.npos && content[0] != ';' && content[0] != '#')
             list.push_back(entry_of(line));

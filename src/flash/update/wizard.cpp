@@ -25,8 +25,12 @@ namespace {
 // What the wizard itself has to say goes to the user or, where nobody attends, to the log.
 struct Voice {
     void (*about_port)(bool failed, const std::string& text);
-    int (*at_end)(int status, const std::string& text);
+    int (*last_words)(int status, const std::string& text, bool reboot);
     const char* no_entry;
+
+    int at_end(int status, const std::string& text, bool reboot = false) const {
+        return last_words(status, text, reboot);
+    }
 };
 
 constexpr Voice kToUser = {[](bool failed, const std::string& text) {
@@ -35,14 +39,14 @@ constexpr Voice kToUser = {[](bool failed, const std::string& text) {
                                else
                                    dkmoPrint(text);
                            },
-                           [](int status, const std::string& text) {
+                           [](int status, const std::string& text, bool reboot) {
                                if (status == kSuccess || status == kFlashUpdateNotRequired)
-                                   return inform(status, text);
+                                   return inform(status, text, reboot);
                                return report(status, text, status == kFlashUpdateIncomplete);
                            },
                            "Unable to find matching entry in config file for this HBA (Instance %u - %s)!"};
 
-int log_line(int status, const std::string& text) {
+int log_line(int status, const std::string& text, bool = false) {
     VTCXLogMessage(kDebug, "ZUPupdateFlashWizard: %s", text.c_str());
     return status;
 }
@@ -81,7 +85,8 @@ int update_all(const std::string& control_file, FlashMode mode, bool no_reset, c
     if (attempts == 0) return voice.at_end(kFlashUpdateNotRequired, "Flash update not required.");
     if (tally.failed == 0)
         return voice.at_end(
-            kSuccess, format("Flash update completed successfully (%d out of %d).", tally.done, attempts));
+            kSuccess, format("Flash update completed successfully (%d out of %d).", tally.done, attempts),
+            tally.reboot);
     return voice.at_end(kFlashUpdateIncomplete,
                         format("Some HBAs that need to be updated failed to be updated (%d out of %d)!",
                                tally.done, attempts));

@@ -33,7 +33,7 @@ int add_file(OptionROMUserRequest& request, const FileKeyword& keyword,
     if (file) {
         if (int status = measure_file(*file, size)) return status;
         request.iFileSize = size;
-        request.optROMFile = file->substr(0, 255);
+        request.optROMFile = *file;
     }
     if (size > keyword.largest) return keyword.too_large;
     const bool is_single_image = keyword.region == kRegionWholeFlash && (size == 0x10000 || size == 0x20000);

@@ -4,15 +4,19 @@
 #include "core/model/ports.h"
 #include "core/runtime/writing.h"
 
+bool needs_reboot(int status) {
+    return status == kSuccessRebootRequired || status == kActivatedRebootRequired;
+}
+
 Outcome::Outcome(int status)
-    : Outcome(status == kSuccess || status == kSuccessRebootRequired ? kDone : kFailed, status) {}
+    : Outcome(status == kSuccess || needs_reboot(status) ? kDone : kFailed, status) {}
 
 void Tally::add(const Outcome& outcome) {
     last_status = outcome.status;
     switch (outcome.kind) {
         case Outcome::kDone:
             done++;
-            reboot |= outcome.status == kSuccessRebootRequired;
+            reboot |= needs_reboot(outcome.status);
             break;
         case Outcome::kFailed:
             failed++;

@@ -4,7 +4,11 @@
 
 #include "core/board/device.h"
 
-// What became of one port. A bare status converts: 0 and "reboot required" are done, all else has failed.
+// The change was made, and is in force after the host's next start.
+bool needs_reboot(int status);
+
+// What became of one port. A bare status converts: 0 and those that need a reboot are done, all else has
+// failed.
 struct Outcome {
     enum Kind { kDone, kFailed, kPassedOver, kForOtherHardware };
     Outcome(int status);

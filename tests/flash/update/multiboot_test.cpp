@@ -180,6 +180,13 @@ TEST_F(Flashing, AnAdapterThatTheHostMayBootFromIsNotReset) {
     EXPECT_FALSE(is_reset());
 }
 
+// A generation; negative for a record that is not active, 0 for one that is not valid.
+ImageStatusHeader record(int state) {
+    ImageStatusHeader header({});
+    if (state) header.set(state > 0, static_cast<u16>(std::abs(state)));
+    return header;
+}
+
 TEST_F(Flashing, BareFirmwareGoesToTheRunningSetOrNowhere) {
     use("card10");
     const std::vector<u8> firmware = file_for(chip, "fw");
@@ -191,6 +198,18 @@ TEST_F(Flashing, BareFirmwareGoesToTheRunningSetOrNowhere) {
     EXPECT_TRUE(writes().empty());
     EXPECT_EQ(flash(firmware, "fw6800"), kSuccess);
     EXPECT_EQ(writes().at(0).item, "0x1");
+
+    const std::vector<u8> primary = region(kRegionPrimaryImageStatus);
+    auto flash_with = [&](const ImageStatusHeader& record) {
+        std::vector<u8> changed = primary;
+        base::store_bytes(changed, 0, record.bytes());
+        put(kRegionPrimaryImageStatus, changed);
+        return flash(firmware, "fw6800");
+    };
+    EXPECT_EQ(flash_with(record(0)), kFlashRegionReadFailed) << "no valid record";
+    EXPECT_TRUE(writes().empty());
+    EXPECT_EQ(flash_with(record(-2)), kFlashRegionReadFailed) << "no active set";
+    EXPECT_TRUE(writes().empty());
 }
 
 TEST_F(Flashing, TheFactoryHearsOfAnAdapterOfItsFamilyThatWasRefused) {
@@ -252,13 +271,6 @@ TEST_F(Flashing, TheSignalThreadLetsTheAdapterBeFinished) {
     EXPECT_EXIT(interrupted(), testing::ExitedWithCode(255), "");
     ASSERT_EQ(writes().size(), 10u);
     EXPECT_TRUE(is_vpd(writes().back()));
-}
-
-// A generation; negative for a record that is not active, 0 for one that is not valid.
-ImageStatusHeader record(int state) {
-    ImageStatusHeader header({});
-    if (state) header.set(state > 0, static_cast<u16>(std::abs(state)));
-    return header;
 }
 
 TEST(ImageSets, TheSetThatIsWrittenBecomesTheNewestAndOnlyActiveOne) {

@@ -21,6 +21,10 @@ TEST_F(Flashing, BadOptionRomsAreRefusedBeforeTheFirstWrite) {
     use("card4");
     const std::vector<u8> image = file_for(chip), boot = file_for(chip, "boot"),
                           firmware = file_for(chip, "fw");
+    constexpr std::size_t kFirmware = 0x80000;  // in the image
+    std::vector<u8> without_firmware = image, long_image = boot;
+    std::fill_n(&without_firmware[kFirmware], firmware.size(), 0);
+    base::store_le16(long_image, base::find(boot, "PCIR").value() + 16, 0xFFFF);
     const struct {
         const char *fault, *region;
         std::vector<u8> file;
@@ -30,6 +34,9 @@ TEST_F(Flashing, BadOptionRomsAreRefusedBeforeTheFirstWrite) {
         {"header", "all", flipped(image, 0), kImageHeaderInvalid},
         {"PCI data", "all", flipped(image, base::find(image, "PCIR").value()), kImageDataInvalid},
         {"second image", "boot", flipped(boot, base::rom_image(boot, 0)->bytes.size()), kImageHeaderInvalid},
+        {"length of an image", "boot", long_image, kImageDataInvalid},
+        {"firmware of the image", "all", without_firmware, kFirmwareFileMismatch},
+        {"a byte of it", "all", flipped(image, kFirmware + 1500), kFirmwareChecksumInvalid},
         {"tag", "fw", flipped(firmware, base::find(firmware, "KXP").value()), kFirmwareFileMismatch},
         {"second segment", "fw", flipped(firmware, 1500), kFirmwareChecksumInvalid},
         {"length of a segment", "fw", flipped(firmware, 12), kMultibootChecksumInvalid},
@@ -38,6 +45,36 @@ TEST_F(Flashing, BadOptionRomsAreRefusedBeforeTheFirstWrite) {
         EXPECT_EQ(flash(row.file, row.region), row.status) << row.fault;
         EXPECT_TRUE(writes().empty()) << row.fault;
     }
+}
+
+TEST_F(Flashing, AnOptionRomMustBeWholeAndOfTheAdaptersMaker) {
+    use("card1");
+    const std::vector<u8> rom = file_for(chip);
+    const std::size_t second = base::rom_image(rom)->bytes.size();
+    auto of_other_maker = [](std::vector<u8> content, std::size_t image) {
+        content.at(image + base::load_le16(content, image + 24) + 4) ^= 1;
+        return content;
+    };
+    const std::vector<u8> last_image(&rom[second], &rom[second] + base::rom_image(rom, second)->bytes.size());
+    const struct {
+        const char* fault;
+        std::vector<u8> file;
+        int status;
+    } rows[] = {
+        {"cut", {rom.begin(), rom.begin() + 700}, kFileSizeIncorrect},
+        {"cut between two images",
+         {rom.begin(), rom.begin() + static_cast<long>(second)},
+         kFileSizeIncorrect},
+        {"header of the second image", flipped(rom, second), kFileSizeIncorrect},
+        {"other maker", of_other_maker(last_image, 0), kImageNotForHba},
+        {"second image of another maker", of_other_maker(rom, second), kImageNotForHba},
+        {"no option ROM", std::vector<u8>(700, 'x'), kFirmwareChecksumInvalid},
+    };
+    for (const auto& row : rows) {
+        EXPECT_EQ(flash(row.file), row.status) << row.fault;
+        EXPECT_TRUE(writes().empty()) << row.fault;
+    }
+    EXPECT_EQ(flash(rom), kSuccess);
 }
 
 TEST_F(Flashing, EachTwoGigabitChipHasItsMethod) {
@@ -130,6 +167,13 @@ TEST_F(Flashing, TheWizardsModesCompareVersions) {
     }
 }
 
+TEST(VersionControlFile, NamesImagesInFull) {
+    const std::string path = "/" + std::string(300, 'x');
+    const std::vector<VersionCtrEntry> list = BuildFlashCtrListFromFile("1,2,M,0,0,0,0," + path + ",1.0.0\n");
+    ASSERT_EQ(list.size(), 1u);
+    EXPECT_EQ(list[0].imageFile, path);
+}
+
 TEST_F(Flashing, TheUnattendedWizardAndTheMenusUpdateAllAdapters) {
     use("card8");
     base::file::replace(file, file_for(chip));
@@ -160,7 +204,18 @@ TEST_F(Flashing, OneWriteKeepsTheAdaptersOwnData) {
     EXPECT_EQ(getMBImageVersionInFirmwareFromFile(file.c_str(), &versions), kSuccess);
     EXPECT_EQ(versions.NewMultibootVersionSubMinor, 7);
     EXPECT_EQ(ReadImagePciHeader(adapter, after.data()), kSuccess);
+    std::vector<u8> cut = after;
+    base::store_le16(cut, base::find(cut, "PCIR").value() + 16, 0xFFFF);
+    EXPECT_EQ(ReadImagePciHeader(adapter, cut.data()), kImageDataInvalid);
     EXPECT_EQ(GetAdapterMgmtPort(FindDeviceInDeviceListByDeviceNumber(1)), adapter);
+}
+
+TEST_F(Flashing, OneWriteIsNotForChipsWithALayoutOfTheirOwn) {
+    auto description = sim::Description::parse(*base::file::read_text(machine.directory + "/machine.txt"));
+    base::file::replace(file, file_for(support::chip_of_card(description, "card4")));
+    use("card8");
+    EXPECT_EQ(doOptionROMUpdate(adapter, file.c_str()), kFlashUpdateUnsupported);
+    EXPECT_TRUE(writes().empty());
 }
 
 TEST_F(Flashing, HostProgramsGetSequencesAndFiles) {

@@ -6,10 +6,12 @@
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
 #include "flash/lib/rom_chain.h"
+#include "flash/update/methods.h"
 #include "flash/update/option_rom.h"
 #include "hbacli/flash.h"
 #include "port/regions/access.h"
 #include "port/regions/boot_code.h"
+#include "port/walk/told.h"
 #include "report/report.h"
 
 namespace {
@@ -111,6 +113,9 @@ SDMDevice* GetAdapterMgmtPort(SDMDevice* port) {
 int doOptionROMUpdate(SDMDevice* port, const char* imageFile) {
     return at_work([=] {
         if (!port) return report_no_such_port();
+        const FlashUpdateMethod method = doKXPCheckForOptionROM(*port);
+        if (method != FlashUpdateMethod::Regions && method != FlashUpdateMethod::ExpressRegions)
+            return report(kFlashUpdateUnsupported, about(*port, kNoUpdateOfAdapter));
         return show_update(*port, [=] { return update_in_one_write(*port, imageFile ? imageFile : ""); })
             .status;
     });

@@ -5,6 +5,7 @@
 #include "base/rom.h"
 #include "core/runtime/log.h"
 #include "flash/lib/components.h"
+#include "flash/lib/rom_chain.h"
 #include "flash/update/image_check.h"
 #include "flash/update/save.h"
 #include "flash/update/versions.h"
@@ -22,18 +23,15 @@ int on_file(const char* path, const std::function<int(base::Bytes content)>& wor
     });
 }
 
-// Logs each image of a chain, up to one without its signatures, whose status is the result.
-int list_chain(base::Bytes chain, void (*remark)(int index, const Pci_Data_t& data)) {
+// Logs each image of a chain. The result tells how the chain ends.
+int list_chain(base::Bytes chain, void (*remark)(int index, u8 code)) {
     flash::LogScope log(kEngineLogs);
-    Pci_Data_t data;
-    std::size_t offset = 0;
-    for (int index = 0;; ++index, offset += cvfuGetImageLength(&data)) {
-        if (int status = read_image_headers(chain, offset, data)) return status;
-        cvfuPrintDataStructure(nullptr, &data, index);
-        if (remark) remark(index, data);
-        if (cvfuIsLastImage(&data)) return kSuccess;
-        if (data.imagelength == 0) return kImageHeaderInvalid;
+    base::RomWalk walk(chain);
+    for (int index = 0; const auto image = walk.next_any(); ++index) {
+        flash::log_image(*image, index);
+        if (remark) remark(index, image->code);
     }
+    return broken_chain(walk);
 }
 
 }  // namespace
@@ -49,11 +47,11 @@ int ReadImagePciHeader(SDMDevice* port, const uint8_t* image) {
     if (!image) return kImageHeaderInvalid;
     if (port) VTCXLogMessage(kDebug, "ReadImagePciHeader: device id=0x%x", port->DeviceChipProperty.DeviceID);
     return base::guarded(kImageHeaderInvalid, [=] {
-        return list_chain({image, kBootCodeSize}, [](int index, const Pci_Data_t& data) {
-            if (data.codetype == base::kRomBios)
+        return list_chain({image, kBootCodeSize}, [](int index, u8 code) {
+            if (code == base::kRomBios)
                 VTCXLogMessage(kDebug, "ReadImagePciHeader: Found %s Bios image", index == 0 ? "1st" : "2nd");
-            else if (index > 0 && data.codetype != base::kRomFcode && data.codetype != base::kRomEfi)
-                VTCXLogMessage(kDebug, "ReadImagePciHeader: Unknown image code type (0x%x)!", data.codetype);
+            else if (index > 0 && code != base::kRomFcode && code != base::kRomEfi)
+                VTCXLogMessage(kDebug, "ReadImagePciHeader: Unknown image code type (0x%x)!", code);
         });
     });
 }

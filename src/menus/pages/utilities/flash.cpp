@@ -114,7 +114,7 @@ std::optional<UpdateOptions> ask_about_image(SDMDevice& port, const std::string&
     return UpdateOptions{.no_reset = answer == kNo};
 }
 
-int update_one(SDMDevice& port, const std::string& part) {
+int update_one(SDMDevice& port, const std::string& part, bool other_ports = false) {
     const auto file = ask_file_or_abort();
     if (!file || !readable_file(*file)) return kStay;
     const OneUpdate update(false);
@@ -122,7 +122,11 @@ int update_one(SDMDevice& port, const std::string& part) {
         return shows([&] { say(request_refusal(status, *file)); })();
     const auto options =
         part == "all" && chips::has(chips::kMultiboot, port) ? ask_about_image(port, *file) : UpdateOptions{};
-    return options ? shows([&] { updateOptionROMSingleHBA(port, *file, *options); })() : kStay;
+    if (!options) return kStay;
+    return shows([&] {
+        updateOptionROMSingleHBA(port, *file, *options);
+        if (other_ports) UpdateFlashtoAdapterOtherPorts(port, *file);
+    })();
 }
 
 int BuildFlashUpdateMenu(SDMDevice& port) {
@@ -142,13 +146,13 @@ bool takes_update(const SDMDevice& port) {
     return role == UpdatePort::Yes || role == UpdatePort::SecondPair;
 }
 
-// Each port of a 2 Gb board has a BIOS of its own.
+// Most 2 Gb boards have a BIOS for each port.
 int update_early_chip(SDMDevice& adapter) {
     const PickedPort picked = MENU_DisplayAdapterPortSelection(
         adapter, kUpdateTitle,
         [](const SDMDevice& port) { return update_role(port) != UpdatePort::NotSupported; });
-    return picked.item && GetConfirmation(kOneAdapterWarning) == kYes ? update_one(*picked.item, "all")
-                                                                      : kStay;
+    if (!picked.item || GetConfirmation(kOneAdapterWarning) != kYes) return kStay;
+    return update_one(*picked.item, "all", picked.code == kAllChosen);
 }
 
 int HBA_UPDATE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
