@@ -271,9 +271,8 @@ int removeTargetPersistentDataSpecificTarget3(SDMDevice* port, const u8* node_na
 }
 
 int unbindSpecificTargetPerHBA(SDMDevice* port, const u8* node_name) {
-    return with_port(port, kTold, [&] {
-        return delete_target(*port, name_at(node_name), GetPersistentDeviceList().value_or(TargetItems()));
-    });
+    return with_port(port, kTold,
+                     [&] { return delete_target(*port, name_at(node_name), GetPersistentDeviceList()); });
 }
 
 int UnbindAllTargetsSingleHBA(SDMDevice* port) {

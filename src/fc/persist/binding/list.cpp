@@ -36,13 +36,18 @@ bool load_bindings(const SDMDevice& port, BindingList& list) {
     return GetTargetItemBindingListfromHBA(port, list) != kPersistentDataReadFailed;
 }
 
-std::optional<TargetItems> GetPersistentDeviceList() {
-    FOPERSISTENTTARGETENTRYLIST stored;
-    TargetItems items;
-    if (ISDFoGetPersistentTargetEntryList(&stored) != SDM_OK) return std::nullopt;
+bool read_persistent_devices(TargetItems& items) {
+    FOPERSISTENTTARGETENTRYLIST stored{};
+    const u32 status = ISDFoGetPersistentTargetEntryList(&stored);
     for (const auto& entry : stored.TargetList)
         if (const base::Wwn node(entry.NodeName); !node.empty())
             items.push_back({node, {}, {}, static_cast<u16>(items.size())});
+    return status == SDM_OK;
+}
+
+TargetItems GetPersistentDeviceList() {
+    TargetItems items;
+    read_persistent_devices(items);
     return items;
 }
 

@@ -37,9 +37,10 @@ int GetTargetItemBindingListfromHBA(const SDMDevice& port, BindingList& list);
 // such a list would take all bindings away.
 bool load_bindings(const SDMDevice& port, BindingList& list);
 
-// The node names of the targets that any adapter has bound, numbered as they come; nothing when they cannot
-// all be read.
-std::optional<TargetItems> GetPersistentDeviceList();
+// The node names of the targets that any adapter has bound, numbered as they come. Stores that cannot be read
+// are left out, and then the result is false.
+bool read_persistent_devices(TargetItems& items);
+TargetItems GetPersistentDeviceList();
 
 // The target's binding; null when it has none.
 const TargetItem* SearchTargetInTargetItemList(const BindingList& list, const TargetItem& target);

@@ -196,16 +196,17 @@ int commit_features(const SDMDevice& port, UserFeatures& wanted, LunsAfterwards 
     const XmlDocument document;
     if (!changes_to_port_ids(port, wanted)) return SetHBAFeatureList(port, wanted);
     VTCXLogMessage(kDebug, "Calling GetPersistentDeviceList...");
-    const auto bound = GetPersistentDeviceList();
+    TargetItems bound;
+    const bool all_read = read_persistent_devices(bound);
     VTCXLogMessage(kDebug, "Returns from GetPersistentDeviceList...");
-    if (!bound) return report(kPersistentDataReadFailed, kStoreUnreadable);
-    VTCXLogMessage(kDebug, "iBoundTargets=%zu", bound->size());
+    if (!all_read) return report(kPersistentDataReadFailed, kStoreUnreadable);
+    VTCXLogMessage(kDebug, "iBoundTargets=%zu", bound.size());
 
     // The settings come first: a driver that presents bound targets only would be left without any.
     AddUserFeatureConfig(wanted, kFeaturePersistentPlusNew, 1);
     const auto before = OptionsFile::open();
     const Told stored = store_features(port, wanted);
-    if (stored.status() != kSuccess || bound->empty()) return report(stored);
+    if (stored.status() != kSuccess || bound.empty()) return report(stored);
     const Tally unbound = unbind_driver(port, luns);
     if (!unbound.has_failed()) return report(stored);
     if (unbound.done == 0 && before && before->save()) {
