@@ -5,11 +5,13 @@
 #include <filesystem>
 
 #include "base/host.h"
+#include "base/text.h"
 #include "core/driver/store.h"
 #include "core/driver/store_module.h"
 #include "fc/persist/binding/change.h"
 #include "fc/persist/features/driver.h"
 #include "fc/persist/luns/change.h"
+#include "fc/persist/tables.h"
 #include "tests/support/child.h"
 #include "tests/support/ports.h"
 
@@ -82,6 +84,36 @@ TEST_F(StoreFaults, AFullDiskIsNoSave) {
     EXPECT_EQ(all_files(), before);
 }
 
+// A process that dies leaves the old configuration or the new one.
+TEST_F(StoreFaults, DeathInTheMiddleOfAChangeCostsNothing) {
+    ASSERT_EQ(bind(port(0), 0, 7), 0);
+    UserFeatures bound_only, by_port_id;
+    AddUserFeatureConfig(bound_only, kFeaturePersistentOnly, 1);
+    ASSERT_EQ(SetHBAFeatureList(port(0), bound_only), 0);
+    AddUserFeatureConfig(by_port_id, kFeatureBindByPortId, 1);
+    for (const rlim_t longest_file : {10, 1'000, 3'000, 200'000}) {  // whoever writes more is killed
+        auto dies_in = [&](auto change) {
+            SDMDevice& own = port(0);
+            Child limited([&](Child&) {
+                const rlimit limit = {longest_file, longest_file};
+                setrlimit(RLIMIT_FSIZE, &limit);
+                return change(own);
+            });
+            EXPECT_EQ(limited.result(), -1) << longest_file;
+        };
+        dies_in([](SDMDevice& own) { return bind(own, 1, 8); });
+        EXPECT_EQ(bound(port(0)), 1u) << longest_file;
+        dies_in([&](SDMDevice& own) { return commit_features(own, by_port_id, LunsAfterwards::kAsTheyAre); });
+        TargetTable stored;
+        ASSERT_EQ(stored.read(port(0), kStored), SDM_OK);
+        EXPECT_EQ(stored.entries().size(), 1u) << longest_file;
+        UserFeatures by_port_name = bound_only;
+        AddUserFeatureConfig(by_port_name, kFeatureBindByPortName, 1);
+        ASSERT_EQ(SetHBAFeatureList(port(0), by_port_name), 0);
+    }
+    EXPECT_EQ(bind(port(0), 1, 8), 0);
+}
+
 TEST_F(StoreFaults, WhatCannotBeReadIsNotReplaced) {
     SDMDevice& own = port(0);
     const std::string module = content(kModule), long_text(300'001, '#');
@@ -118,6 +150,25 @@ TEST_F(StoreFaults, ADamagedAdapterStaysAsItIsUntilItIsRemoved) {
     EXPECT_EQ(bound(port(1)), 1u);
 }
 
+// The store has no room for the LUNs of so many.
+TEST_F(StoreFaults, TargetsThatAreJustVisibleAreNotInTheWayOfPortIds) {
+    for (int i = 0; i < 170; ++i) {
+        const std::string n = base::format("%02X", i);
+        machine.add("target", "V" + n,
+                    {{"on", "fc4"},
+                     {"wwnn", "20-00-C4-E5-1A-AA-00-" + n},
+                     {"wwpn", "22-00-C4-E5-1A-AA-00-" + n},
+                     {"portid", "02-00-" + n},
+                     {"lists", "8"}});
+    }
+    ASSERT_EQ(bind(port(0), 0, 7), 0);
+    ASSERT_GT(port(0).Targets->size(), 170u);
+    UserFeatures by_port_id;
+    AddUserFeatureConfig(by_port_id, kFeatureBindByPortId, 1);
+    EXPECT_EQ(commit_features(port(0), by_port_id, LunsAfterwards::kAsTheyAre), 0);
+    EXPECT_EQ(GetFeatureConfig(port(0), kFeaturePersistentPlusNew), 1u);
+}
+
 // "Persistently bound only" with nothing bound would leave the host without disks.
 TEST_F(StoreFaults, BindingsOutliveSettingsThatCannotBeWritten) {
     ASSERT_EQ(bind(port(0), 0, 7), 0);
@@ -126,6 +177,23 @@ TEST_F(StoreFaults, BindingsOutliveSettingsThatCannotBeWritten) {
     UserFeatures by_port_id;
     AddUserFeatureConfig(by_port_id, kFeatureBindByPortId, 1);
     EXPECT_NE(commit_features(port(0), by_port_id, LunsAfterwards::kAsTheyAre), 0);
+    EXPECT_EQ(all_files(), before);
+}
+
+// As in an /etc that is mounted read-only.
+TEST_F(StoreFaults, WithoutTheLockNothingChanges) {
+    ASSERT_EQ(bind(port(0), 0, 7), 0);
+    const std::string before = all_files();
+    std::filesystem::create_directory(base::host::path("/etc/cva_options.lock"));
+    SDMDevice& own = port(0);
+    UserFeatures bound_only, by_port_id;
+    AddUserFeatureConfig(bound_only, kFeaturePersistentOnly, 1);
+    AddUserFeatureConfig(by_port_id, kFeatureBindByPortId, 1);
+    EXPECT_NE(bind(own, 1, 8), 0);
+    EXPECT_NE(saveLunDataAll(own, false), 0);
+    EXPECT_NE(UnbindAllTargetsAllHBAs(), 0);
+    EXPECT_NE(SetHBAFeatureList(own, bound_only), 0);
+    EXPECT_NE(commit_features(own, by_port_id, LunsAfterwards::kNone), 0);
     EXPECT_EQ(all_files(), before);
 }
 

@@ -57,12 +57,6 @@ void xml_bindings(const SDMDevice& port, const BindingList& list) {
     }
 }
 
-BindingList bindings_to_show(const SDMDevice& port) {
-    BindingList list;
-    load_bindings(port, list);  // a store that cannot be read shows as an empty one
-    return list;
-}
-
 }  // namespace
 
 void print_bindings(SDMDevice& port, const BindingList& list) {
@@ -80,7 +74,9 @@ void print_bindings(SDMDevice& port, const BindingList& list) {
 }
 
 void XML_EmitJustOneHBATargetPersistBinding(const SDMDevice& port) {
-    xml_bindings(port, bindings_to_show(port));
+    BindingList list;
+    load_bindings(port, list);  // a store that cannot be read shows as an empty one
+    xml_bindings(port, list);
 }
 
 void XML_3_EmitJustOneHBATargetPersistBinding(const SDMDevice& port) {
@@ -95,16 +91,17 @@ void XML_3_EmitJustOneHBATargetPersistBinding(const SDMDevice& port) {
 int DisplayTargetPersistBinding(SDMDevice& port) {
     const XmlDocument document;
     const XmlPort element(&port, XmlPort::kBlock);
-    if (command.xml())
-        XML_EmitJustOneHBATargetPersistBinding(port);
-    else
-        print_bindings(port, bindings_to_show(port));
+    BindingList list;
+    if (!load_bindings(port, list)) return report(kPersistentDataReadFailed, kStoreUnreadable);
+    command.xml() ? xml_bindings(port, list) : print_bindings(port, list);
     return kSuccess;
 }
 
 int DisplayAllTargetPersistBindings() {
     const XmlDocument document;
+    int last_failure = kSuccess;
     for (const auto& port : GetMyDeviceList())
-        if (command.xml() || !isFCOeHBA(port.get())) DisplayTargetPersistBinding(*port);
-    return kSuccess;
+        if (command.xml() || !isFCOeHBA(port.get()))
+            if (const int status = DisplayTargetPersistBinding(*port)) last_failure = status;
+    return last_failure;
 }
