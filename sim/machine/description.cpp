@@ -66,7 +66,8 @@ const Kind kKinds[] = {
      "entries; hostno; osname; state; link; dhcp; acb = 1; isns; isns_server; uptime; dump; counters; dcbx;"
      "aen; errors; arp; neighbours; beacon = off"},
     {"portal", "address; port; tag; targets; user; secret; pieces; temper"},
-    {"itarget", "name; user; secret; vendor = SIMSTOR; product = ARRAY; rev = 1.0; serial; scsitype; echo"},
+    {"itarget",
+     "name; user; secret; vendor = SIMSTOR; product = ARRAY; rev = 1.0; serial; scsitype; echo; isns"},
     {"engine", "card; version; golden; logs = 10; panic; replylen = 168"},
     {"fault", "call; on; region; nth = 1; times = 1; status; errno; short; after"},
 };

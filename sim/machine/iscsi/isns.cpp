@@ -34,12 +34,15 @@ class Response {
     void add_number(u32 tag, u64 number) {
         add(tag, base::bytes_of_record(__builtin_bswap32(static_cast<u32>(number))));
     }
-    void add_text(u32 tag, std::string_view text) { add(tag, base::bytes_of(std::string(text) + '\0')); }
+    void add_text(u32 tag, std::string_view text) {  // an empty one has no value at all
+        add(tag, text.empty() ? base::Bytes() : base::bytes_of(std::string(text) + '\0'));
+    }
     void add_address(u32 tag, const DriverAddress& address) {
         u8 mapped[16] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xFF, 0xFF};
         std::copy_n(address.bytes, 4, mapped + 12);
         add(tag, base::Bytes(address.type ? address.bytes : mapped));
     }
+    void add_bytes(base::Bytes bytes) { pdu_.insert(pdu_.end(), bytes.begin(), bytes.end()); }
     base::Bytes finished() {
         base::store_be16(pdu_, 4, static_cast<u16>(pdu_.size() - 12));
         return pdu_;
@@ -50,21 +53,29 @@ class Response {
 };
 
 Response response_about(const Port& port, const Record& target) {
+    constexpr u8 kHalfAnAttribute[] = {0, 0, 0, 34, 0, 0, 0, 32, 'a', 'l', 'i', 'a'}, kPadding[6] = {};
+    const std::string_view oddity = target.text("isns");
+    const bool unset = oddity == "unset";
     Response response;
     response.add_text(32, target.text("name"));  // the key
     response.add(0, {});
     response.add_number(2, 2);  // protocol: iSCSI
-    response.add_text(32, target.text("name"));
+    response.add_text(32, oddity == "nameless" ? "" : target.text("name"));
     response.add_number(33, 1);  // a target
-    response.add_text(34, target.name());
+    response.add_text(34, unset ? "" : target.name());
     for (const Record* portal : portals_of(port, target)) {
         for (u32 tag : {16, 49}) {  // as a portal, and as a member of its group
             response.add_address(tag, address_in(portal->text("address")));
             response.add_number(tag + 1, portal->number("port"));
         }
-        response.add_number(51, portal->number("tag"));
+        if (unset)
+            response.add(51, {});
+        else
+            response.add_number(51, portal->number("tag"));
     }
     response.add_number(2065, kDomain);
+    if (oddity == "cut") response.add_bytes(kHalfAnAttribute);
+    if (oddity == "padded") response.add_bytes(kPadding);
     return response;
 }
 

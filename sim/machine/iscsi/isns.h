@@ -1,5 +1,7 @@
 // The iSNS server at a port's `isns_server` knows all targets. The port asks it while `isns` is on, which the
-// first option byte of its configuration decides.
+// first option byte of its configuration decides. What servers do to the attributes of a target stands in the
+// `isns` of its record: "unset" has no alias and no portal group tag, "cut" ends within the last one,
+// "padded" goes on for some bytes, "nameless" lacks the name.
 #pragma once
 #include "sim/machine/iscsi/network.h"
 

@@ -30,7 +30,7 @@ std::vector<u8> response_to(const Port& port, const Record& portal, base::Bytes 
 
     std::vector<u8> pdu(kHeader + end - begin);
     pdu[0] = kTextResponse;
-    pdu[1] = more ? kContinue : kFinal;
+    pdu[1] = !more ? kFinal : portal.text("temper") == "waiting" ? 0 : kContinue;
     base::store_be32(pdu, 4, static_cast<u32>(end - begin));
     base::store_be32(pdu, kTaskTag, base::load_be32(request, kTaskTag));
     base::store_be32(pdu, kTransferTag, more ? static_cast<u32>(piece + 1) : kNoTag);

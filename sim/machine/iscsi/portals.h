@@ -1,5 +1,6 @@
 // What a portal answers to SendTargets: its targets, each with all portals that offer it, in `pieces` PDUs.
-// With `temper` it is "silent", answers "short" of a header, "endless", or "garbage".
+// With `temper` it is "silent", answers "short" of a header, "endless", or "garbage"; a "waiting" one marks
+// its pieces with a transfer tag alone, as most real ones do.
 #pragma once
 #include "sim/machine/iscsi/network.h"
 

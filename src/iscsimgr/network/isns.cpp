@@ -167,6 +167,7 @@ Status set_isns_server(Slot& port, const IsnsServerConfig& config) {
     record.byte26 = config.byte26 | kWritten;
     const Status status =
         ask(port, {EXT_CC_SET_DATA, EXT_SC_SET_ISNS_SERVER, room_of(record)}, tdr::SetISNSServer, &record);
+    library_lacks(status, "SDSet_iSNSDiscoveryConfig");
     if (!port.isTDRAPIMode) base::host::wait(10500ms);  // for the firmware to register and ask
     return status;
 }

@@ -28,15 +28,22 @@ struct Attribute {
     u32 tag;
     base::Bytes value;
 
+    // Servers send a length of 0 for what they know no value of, a portal group tag of "none" for one.
+    bool has_value() const {
+        const bool is_address = tag == kPortalAddress || tag == kGroupAddress;
+        const bool is_text = tag == kName || tag == kAlias;
+        return value.size() >= (is_address ? sizeof(IscsiIpAddress::address) : is_text ? 1 : sizeof(u32));
+    }
     u32 number() const { return base::load_be32(value, 0); }
     std::string text() const { return base::text_at(value, 0, value.size()); }
 };
 
-// Takes the first one off `rest`.
-Attribute NEXT_ATTR(base::Bytes& rest) {
+// Takes the first one off `rest`. Nothing at the end, and from the first one that is cut.
+std::optional<Attribute> NEXT_ATTR(base::Bytes& rest) {
     constexpr u32 kHead = 8;
+    if (rest.size() < kHead) return std::nullopt;
     const auto value = base::part(rest, kHead, base::load_be32(rest, 4));
-    if (!value) throw base::OutOfView();
+    if (!value) return std::nullopt;
     const Attribute attribute = {base::load_be32(rest, 0), *value};
     rest = rest.subspan(kHead + value->size());
     return attribute;
@@ -48,6 +55,7 @@ struct Target {
     u32 domain = 0;
     u16 group_tag = 0;
     std::vector<IsnsPortal> portals;
+    bool last_address_is_known = false;  // else the port behind it is of no portal in the list
 };
 
 IsnsPortal portal_at(base::Bytes value) {
@@ -63,6 +71,9 @@ IsnsPortal portal_at(base::Bytes value) {
 // False when it shows that this is no target to be listed.
 bool take(const Attribute& attribute, Target& target) {
     constexpr u32 kIscsi = 2, kTargetNode = 1;
+    if (attribute.tag == kPortalAddress || attribute.tag == kGroupAddress)
+        target.last_address_is_known = attribute.has_value();
+    if (!attribute.has_value()) return true;
     switch (attribute.tag) {
         case kEntityProtocol:
             if (attribute.number() != kIscsi) TRACE(kErrors, "Entity does not support iSCSI protocol\n");
@@ -73,7 +84,7 @@ bool take(const Attribute& attribute, Target& target) {
             break;
         case kPortalPort:
         case kGroupPort:
-            if (!target.portals.empty())
+            if (target.last_address_is_known)
                 target.portals.back().portNumber = static_cast<u16>(attribute.number());
             break;
         case kName:
@@ -129,8 +140,9 @@ std::optional<base::Bytes> operating_attributes(base::Bytes pdu) {
     } else if (const u32 error = base::load_be32(*payload, 0)) {
         TRACE(kErrors, "iSNS Query failed.  error_code %x.\n", error);
     } else {
-        for (base::Bytes rest = payload->subspan(sizeof error); !rest.empty();)
-            if (NEXT_ATTR(rest).tag == kDelimiter) return rest;
+        base::Bytes rest = payload->subspan(sizeof error);
+        while (const auto attribute = NEXT_ATTR(rest))
+            if (attribute->tag == kDelimiter) return rest;
     }
     return std::nullopt;
 }
@@ -143,9 +155,9 @@ Status cvutil_parseiSNSBuffer(base::Bytes pdu, std::span<IsnsDiscoveredTarget> r
     if (room == ISCSI_OK) records[count] = {};
 
     Target target;
-    while (!rest->empty())
-        if (!take(NEXT_ATTR(*rest), target)) return room;
-    if (!target.name) return ISCSI_MINUS_ONE;
+    while (const auto attribute = NEXT_ATTR(*rest))
+        if (!take(*attribute, target)) return room;
+    if (!target.name) return FAIL(room, kErrors, "cvutil_parseiSNSBuffer: no name of a target\n");
 
     for (const IsnsPortal& portal : distinct(target.portals)) {
         if (count < records.size()) records[count] = record_of(target, portal);

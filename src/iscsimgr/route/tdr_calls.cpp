@@ -63,8 +63,10 @@ Status through_gate(Number number, const Arguments& arguments, const std::functi
     const Entry& entry = kEntries[number];
     TRACE_ENTER(arguments.handle.value_or(trace::device()), "Enter: IF%s() \n", entry.name);
     if (Status refusal = check_model(entry, arguments)) return refusal;
-    if (entry.oddity == kExtra && !feature1(ISCSI_FEATURE1_LOW_LEVEL_EXTRAS))
-        return switched_off(entry, arguments, ISCSI_OK);
+    if (!feature1(ISCSI_FEATURE1_LOW_LEVEL_EXTRAS)) {
+        if (entry.oddity == kExtra) return switched_off(entry, arguments, ISCSI_OK);
+        if (entry.oddity == kExtraChange) return not_supported(entry, ISCSI_LOW_LEVEL_NOT_SUPPORTED);
+    }
     if (is_masked(entry.group)) return answer_when_masked(entry, arguments);
 
     Status status = ISCSI_LOW_LEVEL_NOT_SUPPORTED;

@@ -35,7 +35,9 @@ enum Oddity : u8 {
     kMaskedIsOldDriver,  // ISCSI_WRONG_DRIVER
     kMaskedIsEmpty,      // success
     kMaskedIsGuessed,    // success, with the iSCSI version that all firmware speaks
-    kExtra,              // unless the host has asked for the extras, the record is cleared: success
+    // Unless the host has asked for the extras ...
+    kExtra,        // the record is cleared: success
+    kExtraChange,  // ISCSI_LOW_LEVEL_NOT_SUPPORTED, for nothing would change
 };
 
 struct Entry {
@@ -92,8 +94,8 @@ struct Entry {
     ROW(DiagTest, kTests)                                        \
     ROW(GetCoreDump, kDumps)                                     \
     ROW(GetMiniDumpConfig, kDumps, kExtra, 16)                   \
-    ROW(SetMiniDumpConfig, kDumps, kExtra, 16)                   \
-    ROW(CmdMiniDump, kDumps, kExtra, 8)                          \
+    ROW(SetMiniDumpConfig, kDumps, kExtraChange, 16)             \
+    ROW(CmdMiniDump, kDumps, kExtraChange, 8)                    \
     ROW(RestoreFactorDefaults, kFlash)                           \
     ROW(GetNeighborCache, kAddressTables)                        \
     ROW(GetDestinationCache, kAddressTables)                     \
@@ -101,9 +103,9 @@ struct Entry {
     ROW(GetLocalPrefixList, kAddressTables)                      \
     ROW(GetConnErrorTable, kErrorLog)                            \
     ROW(GetARPTable, kAddressTables)                             \
-    ROW(RegisterAEN, kAlways, kExtra)                            \
+    ROW(RegisterAEN, kAlways, kExtraChange)                      \
     ROW(GetAEN, kAlways, kExtra)                                 \
-    ROW(SetISNSServer, kAlways, kExtra)                          \
+    ROW(SetISNSServer, kAlways, kExtraChange)                    \
     ROW(GetISNSServer, kAlways)                                  \
     ROW(GetISNSTargetBuffer, kIsns)                              \
     ROW(GetISNSDiscoveredTargetsV1, kIsns)

@@ -21,6 +21,13 @@ struct Tags {
     u32 task = 0, transfer = UINT32_MAX;
     bool begin_request() const { return transfer == UINT32_MAX; }
 };
+Tags tags_of(base::Bytes pdu) { return {base::load_be32(pdu, kTaskTag), base::load_be32(pdu, kTransferTag)}; }
+
+// Few portals set the continue bit: most send a piece of a long list with neither bit, and a tag by which
+// they wait for the next request.
+bool has_more(base::Bytes pdu) {
+    return (pdu[kFlags] & kContinue) || (!(pdu[kFlags] & kFinal) && !tags_of(pdu).begin_request());
+}
 
 // Returns the PDU's length.
 u32 cvutil_BuildTextCmdPdu(base::MutableBytes pdu, Tags tags) {
@@ -101,8 +108,8 @@ Status ask_for_targets(const Slot& port, u16 id, std::vector<u8>& text) {
         std::vector<u8> pdu;
         if (Status status = fetch_response(port, pdu)) return status;
         text.insert(text.end(), pdu.begin() + kHeader, pdu.end());
-        if (!(pdu[kFlags] & kContinue)) return ISCSI_OK;
-        tags = {base::load_be32(pdu, kTaskTag), base::load_be32(pdu, kTransferTag)};
+        if (!has_more(pdu)) return ISCSI_OK;
+        tags = tags_of(pdu);
     }
     return FAIL(ISCSI_FAILED, kErrors, "SDSetSendTarget: the response has no end after %u PDUs\n",
                 kMostPieces);

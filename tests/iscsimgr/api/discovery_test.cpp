@@ -57,6 +57,29 @@ TEST_P(BothRoutes, APortalNamesItsTargetsWithAllTheirAddresses) {
     EXPECT_TRUE(flash_writes().empty());
 }
 
+// 80 targets do not fit into one PDU. Real portals send the pieces in either way.
+TEST_P(BothRoutes, ALongListArrivesWhole) {
+    std::string targets;
+    std::vector<std::string> names;
+    for (u32 i = 0; i < 80; ++i) {
+        const std::string number = std::to_string(i);
+        names.push_back("iqn.2009-05.example.simstor:pool.volume" + number);
+        machine.add("itarget", "volume" + number, {{"name", names.back()}});
+        targets += (i ? ",volume" : "volume") + number;
+    }
+    machine.set("portal1", "targets", targets);
+    const u32 handle = open(k9410);
+    for (const char* pieces : {"1", "3", "7"})
+        for (const char* temper : {"waiting", ""}) {
+            SCOPED_TRACE(temper + std::string(pieces));
+            machine.set("portal1", "pieces", pieces);
+            machine.set("portal1", "temper", temper);
+            const auto [status, count, records] = discover(handle, 100);
+            ASSERT_EQ(std::pair(status, count), std::pair(ISCSI_OK, 80u));
+            for (u32 i = 0; i < count; ++i) EXPECT_EQ(records[i].targetName, names[i]);
+        }
+}
+
 TEST_P(BothRoutes, APortalMayWantALogin) {
     machine.set("portal1", "user", kUser);
     machine.set("portal1", "secret", kSecret);
@@ -124,6 +147,32 @@ TEST_P(BothRoutes, AnIsnsServerTellsItsTargetsInBothForms) {
             EXPECT_EQ(std::pair(list.status, list.count), std::pair(ISCSI_BUFFER_TOO_SMALL, 3u));
             machine.fault(by_route("ioctl:0x03/15", "TDRGetISNSTargetBuffer"), port.record, 1);
         }
+    }
+}
+
+TEST_P(BothRoutes, AnOddAnswerAboutOneTargetHidesNoOther) {
+    machine.set(k9320.record, "isns", "on");
+    const u32 handle = open(k9320);
+    const struct {
+        const char* answer;
+        std::vector<std::string> names;
+        u32 tag;
+    } cases[] = {
+        {"", {kArray1, kArray2}, 0x10001},    {"unset", {kArray1, kArray2}, 0x10000},
+        {"cut", {kArray1, kArray2}, 0x10001}, {"padded", {kArray1, kArray2}, 0x10001},
+        {"nameless", {kArray2}, 0x10001},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.answer);
+        machine.set("array1", "isns", row.answer);
+        const auto [status, count, records] = known(SDGetAlliSNSDiscoveredTargets_V2, handle, 4);
+        ASSERT_EQ(status, ISCSI_OK);
+        ASSERT_EQ(count, row.names.size());
+        for (u32 i = 0; i < count; ++i) {
+            EXPECT_EQ(records[i].iscsiName, row.names[i]);
+            EXPECT_EQ(records[i].portals[0].portNumber, 3260);
+        }
+        EXPECT_EQ(records[0].portals[0].portalGroupTag, row.tag);
     }
 }
 
