@@ -3,6 +3,7 @@
 #include "base/host.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/route/mailbox.h"
+#include "iscsimgr/route/tdr_library.h"
 
 namespace iscsi {
 
@@ -70,6 +71,10 @@ Status read_uptime_ms(const Slot& port, u64& uptime) {
             return status_of(reply, {kFailed, kFailed, ISCSI_FAILED, ISCSI_FAILED});
         },
         [&](u32 handle) {
+            // The call itself would succeed, and the firmware would seem to have started just now.
+            if (tdr::is_masked(tdr::kFirmwareDetail))
+                return FAIL(ISCSI_LOW_LEVEL_NOT_SUPPORTED, kErrors,
+                            "SDGetFWBootTime: the driver does not tell the uptime\n");
             INT_FW_DETAIL_INFO detail{};
             const Status status = tdr::GetFWDetailInfo(handle, &detail);
             if (status)

@@ -1,5 +1,7 @@
 #include "iscsimgr/events/poll.h"
 
+#include <unistd.h>
+
 #include <memory>
 #include <system_error>
 #include <thread>
@@ -29,6 +31,9 @@ class Poll {
         TRACE(kDetails, "Exit: cvutil_AenPollFunction\n");
         change_to(State::Ended);
     }
+
+    // A fork copies a poll without its thread, and maybe with its guard held.
+    bool is_of_this_process() const { return process_ == ::getpid(); }
 
     void stop() {
         change_to(State::Stopping);
@@ -75,6 +80,7 @@ class Poll {
     }
 
     static inline thread_local const Poll* t_own = nullptr;  // the one that this thread runs
+    const pid_t process_ = ::getpid();
 
     const Slot& port_;
     const std::chrono::milliseconds interval_;
@@ -114,7 +120,8 @@ Status OSD_StartThread(const std::shared_ptr<Poll>& poll) {
 Status start_poll(const Slot& port, u32 interval_ms, AenCallback callback) {
     std::scoped_lock held(g_guard);
     std::shared_ptr<Poll>& place = g_polls[port.device()];
-    if (place) return FAIL(ISCSI_POLL_ACTIVE, kChecks, "SDStartAENPoll: thread all ready active\n");
+    if (place && place->is_of_this_process())
+        return FAIL(ISCSI_POLL_ACTIVE, kChecks, "SDStartAENPoll: thread all ready active\n");
     if (!callback) return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "SDStartAENPoll: null callback\n");
 
     interval_ms = std::max(interval_ms, kShortestInterval);
@@ -130,7 +137,7 @@ void stop_poll(const Slot& port) {
     std::unique_lock held(g_guard);
     const std::shared_ptr<Poll> poll = std::move(g_polls[port.device()]);
     held.unlock();
-    if (poll) poll->stop();
+    if (poll && poll->is_of_this_process()) poll->stop();
 }
 
 }  // namespace iscsi

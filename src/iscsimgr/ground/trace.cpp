@@ -72,6 +72,13 @@ std::array<char, 40> stamp() {
     return text;
 }
 
+// Of a line that is too long the end is lost, but not the line end.
+void add_to_line(char (&text)[kLongestLine], const char* format, va_list arguments) {
+    const std::size_t used = std::strlen(text), room = sizeof text - used;
+    if (std::vsnprintf(text + used, room, format, arguments) >= static_cast<int>(room))
+        text[sizeof text - 2] = '\n';
+}
+
 std::string dump_row(base::Bytes row, std::size_t offset) {
     std::string numbers, characters;
     for (std::size_t i = 0; i < 16; ++i) {
@@ -98,7 +105,7 @@ Status enable(const char* file, const char* archive_suffix, i32 largest, u32 fla
     g_DebugTraceFd = std::fopen(file, "ae");
     if (!g_DebugTraceFd) return static_cast<Status>(errno);
     base::set_field(g_TraceFileName, file);
-    if (archive_suffix)
+    if (archive_suffix && *archive_suffix)  // else the archive would take the place of the trace itself
         std::snprintf(g_ArchiveName, sizeof g_ArchiveName, "%s%.*s", g_TraceFileName, int{kLongestSuffix},
                       archive_suffix);
     g_FileSizeMax = largest;
@@ -123,14 +130,13 @@ int vline(const char* source, int number, const char* format, va_list arguments)
     if (const char* backslash = std::strrchr(source, '\\')) source = backslash + 1;
     char text[kLongestLine];
     std::snprintf(text, sizeof text, "%s %s(%04d): ", stamp().data(), source, number);
-    const std::size_t used = std::strlen(text);
-    std::vsnprintf(text + used, sizeof text - used, format, arguments);
+    add_to_line(text, format, arguments);
     return put(text);
 }
 
 void vtext(const char* format, va_list arguments) {
-    char text[kLongestLine];
-    std::vsnprintf(text, sizeof text, format, arguments);
+    char text[kLongestLine] = "";
+    add_to_line(text, format, arguments);
     put(text);
 }
 

@@ -38,7 +38,9 @@ TEST_P(Dumps, TheFirmwareGivesItsDumpBlockByBlock) {
         EXPECT_TRUE(content_of(out) == dump);
         EXPECT_EQ(LocalGetCoreDump(handle, 0, 1, out.c_str()),
                   port.converged() ? ISCSI_OK : ISCSI_DUMP_TOO_OLD);
-        EXPECT_EQ(SDGetCoreDump(handle, 0, 0, "/dev/full"), ISCSI_FILE_ERROR);
+        for (const char* unusable : {"/dev/full", ""}) {
+            EXPECT_EQ(SDGetCoreDump(handle, 0, 0, unusable), ISCSI_FILE_ERROR);
+        }
         fs::remove(out);
     }
 }

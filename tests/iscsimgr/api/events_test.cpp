@@ -209,6 +209,19 @@ TEST_F(Events, ThePollThreadBringsEventsAndChangesOfThePortCount) {
     EXPECT_EQ(heard, (Codes{1, 2}));
 }
 
+// As in a host that polls, and then becomes a daemon.
+TEST_F(Events, AForkedProcessIsFreeOfThePollThreadThatItDoesNotHave) {
+    const AenCallback callback = [](u32, AenQueueEntry*, u32, u32, u32, u32) {};
+    ASSERT_EQ(SDStartAENPoll(open(kPort), kPatient, callback), ISCSI_OK);
+    Child daemon([](Child&) {
+        if (SDStartAENPoll(kPort, kPatient, nullptr) != ISCSI_INVALID_PARAMETER) return 1;  // not: active
+        return SDStopAENPoll(kPort) == ISCSI_OK ? 0 : 2;
+    });
+    EXPECT_EQ(daemon.result(), 0);
+    EXPECT_EQ(SDStartAENPoll(kPort, kPatient, callback), ISCSI_POLL_ACTIVE);
+    EXPECT_EQ(SDStopAENPoll(kPort), ISCSI_OK);
+}
+
 TEST_P(BothRoutes, SeveralThreadsWorkOnTheirPorts) {
     machine.set("host", "scale", "50");
     trace_to_file(ISCSI_TRACE_DETAILS);

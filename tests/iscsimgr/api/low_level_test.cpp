@@ -52,6 +52,8 @@ TEST_F(LowLevel, WhatTheDriverDoesNotAnnounceIsNotCalled) {
     EXPECT_EQ(std::ranges::count(record, 0), 768);
     EXPECT_TRUE(machine.calls().empty());
     EXPECT_EQ(LocalGetCoreDump(handle, 0, 0, file("dump").c_str()), ISCSI_FAILED);
+    FwBootTime time;
+    EXPECT_EQ(SDGetFWBootTime(handle, &time), ISCSI_LOW_LEVEL_NOT_SUPPORTED);
 }
 
 TEST_F(LowLevel, TheHostMayOverruleTheMask) {
@@ -69,8 +71,15 @@ TEST_F(LowLevel, ExtrasAreAskedOnlyWithTheirBit) {
     MiniDumpConfig config = {{7, 8}, {}};
     ASSERT_EQ(SDISetMiniDumpConfig(handle, &config), ISCSI_OK);
     clear_features(ISCSI_FEATURE1_LOW_LEVEL_EXTRAS, 0);
+    EXPECT_EQ(SDISetMiniDumpConfig(handle, &config), ISCSI_LOW_LEVEL_NOT_SUPPORTED);
     EXPECT_EQ(SDIGetMiniDumpConfig(handle, &config), ISCSI_OK);
     EXPECT_EQ(config.words[0], 0);
+
+    IsnsServerConfig server{};
+    server.options[0] = 1;
+    server.address = {{198, 51, 100, 201}, ISCSI_IPV4, {}};
+    EXPECT_EQ(SDSet_iSNSDiscoveryConfig(handle, server), ISCSI_LOW_LEVEL_NOT_SUPPORTED);
+    EXPECT_EQ(machine.get(k9320.record, "isns"), "off");
 }
 
 // Each entry point is made to fail with a status of its own, so that it never looks at its arguments.

@@ -51,6 +51,23 @@ TEST_F(Iscsi, TheTraceRollsOver) {
     EXPECT_EQ(std::string(old.begin(), old.end()), "line 3\nline 4\n");
 }
 
+TEST_F(Iscsi, WithoutASuffixTheTraceDoesNotRollOver) {
+    ASSERT_EQ(SDEnableDebugTraceiSCSI(file("trace").c_str(), "", 10, ISCSI_TRACE_ERRORS), ISCSI_OK);
+    for (int line = 1; line <= 3; ++line) SDUserTrace(0, "line %d\n", line);
+    EXPECT_EQ(trace(), "line 1\nline 2\nline 3\n");
+}
+
+TEST_F(Iscsi, ALineThatIsTooLongStillEnds) {
+    trace_to_file(ISCSI_TRACE_ERRORS);
+    const std::string text(600, 'x');
+    SDUserTrace(0, "%s\n", text.c_str());
+    SDfprintfND("a.c", 1, ISCSI_TRACE_ERRORS, "%s\n", text.c_str());
+    SDfprintfND(text.c_str(), 1, ISCSI_TRACE_ERRORS, "more\n");
+    const std::string lines = trace();
+    EXPECT_EQ(lines.size(), 3 * 511);
+    for (std::size_t end : {511, 1022, 1533}) EXPECT_EQ(lines[end - 1], '\n');
+}
+
 TEST_F(Iscsi, TheTraceShowsDataAndCalls) {
     trace_to_file();
     SDPrintRawData(0, ISCSI_TRACE_DATA, "Hi\n", 3);
