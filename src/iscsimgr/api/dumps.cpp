@@ -22,20 +22,17 @@ u32 LocalGetCoreDump(u32 handle, u32 notBeforeLow, u32 notBeforeHigh, const char
 }
 
 u32 SDIGetMiniDumpConfig(u32 handle, MiniDumpConfig* config) {
-    if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitRetText, {config}}, handle,
+    return call({__func__, kExitRetText, {config}, {is_converged}}, handle,
                 [&](Slot& port) { return get_dump_configuration(port, *config); });
 }
 
 u32 SDISetMiniDumpConfig(u32 handle, const MiniDumpConfig* config) {
-    if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitRetText, {config}}, handle,
+    return call({__func__, kExitRetText, {config}, {is_converged}}, handle,
                 [&](Slot& port) { return set_dump_configuration(port, *config); });
 }
 
 u32 SDInternalCmdHbaMiniDump(u32 handle) {
-    if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitRetText}, handle, trigger_dump);
+    return call({__func__, kExitRetText, {}, {is_converged}}, handle, trigger_dump);
 }
 
 u32 SDGetCrashRecord(u32 handle, const char* path) {

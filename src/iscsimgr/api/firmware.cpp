@@ -45,10 +45,9 @@ u32 SDResetHBA(u32 handle, const u32* resetOption) {
 }
 
 u32 SDValidateCardFlashiSCSI(u32 handle, const char* imagePath) {
-    if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL,
-                                 "SDValidateCardFlashiSCSI: Model not supported, model = %#x\n"))
-        return refusal;
-    return call({__func__, kExitCallRc, {imagePath}}, handle, [&](Slot& port) {
+    const Models models = {is_converged, ISCSI_WRONG_MODEL,
+                           "SDValidateCardFlashiSCSI: Model not supported, model = %#x\n"};
+    return call({__func__, kExitCallRc, {imagePath}, models}, handle, [&](Slot& port) {
         std::vector<u8> image;
         if (Status status = read_image_file(imagePath, image)) return status;
         return image.empty() ? ISCSI_INVALID_PARAMETER : compare_flash_with(port, image);
@@ -59,10 +58,9 @@ u32 SDValidateCardFlashiSCSIBuffer(u32 handle, u32 imageSize, const void* image)
     if (imageSize == 0 || !image)
         return FAIL(ISCSI_INVALID_PARAMETER, kChecks,
                     "Exit-SDValidateCardFlashiSCSIBuffer: non-valid input buffer parameters\n");
-    if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL,
-                                 "Exit-SDValidateCardFlashiSCSIBuffer: Model not supported, model = %#x\n"))
-        return refusal;
-    return call({__func__, kExitCallRc}, handle, [&](Slot& port) {
+    const Models models = {is_converged, ISCSI_WRONG_MODEL,
+                           "Exit-SDValidateCardFlashiSCSIBuffer: Model not supported, model = %#x\n"};
+    return call({__func__, kExitCallRc, {}, models}, handle, [&](Slot& port) {
         return compare_flash_with(port, {static_cast<const u8*>(image), imageSize});
     });
 }
@@ -74,28 +72,25 @@ u32 SDTestNVRAMFlashWrite(u32 handle, u8 regionCode) {
 u32 SDChecksumBootCode(u32 handle) { return call({__func__, kExitStatusRet}, handle, checksum_boot_code); }
 
 u32 SDEraseBootCode(u32 handle) {
-    if (Status refusal = only_on(handle, is_first_generation, ISCSI_WRONG_MODEL,
-                                 "Exit: SDEraseBootCode - Unsupported HBA Model %x\n", kDetails))
-        return refusal;
-    return change({__func__, kExitStatusRet}, handle, erase_boot_code);
+    const Models models = {is_first_generation, ISCSI_WRONG_MODEL,
+                           "Exit: SDEraseBootCode - Unsupported HBA Model %x\n", kDetails};
+    return change({__func__, kExitStatusRet, {}, models}, handle, erase_boot_code);
 }
 
 u32 SDGetiSCSIBootVersions(u32 handle, IscsiBootVersions* versions) {
     if (!versions) return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "SDGetiSCSIBootVersions: Null parameter\n");
     *versions = {"NA", "NA", "NA"};
-    if (Status refusal = only_on(handle, is_converged, ISCSI_FAILED,
-                                 "SDGetiSCSIBootVersions: Wrong API for CV7xxx Series Adapters\n"))
-        return refusal;
-    return call({__func__}, handle, [&](Slot& port) { return get_boot_versions(port, *versions); });
+    const Models models = {is_converged, ISCSI_FAILED,
+                           "SDGetiSCSIBootVersions: Wrong API for CV7xxx Series Adapters\n"};
+    return call({__func__, kExit, {}, models}, handle,
+                [&](Slot& port) { return get_boot_versions(port, *versions); });
 }
 
 u32 SDGetCNACardVersions(u32 handle, SubcomponentVersions* versions) {
-    if (Status refusal =
-            only_on(handle, is_converged, ISCSI_WRONG_MODEL,
-                    "Exit: SDGetCNACardVersions: ret = 2000009b (Feature not supported on this HBA model)\n",
-                    kDetails))
-        return refusal;
-    return call({__func__, kExitRetText, {versions}}, handle,
+    const Models models = {
+        is_converged, ISCSI_WRONG_MODEL,
+        "Exit: SDGetCNACardVersions: ret = 2000009b (Feature not supported on this HBA model)\n", kDetails};
+    return call({__func__, kExitRetText, {versions}, models}, handle,
                 [&](Slot& port) { return get_card_versions(port, *versions); });
 }
 

@@ -28,13 +28,14 @@ Status no_turn(const char* name) {
     return FAIL(ISCSI_NO_LOCK, kChecks, "%s: %s\n", name, base::no_adapters_lock().c_str());
 }
 
-Status only_on(u32 handle, bool (*serves)(u32 model), Status refusal, const char* line, u32 level) {
+Status check_model(const Models& models, u32 handle) {
+    if (!models.serves) return ISCSI_OK;
     const Slot* port = open_slot(handle);
     if (!port) return no_such_port("Enter/Exit", handle);
     const u32 model = port->hbaModel;
-    if (serves(model)) return ISCSI_OK;
-    if (line) TRACE(level, line, model);
-    return refusal;
+    if (models.serves(model)) return ISCSI_OK;
+    if (models.line) TRACE(models.level, models.line, model);
+    return models.refusal;
 }
 
 }  // namespace iscsi

@@ -21,10 +21,19 @@ constexpr const char *kExit = "Exit: %s\n", *kExitRc = "Exit: %s, rc = %#x\n",
                      *kExitStatusRet = "Exit: %s, statusRet = %#x\n",
                      *kExitRetText = "Exit: %s: ret = %x (%s)\n";
 
+// For a call that serves some models only. Others hear so at once, without waiting for the lock.
+struct Models {
+    bool (*serves)(u32 model) = nullptr;  // null: all
+    Status refusal = ISCSI_WRONG_MODEL;
+    const char* line = nullptr;  // is given the model
+    u32 level = kChecks;
+};
+
 struct Frame {
     const char* name;
     const char* exit = kExit;
     std::initializer_list<const void*> needed = {};  // a null one is ISCSI_INVALID_PARAMETER
+    Models models = {};
 };
 
 // For a call that needs neither lock nor port.
@@ -43,8 +52,10 @@ Status locked(const Frame& frame, u32 handle, Body body) {
 
 // For a call on an open port; any other handle is ISCSI_INVALID_HANDLE.
 Status no_such_port(const char* name, u32 handle);
+Status check_model(const Models& models, u32 handle);
 template <typename Body>
 Status call(const Frame& frame, u32 handle, Body body) {
+    if (Status refusal = check_model(frame.models, handle)) return refusal;
     return locked(frame, handle, [&]() -> Status {
         Slot* port = open_slot(handle);
         return port ? body(*port) : no_such_port(frame.name, handle);
@@ -60,10 +71,5 @@ Status change(const Frame& frame, u32 handle, Body body) {
         return turn ? body(port) : no_turn(frame.name);
     });
 }
-
-// For a call that refuses some models without waiting for the lock; `line` is given the model.
-//     if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL)) return refusal;
-Status only_on(u32 handle, bool (*serves)(u32 model), Status refusal, const char* line = nullptr,
-               u32 level = kChecks);
 
 }  // namespace iscsi

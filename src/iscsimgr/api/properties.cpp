@@ -81,17 +81,16 @@ u32 SDGetVPDInfo(u32 handle, VpdInfoLegacy* record) {
     if (!record) return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "SDGetVPDInfo: Null parameter\n");
     if (record->signature != ISCSI_VPD_SIGNATURE)
         return FAIL(ISCSI_FAILED, kChecks, "SDGetVPDInfo: Not OXA VendorID\n");
-    if (Status refusal = only_on(handle, is_first_generation, ISCSI_FAILED,
-                                 "*** SDGetVPDInfo: Wrong API for R7V Series Adapters\n"))
-        return refusal;
-    return call({__func__}, handle, [&](Slot& port) { return get_legacy_vpd(port, *record); });
+    const Models models = {is_first_generation, ISCSI_FAILED,
+                           "*** SDGetVPDInfo: Wrong API for R7V Series Adapters\n"};
+    return call({__func__, kExit, {}, models}, handle,
+                [&](Slot& port) { return get_legacy_vpd(port, *record); });
 }
 
 u32 SDGetVPDInfoV2Raw(u32 handle, u8 rawVpd[1024]) {
-    if (Status refusal = only_on(handle, is_converged, ISCSI_FAILED,
-                                 "SDGetVPDInfoV2Raw: Wrong API for CV7xxx Series Adapters\n"))
-        return refusal;
-    return call({__func__, kExit, {rawVpd}}, handle, [&](Slot& port) {
+    const Models models = {is_converged, ISCSI_FAILED,
+                           "SDGetVPDInfoV2Raw: Wrong API for CV7xxx Series Adapters\n"};
+    return call({__func__, kExit, {rawVpd}, models}, handle, [&](Slot& port) {
         RawVpd vpd;
         const Status status = get_raw_vpd(port, vpd);
         if (status == ISCSI_OK) std::ranges::copy(vpd, rawVpd);
@@ -100,28 +99,28 @@ u32 SDGetVPDInfoV2Raw(u32 handle, u8 rawVpd[1024]) {
 }
 
 u32 SDGetVPDInfoV2(u32 handle, _cvfu_vpd_info* record) {
-    if (Status refusal = only_on(handle, is_converged, ISCSI_FAILED,
-                                 "SDGetVPDInfoV2: Wrong API for CV7xxx Series Adapters\n"))
-        return refusal;
-    if (!record) return FAIL(ISCSI_INVALID_PARAMETER, kWarnings, "SDGetVPDInfoV2: Null VPD Input Buffer\n");
-    return call({__func__}, handle, [&](Slot& port) { return get_vpd_list(port, *record); });
+    const Models models = {is_converged, ISCSI_FAILED,
+                           "SDGetVPDInfoV2: Wrong API for CV7xxx Series Adapters\n"};
+    return call({__func__, kExit, {}, models}, handle, [&](Slot& port) {
+        if (!record)
+            return FAIL(ISCSI_INVALID_PARAMETER, kWarnings, "SDGetVPDInfoV2: Null VPD Input Buffer\n");
+        return get_vpd_list(port, *record);
+    });
 }
 
 u32 SDGetFlashSerialNum_V2(u32 handle, u32 serialSize, char* serial) {
-    if (Status refusal = only_on(handle, is_converged, ISCSI_WRONG_MODEL,
-                                 "SDGetFlashSerialNum_V2: Wrong API for CV7xxx Series Adapters\n"))
-        return refusal;
-    return call({__func__, kExit, {serial}}, handle, [&](Slot& port) {
+    const Models models = {is_converged, ISCSI_WRONG_MODEL,
+                           "SDGetFlashSerialNum_V2: Wrong API for CV7xxx Series Adapters\n"};
+    return call({__func__, kExit, {serial}, models}, handle, [&](Slot& port) {
         give_text(serial, serialSize, get_flash_serial_number(port));
         return ISCSI_OK;
     });
 }
 
 u32 SDGetFlashImageVerV2(u32 handle, char packageVersion[9]) {
-    if (Status refusal = only_on(handle, is_converged, ISCSI_FAILED,
-                                 "SDGetFlashImageVerV2: Wrong API for CV7xxx Series Adapters\n"))
-        return refusal;
-    return call({__func__, kExit, {packageVersion}}, handle, [&](Slot& port) {
+    const Models models = {is_converged, ISCSI_FAILED,
+                           "SDGetFlashImageVerV2: Wrong API for CV7xxx Series Adapters\n"};
+    return call({__func__, kExit, {packageVersion}, models}, handle, [&](Slot& port) {
         give_text(packageVersion, 9, get_package_version(port));
         return ISCSI_OK;
     });

@@ -93,14 +93,12 @@ u32 SDGetHBALevelParams(u32 handle, HbaLevelParams* params) {
 }
 
 u32 SDSetHBALevelParams(u32 handle, const HbaLevelParams* params) {
-    if (Status refusal = only_on(handle, is_first_generation, ISCSI_WRONG_MODEL)) return refusal;
-    return change({__func__, kExitRet, {params}}, handle,
+    return change({__func__, kExitRet, {params}, {is_first_generation}}, handle,
                   [&](Slot& port) { return set_adapter_parameters(port, *params); });
 }
 
 u32 SDSetTCPMaxWindowSize(u32 handle, u16 windowSize) {
-    if (Status refusal = only_on(handle, is_first_generation, ISCSI_WRONG_MODEL)) return refusal;
-    return change({__func__, kExitRet}, handle,
+    return change({__func__, kExitRet, {}, {is_first_generation}}, handle,
                   [&](Slot& port) { return set_window_size(port, windowSize); });
 }
 
@@ -111,14 +109,12 @@ u32 SDSetHBAAlias(u32 handle, const char* alias) {
 }
 
 u32 SDGetAutoNegFlowCntlLinkSpd(u32 handle, u16* linkSettings) {
-    if (Status refusal = only_on(handle, has_link_settings, ISCSI_WRONG_MODEL)) return refusal;
-    return call({__func__, kExitStatusRet, {linkSettings}}, handle,
+    return call({__func__, kExitStatusRet, {linkSettings}, {has_link_settings}}, handle,
                 [&](Slot& port) { return get_link_settings(port, *linkSettings); });
 }
 
 u32 SDSetAutoNegFlowCntlLinkSpd(u32 handle, u16 linkSettings) {
-    if (Status refusal = only_on(handle, has_link_settings, ISCSI_WRONG_MODEL)) return refusal;
-    return change({__func__, kExitRet}, handle,
+    return change({__func__, kExitRet, {}, {has_link_settings}}, handle,
                   [&](Slot& port) { return set_link_settings(port, linkSettings); });
 }
 
