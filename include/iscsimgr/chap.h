@@ -11,6 +11,7 @@ ISCSI_BEGIN
 ISCSI_API uint32_t SDGetCHAPTable(uint32_t handle, ChapTableEntry* entries, uint32_t* count);
 ISCSI_API uint32_t SDGetCHAPEntryNum(uint32_t handle, uint32_t* count);
 /* Each at its index, free ones as zeros. *count: the room (0: the whole table), afterwards the places filled.
+ * Entries behind 64 free places are not read and look free, too, unless ISCSI_FEATURE2_FULL_CHAP_READ is set.
  */
 ISCSI_API uint32_t SDGetCHAPTableMod(uint32_t handle, ChapTableEntry* entries, uint32_t* count);
 ISCSI_API uint32_t SDGetCHAPTableEntry(uint32_t handle, ChapTableEntry* entry, uint32_t index);

@@ -8,7 +8,7 @@ ISCSI_BEGIN
 
 #define ISCSI_ENTRY_DISABLED 0x0008u /* options */
 #define ISCSI_ENTRY_IPV6 0x0100u
-#define ISCSI_ENTRY_LOGGED_IN 4u /* entryValid of a normal session */
+#define ISCSI_ENTRY_LOGGED_IN 4u /* ddbState of a normal session */
 
 /* Fields that the library only carries are named after their offsets in the firmware's entry. */
 typedef struct {
@@ -25,12 +25,12 @@ typedef struct {
     uint8_t reserved405[31];
     char ddbText64[32]; /* alias */
     uint8_t reserved468[12];
-    uint32_t ddbIndex;   /* target id, or slot in flash */
-    uint32_t entryValid; /* the firmware's state of the entry; 0: free */
+    uint32_t ddbIndex; /* target id, or slot in flash */
+    uint32_t ddbState; /* the firmware's, 0 to 6; 0: free */
     uint32_t ddbWord46;
-    uint32_t auxStatus;  /* the next target id in use */
-    uint16_t ddbWord448; /* the flash slot that it came from */
-    uint16_t ddbWord450; /* CHAP index, 0 to 127; to 511 on converged chips */
+    uint32_t nextDdbIndex; /* the next target id in use */
+    uint16_t flashDdbLink; /* the flash slot that it came from */
+    uint16_t chapIndex;    /* in the CHAP table: 0 to 127, on converged chips to 511 */
     uint16_t ddbWord20, ddbWord452, ddbWord128, ddbWord132;
     IscsiIpAddress ipv6Address416;
 } IscsiDdbEntry;

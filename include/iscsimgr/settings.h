@@ -53,7 +53,8 @@ ISCSI_OFFSET(InitFwControlBlock, ifwBytes546, 878);
 ISCSI_API uint32_t SDGetInitFW(uint32_t handle, InitFwControlBlock* record);      /* running */
 ISCSI_API uint32_t SDGetInitFWFlash(uint32_t handle, InitFwControlBlock* record); /* stored */
 ISCSI_API uint32_t SDSetInitFW(uint32_t handle, InitFwControlBlock* record);      /* stored */
-/* The defaults replace some fields of the record, the others stay. Not through the low-level library. */
+/* The defaults replace some fields of the record; the others stay, the option words (48, 50, 52) among them.
+ * Not through the low-level library. */
 ISCSI_API uint32_t SDGetFWDefaults(uint32_t handle, InitFwControlBlock* record);
 ISCSI_API uint32_t SDSetFWDefaults(uint32_t handle, InitFwControlBlock* record); /* and stores the result */
 ISCSI_API uint32_t SDGetDefaultiSCSIName(uint32_t handle, char name[224]);

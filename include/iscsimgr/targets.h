@@ -7,13 +7,14 @@
 
 ISCSI_BEGIN
 
-#define ISCSI_ENTRY_LOG_IN 1u      /* entryValid of an entry that is written */
+#define ISCSI_ENTRY_LOG_IN 1u      /* ddbState of an entry that is written */
 #define ISCSI_ENTRY_DISCOVERING 2u /* of a discovery session that is logged in */
-#define ISCSI_LOGIN_CHAP 0x0080u   /* settings.ddbWord8; ddbWord450 is the index in the CHAP table */
+#define ISCSI_LOGIN_CHAP 0x0080u   /* settings.iscsiOptions; with the CHAP entry of chapIndex */
 #define ISCSI_LOGIN_MUTUAL_CHAP 0x0010u
 
-/* A free id is read like any other, with entryValid 0. */
+/* A free id is read like any other, with ddbState 0. */
 ISCSI_API uint32_t SDGetDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t targetId);
+/* What a new entry begins with. Zero the record before: the call fills in a part of it. */
 ISCSI_API uint32_t SDGetDefaultDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t ipv6);
 /* The entry in RAM with the settings of its copy in flash. */
 ISCSI_API uint32_t SDGetInitialDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t targetId);
@@ -52,7 +53,8 @@ ISCSI_API int32_t OSD_GetPhysicalDeviceIndex(uint32_t handle);
 #define ISCSI_STEP_RAM 0x02u
 #define ISCSI_STEP_FLASH 0x04u
 
-/* To RAM and, unless ramOnlyFlag is set or the id has no slot, to flash. entryValid 0 clears the slot;
+/* A slot in use keeps what the record does not carry, and its flashDdbLink.
+ * To RAM and, unless ramOnlyFlag is set or the id has no slot, to flash. ddbState 0 clears the slot;
  * through the driver it is the logout that frees the entry in RAM. */
 ISCSI_API uint32_t SDSetDDBEntry(uint32_t handle, const IscsiDdbEntry* entry, uint32_t targetId);
 ISCSI_API uint32_t SDSetDDBEntryFlashOnly(uint32_t handle, const IscsiDdbEntry* entry, uint32_t targetId);

@@ -37,9 +37,9 @@ typedef struct {
 } IscsiIpAddress;
 ISCSI_SIZE(IscsiIpAddress, 20);
 
-/* Session settings of a port and of a target entry. The library only carries most of them, so they are named
- * after their offsets in the firmware's target entry. An IPv6 entry uses the v6 members in place of the v4
- * ones. */
+/* Session settings of a port and of a target entry. The library only carries most of them; those are
+ * named after their offsets in the firmware's target entry. An IPv6 entry uses the v6 members in place of the
+ * v4 ones. */
 typedef struct {
     uint16_t word0;
     uint16_t ddbWord2;
@@ -47,12 +47,12 @@ typedef struct {
     uint8_t reserved8;
     uint8_t ddbByte6, ddbByte7;
     uint8_t reserved11;
-    uint16_t ddbWord8;           /* iSCSI options */
+    uint16_t iscsiOptions;
     uint16_t v4Word10, v6Word10; /* TCP options */
     uint16_t v4Word12, v6Word12; /* IP options */
     uint16_t ddbWord14;
     uint16_t ddbWords22[5];
-    uint16_t v4Word40, v6Word40; /* TCP port */
+    uint16_t ipv4Port, ipv6Port; /* of TCP */
     uint16_t ddbWord42, ddbWord44;
     char ddbText96[32];
 } IscsiDeviceSettings;

@@ -19,7 +19,7 @@ class FlashChain {
     explicit FlashChain(Slot& port) : port_(port) {
         if (!port.converged()) return;
         FlashLayoutTableEntry region;
-        GetGen2FlashLayoutEntryByIndex(port, kBootCodeIndex, region);
+        GetGen2FlashLayoutEntry(port, kRegionIscsiBoot, region);
         item_ = PASSTHRU_RAW_FLASH;
         start_ = region.begin_address;
         room_ = region.size;
@@ -103,9 +103,9 @@ void cvutil_GetBootcodeVersion(Slot& port, BootcodeInfo& info) {
 
 Status get_boot_versions(Slot& port, IscsiBootVersions& versions) {
     FlashLayoutTableEntry region;
-    if (Status status = GetGen2FlashLayoutEntryByIndex(port, kBootCodeIndex, region)) return status;
+    if (Status status = GetGen2FlashLayoutEntry(port, kRegionIscsiBoot, region)) return status;
     std::vector<u8> chain(std::min(region.size, kBootCodeRoom));
-    if (Status status = read_from_region(port, kBootCodeIndex, 0, chain))
+    if (Status status = read_from_region(port, kRegionIscsiBoot, 0, chain))
         return FAIL(status, kErrors, "Error Reading iSCSI Boot Region in Flash, status=0x%x\n", status);
     return list_boot_versions(chain, versions);
 }

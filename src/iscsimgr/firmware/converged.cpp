@@ -78,7 +78,7 @@ Status update_converged(Slot& port, base::Bytes image, IscsiUpdateProgress progr
     // Bare firmware does not say which chip it is for, and the check below is the 9320's.
     if (is_third_generation(port.hbaModel)) return cnaCVFUStatusToIscsiMgrStatus(valid);
     FlashLayoutTableEntry region;
-    GetGen2FlashLayoutEntryByIndex(port, revision < kR7vC0 ? kFirmwareIndex : kNewFirmwareIndex, region);
+    GetGen2FlashLayoutEntry(port, revision < kR7vC0 ? kRegionOldNicFirmware : kRegionNicFirmware, region);
     if (image.size() >= region.size || !is_bare_firmware(image)) return cnaCVFUStatusToIscsiMgrStatus(valid);
     if (Status status = write_raw(port, region.begin_address, image)) return status;
     return read_back_raw(port, region.begin_address, image);

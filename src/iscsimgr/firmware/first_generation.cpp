@@ -70,7 +70,7 @@ Status cvutil_UpdateiSCSIROM(const Slot& port, const char* path) {
     if (image.empty() || image.size() > kBootRomRoom)
         return FAIL(kNoRomFile, kErrors, "cvutil_UpdateiSCSIROM: %s rom file has bad length: %zu!\n", path,
                     image.size());
-    if (!is_boot_rom_for(port.hbaModel, image))
+    if (port.converged() ? !cut_to_converged_chain(image) : !is_boot_rom_for(port.hbaModel, image))
         return FAIL(ISCSI_FILE_ERROR, kErrors,
                     "cvutil_UpdateiSCSIROM: %s rom file has bad addr value: 0x%x!\n", path,
                     image.size() < 4 ? 0 : base::load_be32(image, 0));

@@ -24,7 +24,7 @@ Status may_update(Slot& port) {
                     g_ISDApiFeatures.FeatureMask2.load());
     if (model.code != ISCSI_MODEL_9320 || feature2(ISCSI_FEATURE2_UPDATE_OLD_FIRMWARE)) return ISCSI_OK;
 
-    if (HbaPortalProperty portal; running_firmware(port) == 0) get_portal_property(port, portal);
+    learn_running_firmware(port);  // what the slot knows may be from before a reset, by whatever process
     if (running_firmware(port) >= MinRunningFirmware9320) return ISCSI_OK;
     return FAIL(ISCSI_WRONG_FIRMWARE, kDetails,
                 "Exit: SDUpdateiSCSIFW - Cancelled update, running FW Version on card < v4.16.51\n");

@@ -40,7 +40,7 @@ struct Slot {
     // From discovery.
     std::string phys_path;  // the driver's node; empty: the slot is free
     std::string model;      // the driver's name, and once the port was open the adapter's
-    base::Mac mac_addr;     // by which a rescan knows the port again
+    base::Mac mac_addr;     // by which a rescan knows the port again; empty: it has not answered yet
     u8 drvr_inst = kNoInstance;
     bool stale = false;  // the rescan has not met it yet
     u8 hbaCount = 0;

@@ -107,17 +107,6 @@ Status read_chip_record(Slot& port, DriverChipRecord& record, HbaChipProperty& c
     return ISCSI_OK;
 }
 
-// Without the board record the port's number stays unknown: a guess would send settings to the other port.
-void learn_place_on_board(Slot& port) {
-    BoardRecord board;
-    if (cvutil_GetR7Params1(port, board) != ISCSI_OK) return;
-    TRACE(kDetails, "SDGetHbaDeviceChipPropertyiSCSI - BoardID=0x%x\n", board.BoardId);
-    port.physicalPortNum = board.BoardPortNum;
-    port.pciFunctionNum = static_cast<i32>(board.PCIFunction);
-    port.PhysPortCount = board.PhysPortCount;
-    port.NumIscsiPciFuncs = static_cast<i32>(board.NumIscsiPciFuncs);
-}
-
 // The board id of the first generation in the low half, the chip version in the next four bits.
 Status read_chip_word(const Slot& port, const DriverChipRecord& record, u32& word) {
     return by_route(
@@ -151,7 +140,7 @@ std::string board_name(Slot& port, const BoardInfo& info) {
         return "";
     }
     std::vector<u8> content(info.size);
-    if (Status status = read_from_region(port, kBoardConfigIndex, 0, content)) {
+    if (Status status = read_from_region(port, kRegionBoardConfig, 0, content)) {
         TRACE(kErrors, "Error Reading %s in Flash, status=0x%x\n", info.name, status);
         return "";
     }
@@ -178,6 +167,17 @@ void name_board(Slot& port, HbaChipProperty& chip) {
     port.OEMModelStr = name.substr(0, 32);
 }
 }  // namespace
+
+Status learn_place_on_board(Slot& port) {
+    BoardRecord board;
+    if (Status status = cvutil_GetR7Params1(port, board)) return status;
+    TRACE(kDetails, "SDGetHbaDeviceChipPropertyiSCSI - BoardID=0x%x\n", board.BoardId);
+    port.physicalPortNum = board.BoardPortNum;
+    port.pciFunctionNum = static_cast<i32>(board.PCIFunction);
+    port.PhysPortCount = board.PhysPortCount;
+    port.NumIscsiPciFuncs = static_cast<i32>(board.NumIscsiPciFuncs);
+    return ISCSI_OK;
+}
 
 Status get_chip_property(Slot& port, HbaChipProperty& chip) {
     DriverChipRecord record{};

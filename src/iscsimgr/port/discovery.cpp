@@ -79,16 +79,49 @@ Status OSD_SDGetHbaDevicePortalMAC(const Node& node, u8 instance, base::Mac& mac
     return status;
 }
 
-// The slot that has this port, else a free one that now has it; null when there is none.
-Slot* slot_for(const base::Mac& mac, const std::string& path, const std::string& driver) {
+struct Reply {
+    u8 instance;
+    Status status;
+    base::Mac mac;
+};
+
+std::vector<Reply> ask_ports(const Node& node, u8 count) {
+    std::vector<Reply> replies;
+    for (u8 instance = 0, found = 0; instance < kPorts && found < count; ++instance) {
+        Reply& reply = replies.emplace_back(Reply{instance, ISCSI_OK, {}});
+        reply.status = OSD_SDGetHbaDevicePortalMAC(node, instance, reply.mac);
+        if (reply.status == ISCSI_OK) ++found;
+    }
+    return replies;
+}
+
+// Leaves those that are ports. One that is there but does not answer counts, too: without a slot of its own,
+// all later ports would move up, and a host would reach another card under a known number.
+void drop_gaps(std::vector<Reply>& replies, u8 count) {
+    auto silent = count - std::ranges::count(replies, ISCSI_OK, &Reply::status);
+    std::erase_if(replies, [&](const Reply& reply) {
+        return reply.status != ISCSI_OK && (reply.status == ISCSI_DEVICE_NOT_FOUND || silent-- <= 0);
+    });
+}
+
+// The slot that has this port, else a free one that now has it; null when there is none. A port that has not
+// answered yet is known by its number.
+Slot* slot_for(const Reply& port, const std::string& path, const std::string& driver) {
+    const bool answers = port.status == ISCSI_OK;
     for (Slot& slot : globalDevice())
-        if (!slot.phys_path.empty() && slot.mac_addr == mac) return &slot;
+        if (answers && !slot.phys_path.empty() && slot.mac_addr == port.mac) return &slot;
+    for (Slot& slot : globalDevice()) {
+        if (slot.phys_path != path || slot.drvr_inst != port.instance) continue;
+        if (answers && !slot.mac_addr.empty()) continue;
+        if (answers) slot.mac_addr = port.mac;
+        return &slot;
+    }
     for (Slot& slot : globalDevice()) {
         if (!slot.phys_path.empty() || slot.is_open) continue;
         slot = {};
         slot.phys_path = path;
         slot.model = driver;
-        slot.mac_addr = mac;
+        slot.mac_addr = port.mac;
         return &slot;
     }
     return nullptr;
@@ -100,22 +133,20 @@ Status register_ports(const std::string& path, const std::string& driver) {
     const auto count = ports_behind(node);
     if (!count) return kNoCount;
 
-    Status status = ISCSI_OK;
-    for (u8 instance = 0, found = 0; instance < kPorts && found < *count; ++instance) {
-        base::Mac mac;
-        status = OSD_SDGetHbaDevicePortalMAC(node, instance, mac);
-        if (status != ISCSI_OK) continue;
-        // Whoever had this number before must not reach another port under it.
-        for (Slot& slot : globalDevice())
-            if (slot.phys_path == path && slot.drvr_inst == instance) slot.drvr_inst = kNoInstance;
-        Slot* slot = slot_for(mac, path, driver);
+    std::vector<Reply> replies = ask_ports(node, *count);
+    const Status last = replies.empty() ? ISCSI_OK : replies.back().status;
+    drop_gaps(replies, *count);
+    for (const Reply& port : replies) {
+        Slot* const slot = slot_for(port, path, driver);
         if (!slot) return ISCSI_NO_MEMORY;
-        slot->drvr_inst = instance;
+        // Whoever had this number before must not reach another port under it.
+        for (Slot& other : globalDevice())
+            if (other.phys_path == path && other.drvr_inst == port.instance) other.drvr_inst = kNoInstance;
+        slot->drvr_inst = port.instance;
         slot->stale = false;
         slot->hbaCount = *count;
-        ++found;
     }
-    return status;
+    return last;
 }
 
 Status OSD_FindAllInstances(const std::string& driver) {

@@ -47,8 +47,8 @@ Status cvutil_GetDDBEntryPassthru(const Slot& port, IscsiDdbEntry& entry, u32 id
         return status;
     to_record(port.hbaModel, record.entry, entry);
     in_use = record.entries_in_use;
-    entry.auxStatus = record.next_id;
-    entry.entryValid = record.state;
+    entry.nextDdbIndex = record.next_id;
+    entry.ddbState = record.state;
     entry.ddbIndex = record.id;
     TRACE(kDetails, "Exit: cvutil_GetDDBEntryPassthru: ret = %x\n", ISCSI_OK);
     return ISCSI_OK;
@@ -110,7 +110,7 @@ Status get_discovered_node(const Slot& port, u32 id, DiscNodeProperty& node) {
                           kTo = offsetof(IscsiDdbEntry, ddbIndex);
     base::store_bytes(room_of(node), offsetof(DiscNodeProperty, address),
                       room_of(entry).subspan(kFrom, kTo - kFrom));
-    if ((entry.options & ISCSI_ENTRY_DISABLED) || entry.entryValid != ISCSI_ENTRY_LOGGED_IN)
+    if ((entry.options & ISCSI_ENTRY_DISABLED) || entry.ddbState != ISCSI_ENTRY_LOGGED_IN)
         std::ranges::fill(node.scsiAddress, 0xFFFF);
     return status;
 }

@@ -1,6 +1,7 @@
 #include "iscsimgr/port/node.h"
 
 #include "iscsimgr/ground/trace.h"
+#include "iscsimgr/port/chip.h"
 #include "iscsimgr/route/nvram.h"
 
 namespace iscsi {
@@ -14,13 +15,14 @@ void take_last_component(const std::string& path, std::string& in_slot, char (&i
     in_slot = in_record;
 }
 
-void number_converged_port(const Slot& port, HbaNodeProperty& node) {
-    BoardRecord board;
-    cvutil_GetR7Params1(port, board);
-    node.PhysicalPort = board.BoardPortNum;
-    node.PhysicalPortCount = board.PhysPortCount;
-    node.PciFunction = static_cast<u16>(board.PCIFunction);
-    node.IscsiFunctionCount = static_cast<u16>(board.NumIscsiPciFuncs);
+Status number_converged_port(Slot& port, HbaNodeProperty& node) {
+    const Status status = learn_place_on_board(port);
+    if (port.physicalPortNum < 0) return status;
+    node.PhysicalPort = static_cast<u16>(port.physicalPortNum);
+    node.PhysicalPortCount = static_cast<u16>(port.PhysPortCount);
+    node.PciFunction = static_cast<u16>(port.pciFunctionNum);
+    node.IscsiFunctionCount = static_cast<u16>(port.NumIscsiPciFuncs);
+    return ISCSI_OK;
 }
 
 Status number_first_generation_port(const Slot& port, HbaNodeProperty& node) {
@@ -73,9 +75,7 @@ Status get_node_property(Slot& port, HbaNodeProperty& node) {
     TRACE(kDetails, "SDGetHbaDeviceNodePropertyiSCSI(), DevicePath=%s, StrLen=%zu\n", port.DevicePath.c_str(),
           port.DevicePath.size());
 
-    if (!port.converged()) return number_first_generation_port(port, node);
-    number_converged_port(port, node);
-    return ISCSI_OK;
+    return port.converged() ? number_converged_port(port, node) : number_first_generation_port(port, node);
 }
 
 Status get_network_mac(Slot& port, i32 number, u8* mac) {

@@ -86,7 +86,7 @@ Status OSD_OpenDevice(u32 instance, Slot*& opened) {
     if (port.isTDRAPIMode && port.is_open) return ISCSI_BUSY;  // by the other route, and in use
     if (port.isTDRAPIMode) give_up_low_level(port);
     if (OSD_LoadLib() != ISCSI_OK) return ISCSI_FAILED;
-    if (port.phys_path.empty()) return ISCSI_DEVICE_NOT_FOUND;
+    if (port.phys_path.empty() || port.mac_addr.empty()) return ISCSI_DEVICE_NOT_FOUND;
 
     if (port.handle == 0) {
         const int descriptor = base::host::open_node(port.phys_path, O_RDWR);

@@ -216,6 +216,12 @@ Status get_portal_property(Slot& port, HbaPortalProperty& portal) {
     return show_state(port, data, converged, portal);
 }
 
+void learn_running_firmware(Slot& port) {
+    DriverHBAPortalData data{};
+    const Status status = query_portal(port, data);
+    port.fwVersionNum = version_numbers(status ? "" : std::string(base::field_text(data.FWVersion)));
+}
+
 Status get_firmware_state(const Slot& port, FWSTATEPROPS& state) {
     state = {};
     return by_route(

@@ -24,7 +24,7 @@ Status get_legacy_vpd(const Slot& port, VpdInfoLegacy& record) {
 }
 
 Status get_raw_vpd(Slot& port, RawVpd& vpd) {
-    if (Status status = read_from_region(port, kVpdIndex, 0, vpd))
+    if (Status status = read_from_region(port, kRegionAdapterVpd, 0, vpd))
         return FAIL(status, kErrors, "Error Reading VPD_V2 in Flash, status=0x%x\n", status);
     return ISCSI_OK;
 }

@@ -30,6 +30,10 @@ struct BootCodeTarget {
 // Checks the file and writes the adapter's ids into its images. -1: it is no whole chain.
 Status fit_boot_code(std::vector<u8>& file, const BootCodeTarget& adapter);
 
+// For a converged adapter, in whose boot code only the BIOS has a checksum: cuts off what follows the chain.
+// False when there is no whole one.
+bool cut_to_converged_chain(std::vector<u8>& file);
+
 // The text behind the version marker of a BIOS image; empty without one.
 std::string boot_version_text(base::Bytes image);
 

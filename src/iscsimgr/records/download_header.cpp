@@ -56,7 +56,6 @@ bool is_boot_rom_for(u32 model, base::Bytes file) {
     constexpr u32 kForAnyAdapter = 0x00020010;  // as its first word
     if (base::holds(file, 0, 4) && base::load_le32(file, 0) == kForAnyAdapter) return true;
     const base::Bytes header = file.subspan(std::min<std::size_t>(kInBootRom, file.size()));
-    if (is_converged(model)) return !read_download_header(header);  // with one, it is another model's
     return cvutil_ValidateDownloadHeader(model, header, true);
 }
 

@@ -2,11 +2,12 @@
 
 #include "iscsimgr/ground/models.h"
 #include "iscsimgr/records/fields.h"
+#include "iscsimgr/targets.h"
 
 namespace iscsi {
 
 namespace {
-constexpr u32 kAddress = 48, kChapIndex = 450, kCookie = 508, kSlotLength = 510;
+constexpr u32 kAddress = 48, kLink = 448, kChapIndex = 450, kCookie = 508, kSlotLength = 510;
 constexpr u16 kSlotInUse = 0x9034;
 
 #define DDB(member) MEMBER(IscsiDdbEntry, member)
@@ -19,7 +20,7 @@ constexpr Field kSettings[] = {
     {4, DDB(ddbWord4)},
     {6, DDB(settings.ddbByte6)},
     {7, DDB(settings.ddbByte7)},
-    {8, DDB(settings.ddbWord8)},
+    {8, DDB(settings.iscsiOptions)},
     {10, DDB(settings.v4Word10), kOfIpv4},
     {10, DDB(settings.v6Word10), kOfIpv6},
     {12, DDB(settings.v4Word12), kOfIpv4},
@@ -27,8 +28,8 @@ constexpr Field kSettings[] = {
     {14, DDB(settings.ddbWord14)},
     {20, DDB(ddbWord20)},
     {22, DDB(settings.ddbWords22)},
-    {40, DDB(settings.v4Word40), kOfIpv4},
-    {40, DDB(settings.v6Word40), kOfIpv6},
+    {40, DDB(settings.ipv4Port), kOfIpv4},
+    {40, DDB(settings.ipv6Port), kOfIpv6},
     {42, DDB(settings.ddbWord42)},
     {44, DDB(settings.ddbWord44)},
     {46, DDB_AT(ddbWord46, 2), kReadOnly},
@@ -50,18 +51,20 @@ constexpr Field kOwnFields[] = {
     {135, DDB(ddbBytes135)},
     {192, DDB_AT(iscsiName, 224), kIdentity, Form::Name},
     {416, DDB_AT(ipv6Address416, 16), 0, Form::Address},
-    {448, DDB(ddbWord448)},
-    {kChapIndex, DDB(ddbWord450)},
+    {kLink, DDB(flashDdbLink)},
+    {kChapIndex, DDB(chapIndex)},
     {452, DDB(ddbWord452)},
 };
 
 bool is_ipv6(u32 model, u16 options) { return has_ipv6(model) && (options & ISCSI_ENTRY_IPV6); }
+
+// An unknown model has the table of the oldest.
+bool is_chap_index(u32 model, u16 index) {
+    return index < std::max(traits_of(model).chap_entries, kModels[0].chap_entries);
+}
 }  // namespace
 
-bool has_chap_index(u32 model, const IscsiDdbEntry& record) {
-    // An unknown model has the table of the oldest.
-    return record.ddbWord450 < std::max(traits_of(model).chap_entries, kModels[0].chap_entries);
-}
+bool has_chap_index(u32 model, const IscsiDdbEntry& record) { return is_chap_index(model, record.chapIndex); }
 
 void to_record(u32 model, base::Bytes entry, IscsiDdbEntry& record, Identity identity) {
     const bool ipv6 = is_ipv6(model, base::load_le16(entry, 0));
@@ -70,7 +73,7 @@ void to_record(u32 model, base::Bytes entry, IscsiDdbEntry& record, Identity ide
     for (Fields fields : {Fields(kSettings), Fields(kOwnFields)})
         fields_to_record(fields, left_out, entry, room_of(record));
     if (identity == Identity::Copy) record.targetAddress.addressType = ipv6 ? ISCSI_IPV6 : ISCSI_IPV4;
-    if (!has_chap_index(model, record)) record.ddbWord450 = 0;
+    if (!has_chap_index(model, record)) record.chapIndex = 0;
 }
 
 void to_block(u32 model, const IscsiDdbEntry& record, base::MutableBytes entry) {
@@ -101,9 +104,18 @@ void translateDefaultDDB(IscsiDdbEntry& destination, const IscsiDdbEntry& source
 }
 
 void cvutil_SetFLASHDDBConversion(u32 model, const IscsiDdbEntry& record, FlashSlot& slot) {
-    base::store_le16(slot, kCookie, record.entryValid ? kSlotInUse : 0);
-    base::store_le16(slot, kSlotLength, sizeof slot);
+    const bool was_in_use = is_in_use(slot);
+    if (!was_in_use) slot = {};
+    const u16 link = base::load_le16(slot, kLink), chap_index = base::load_le16(slot, kChapIndex);
     to_block(model, record, slot);
+    if (was_in_use) {
+        base::store_le16(slot, kLink, link);  // in the record it tells of the entry in RAM
+        const bool uses_chap = record.settings.iscsiOptions & ISCSI_LOGIN_CHAP;
+        if (!uses_chap && record.chapIndex == 0 && !is_chap_index(model, chap_index))  // it was read as 0
+            base::store_le16(slot, kChapIndex, chap_index);
+    }
+    base::store_le16(slot, kCookie, record.ddbState ? kSlotInUse : 0);
+    base::store_le16(slot, kSlotLength, sizeof slot);
 }
 
 bool is_in_use(base::Bytes slot) { return base::load_le16(slot, kCookie) == kSlotInUse; }

@@ -26,7 +26,8 @@ void mergeFlashAndRAMDDB(u32 model, IscsiDdbEntry& destination, const IscsiDdbEn
 // The settings that a new entry takes from the default one.
 void translateDefaultDDB(IscsiDdbEntry& destination, const IscsiDdbEntry& source);
 
-// A record whose state is 0 makes a free slot.
+// Towards a slot in use, what the record does not carry stays as it is; any other is made anew. A record
+// whose state is 0 makes a free slot.
 void cvutil_SetFLASHDDBConversion(u32 model, const IscsiDdbEntry& record, FlashSlot& slot);
 bool is_in_use(base::Bytes slot);
 

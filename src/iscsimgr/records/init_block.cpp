@@ -18,7 +18,7 @@ constexpr Field kInitFwFields[] = {
     {8, IFW(ifwWord8)},
     {10, IFW(ifwWord10)},
     {16, IFW(ifwWord16)},
-    {48, IFW(settings.ddbWord8)},
+    {48, IFW(settings.iscsiOptions)},
     {50, IFW(settings.v4Word10)},
     {52, IFW(settings.v4Word12)},
     {54, IFW(settings.ddbWord14)},
@@ -27,7 +27,7 @@ constexpr Field kInitFwFields[] = {
     {58, IFW(ifwByte58)},
     {60, IFW(settings.ddbWord44)},
     {62, IFW(settings.ddbWords22)},
-    {72, IFW(settings.v4Word40)},
+    {72, IFW(settings.ipv4Port)},
     {74, IFW(settings.ddbWord42)},
     {80, IFW_AT(ipAddress, 4), 0, Form::Address},
     {84, IFW(ifwWord84), 0, Form::Reversed},
@@ -39,7 +39,7 @@ constexpr Field kInitFwFields[] = {
     {201, IFW(ifwByte201)},
     {224, IFW_AT(ipAddress224, 4), kReadOnly, Form::Address},
     {256, IFW_AT(iscsiName, 224), 0, Form::Name},
-    {516, IFW(settings.v6Word40), kSecondPart},
+    {516, IFW(settings.ipv6Port), kSecondPart},
     {518, IFW(settings.v6Word12), kSecondPart},
     {520, IFW(ifwWord520), kSecondPart},
     {522, IFW(settings.v6Word10), kSecondPart},
@@ -124,17 +124,15 @@ Status check_address(const Slot& port, IscsiIpAddress& ip, u16 tcp_options, u16 
     return ISCSI_OK;
 }
 
+// The option words stay the caller's: the driver fills in none, and zeros would switch DHCP off.
 void cvutil_extToSdmDeviceConversion(const ExtDeviceRecord& device, IscsiDeviceSettings& settings) {
     settings.word0 = device.word0;
     settings.ddbWord2 = device.word2;
     settings.ddbByte6 = device.byte6;
     settings.ddbByte7 = device.byte7;
-    settings.ddbWord8 = device.word8;
-    settings.v4Word10 = device.word10;
-    settings.v4Word12 = device.word12;
     settings.ddbWord14 = device.word14;
     copy_field(settings.ddbWords22, device.words16);
-    settings.v4Word40 = device.word26;
+    settings.ipv4Port = device.word26;
     settings.ddbWord42 = device.word28;
     settings.ddbWord44 = device.word30;
     copy_field(settings.ddbText96, device.text32);

@@ -61,8 +61,7 @@ constexpr struct {
     {kRegionNone, kRegionVpd0},
     {kRegionNone, kRegionVpd1},  // 50
 };
-constexpr u32 kNoIndex = std::size(kRegionNumbers);
-constexpr u32 kDcbxIndexes[] = {13, 31, 32, 33};  // by port
+constexpr u32 kDcbxOfPort[] = {kRegionDcbx0, kRegionDcbx1, kRegionDcbx2, kRegionDcbx3};
 
 bool lies_in_flash(const FlashLayoutTableEntry& region) {
     return u64{region.begin_address} + region.size <= u64{kItemOffsets} + 1;
@@ -71,7 +70,7 @@ bool lies_in_flash(const FlashLayoutTableEntry& region) {
 
 std::array<FlashLayoutTableEntry, kLayoutRows> layout_by_index(u32 model, base::Bytes table) {
     std::array<FlashLayoutTableEntry, kLayoutRows> layout{};
-    for (u32 index = 0; index < kNoIndex; ++index) {
+    for (u32 index = 0; index < std::size(kRegionNumbers); ++index) {
         const auto& row = kRegionNumbers[index];
         const u32 code = is_third_generation(model) ? row.on_later : row.on_9320;
         const auto region = code == kRegionNone ? std::nullopt : base::find_flash_region(table, code);
@@ -109,31 +108,27 @@ Status updateGen2FlashLayoutTable(Slot& port) {
 void forget_layout(Slot& port) { port.layout = {}; }
 
 std::span<const FlashLayoutTableEntry> GetGen2FlashLayoutTable(Slot& port) {
-    if (port.layout[kParametersIndex].begin_address == 0) updateGen2FlashLayoutTable(port);
+    if (port.layout.front().begin_address == 0) updateGen2FlashLayoutTable(port);
     return port.layout;
 }
 
-Status GetGen2FlashLayoutEntryByIndex(Slot& port, u32 index, FlashLayoutTableEntry& region) {
-    region = index < kNoIndex ? GetGen2FlashLayoutTable(port)[index] : FlashLayoutTableEntry();
-    if (region.size == 0)
-        return FAIL(ISCSI_INVALID_PARAMETER, kErrors,
-                    "GetGen2FlashLayoutEntry: Invalid Parameter Region=0x%x\n", index);
-    return ISCSI_OK;
-}
-
-u32 getRegionIndex(Slot& port, u32 region_code) {
-    const auto layout = GetGen2FlashLayoutTable(port);
-    for (u32 index = 0; index < kNoIndex; ++index)
-        if (layout[index].size != 0 && layout[index].region_code == region_code) return index;
-    return kNoIndex;
+Status GetGen2FlashLayoutEntry(Slot& port, u32 region_code, FlashLayoutTableEntry& region) {
+    for (const FlashLayoutTableEntry& row : GetGen2FlashLayoutTable(port)) {
+        if (row.size == 0 || row.region_code != region_code) continue;
+        region = row;
+        return ISCSI_OK;
+    }
+    region = {};
+    return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "GetGen2FlashLayoutEntry: Invalid Parameter Region=0x%x\n",
+                region_code);
 }
 
 Status cvutil_GetDCBXPortRegion(Slot& port, FlashLayoutTableEntry& region) {
     if (!port.converged())
         return FAIL(ISCSI_WRONG_MODEL, kDetails, "Exit: cvutil_GetDCBXPortRegion, rc=0x%x\n",
                     ISCSI_WRONG_MODEL);
-    if (static_cast<u32>(port.physicalPortNum) >= std::size(kDcbxIndexes)) return ISCSI_PASSTHRU_FAILED;
-    return GetGen2FlashLayoutEntryByIndex(port, kDcbxIndexes[port.physicalPortNum], region);
+    if (static_cast<u32>(port.physicalPortNum) >= std::size(kDcbxOfPort)) return ISCSI_PASSTHRU_FAILED;
+    return GetGen2FlashLayoutEntry(port, kDcbxOfPort[port.physicalPortNum], region);
 }
 
 }  // namespace iscsi

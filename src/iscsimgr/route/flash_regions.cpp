@@ -26,7 +26,7 @@ Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes d
         return FAIL(ISCSI_WRONG_MODEL, kErrors,
                     "Exit: cvutil_GetFlashRegion - NON-VALID Adapter TYPE: ret = 0x%x\n", ISCSI_WRONG_MODEL);
     FlashLayoutTableEntry region;
-    if (Status status = GetGen2FlashLayoutEntryByIndex(port, getRegionIndex(port, region_code), region))
+    if (Status status = GetGen2FlashLayoutEntry(port, region_code, region))
         return FAIL(status, kErrors, "Exit: cvutil_GetFlashRegion - Unable to get FLT Entry: ret = 0x%x\n",
                     status);
 
@@ -64,8 +64,7 @@ Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes d
 Status cvutil_setFlashInRegion(Slot& port, u32 region_code, base::Bytes data, u32 offset, bool verbose) {
     if (!port.converged()) return ISCSI_WRONG_MODEL;
     FlashLayoutTableEntry region;
-    if (Status status = GetGen2FlashLayoutEntryByIndex(port, getRegionIndex(port, region_code), region))
-        return status;
+    if (Status status = GetGen2FlashLayoutEntry(port, region_code, region)) return status;
     const u32 length = static_cast<u32>(data.size());
     if (verbose) trace_transfer("Set", port, region, offset, length);
     TRACE(kDetails, "*Before Flash Written: Region=0x%x  StartAddr=0x%x; RegionLength=0x%x, Offset=0x%x**\n",
@@ -86,9 +85,9 @@ Status cvutil_setFlashInRegion(Slot& port, u32 region_code, base::Bytes data, u3
     return status;
 }
 
-Status read_from_region(Slot& port, LayoutIndex index, u32 offset, base::MutableBytes data) {
+Status read_from_region(Slot& port, u32 region_code, u32 offset, base::MutableBytes data) {
     FlashLayoutTableEntry region;
-    if (Status status = GetGen2FlashLayoutEntryByIndex(port, index, region)) return status;
+    if (Status status = GetGen2FlashLayoutEntry(port, region_code, region)) return status;
     if (u64{offset} + data.size() > region.size) return ISCSI_INVALID_PARAMETER;
     return read_long_item(port, PASSTHRU_RAW_FLASH, region.begin_address + offset, data);
 }

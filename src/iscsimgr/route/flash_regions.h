@@ -4,14 +4,14 @@
 
 namespace iscsi {
 
-// By region code. A read ends with the region, and the rest of `data` is zero; a write that does not fit is
+// A read ends with the region, and the rest of `data` is zero; a write that does not fit is
 // ISCSI_DATA_OVERRUN.
 Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes data, u32 offset = 0,
                                bool verbose = false);
 Status cvutil_setFlashInRegion(Slot& port, u32 region_code, base::Bytes data, u32 offset = 0,
                                bool verbose = false);
 
-// A record in the region of an index, whole or not at all.
-Status read_from_region(Slot& port, LayoutIndex index, u32 offset, base::MutableBytes data);
+// A record in a region, whole or not at all.
+Status read_from_region(Slot& port, u32 region_code, u32 offset, base::MutableBytes data);
 
 }  // namespace iscsi

@@ -12,7 +12,7 @@ Status cvutil_GetInitFWFlashForTDRAPI(Slot& port, InitBlock& block) {
     if (!port.converged()) return ISCSI_WRONG_MODEL;
     if (port.physicalPortNum < 0) return ISCSI_INVALID_PARAMETER;
     if (Status status =
-            read_from_region(port, kInitBlockIndex, port.physicalPortNum ? kSecondPort : 0, block))
+            read_from_region(port, kRegionIscsiInitBlock, port.physicalPortNum ? kSecondPort : 0, block))
         return FAIL(status, kErrors, "Error Reading SDGetInitFWFlash() Flash initFW, status=0x%x\n", status);
     return ISCSI_OK;
 }
@@ -76,13 +76,11 @@ Status get_running_settings(Slot& port, InitFwControlBlock& record) {
         return FAIL(status, kErrors, kUnread, port.isTDRAPIMode ? "TDRGetRamInitFW" : "SDGetInitFW");
     to_record(port, block, record);
 
+    // Without the stored boot options the record would erase them, once it is written back.
     InitBlock stored{};
-    if (port.converged()) {  // where a block that cannot be read counts as one without boot options
-        const Status status = read_shown_block(port, stored, "SDGetInitFWFlash");
-        TRACE(kDetails, "Info: SDGetInitFWFlash rc= 0x%x\n", status);
-    } else if (Status status = read_stored_block(port, stored)) {
+    if (Status status = port.converged() ? read_shown_block(port, stored, "SDGetInitFWFlash")
+                                         : read_stored_block(port, stored))
         return FAIL(status, kErrors, kUnread, "SDGetInitFW");
-    }
     record.settings.v4Word12 = with_boot_options(record.settings.v4Word12, stored);
     return ISCSI_OK;
 }

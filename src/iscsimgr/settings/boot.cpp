@@ -47,7 +47,7 @@ Status read_settings(Slot& port, BootcodeSettings& settings) {
     if (Status status = settings_place(port, port.converged() ? kPortsInRegion : kPortsInImage, offset))
         return status;
     if (port.converged()) {
-        const Status status = read_from_region(port, kParametersIndex, offset, settings);
+        const Status status = read_from_region(port, kRegionIscsiParameters, offset, settings);
         if (status) TRACE(kErrors, "Error Reading Bootcode config in Flash, status=0x%x\n", status);
         return status;
     }

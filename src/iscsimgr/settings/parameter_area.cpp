@@ -43,7 +43,7 @@ Status store_parameters(Slot& port, std::span<const Parameter> parameters, const
 }
 
 Status read_parameter_image(Slot& port, ParameterImage& image) {
-    if (port.converged()) return read_from_region(port, kParametersIndex, 0, image);
+    if (port.converged()) return read_from_region(port, kRegionIscsiParameters, 0, image);
     return cvutil_GetHBA_NVRAM(port, image, 0);
 }
 

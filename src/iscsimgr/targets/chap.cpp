@@ -28,7 +28,7 @@ bool is_in_region(const Slot& port) { return port.converged() && !feature2(ISCSI
 // Each of two ports has half the region, and nothing may reach into the other's.
 Status place_in_region(Slot& port, u32 index, std::size_t length, u32& offset) {
     FlashLayoutTableEntry region;
-    if (Status status = GetGen2FlashLayoutEntryByIndex(port, kChapIndex, region)) return status;
+    if (Status status = GetGen2FlashLayoutEntry(port, kRegionIscsiChap, region)) return status;
     const u32 half = region.size / 2;
     offset = index * static_cast<u32>(sizeof(FlashChapEntry));
     if (port.physicalPortNum < 0 || offset + length > half) return ISCSI_INVALID_PARAMETER;

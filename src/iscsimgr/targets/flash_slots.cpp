@@ -45,7 +45,7 @@ bool slots_are_raw_flash(const Slot& port) {
 
 Status read_raw_slots(Slot& port, u32 first, base::MutableBytes slots) {
     const auto offset = offset_of(port, first);
-    return offset ? read_from_region(port, kTargetsIndex, *offset, slots) : ISCSI_INVALID_PARAMETER;
+    return offset ? read_from_region(port, kRegionIscsiTargets, *offset, slots) : ISCSI_INVALID_PARAMETER;
 }
 
 Status write_raw_slot(Slot& port, u32 index, const FlashSlot& slot) {

@@ -22,12 +22,12 @@ Status walk_ram(const Slot& port, u32 most_steps, const char* caller,
         if (Status status = cvutil_GetDDBEntryPassthru(port, entry, id, in_use))
             return FAIL(status, kDetails, "%s - Error Getting Ram DDB ID=%d, Error=0x%x (%s)\n", caller, id,
                         status, status_text(status));
-        if (entry.entryValid) {
+        if (entry.ddbState) {
             ++found;
             if (!visit(entry)) break;
         }
         if (found >= in_use) break;
-        id = entry.auxStatus;
+        id = entry.nextDdbIndex;
     }
     return ISCSI_OK;
 }
@@ -41,7 +41,7 @@ std::string dotted(const IscsiIpAddress& address) {
 void trace_entries(std::span<const IscsiDdbEntry> list, u32 count) {
     for (u32 i = 0; i < count && i < list.size(); ++i)
         TRACE(kDetails, "Count=%.3d : TID=%.3d, State=%d, TypeIP=%d IP=%s : iSCSI Name=%s\n", i,
-              list[i].ddbIndex, list[i].entryValid, list[i].targetAddress.addressType,
+              list[i].ddbIndex, list[i].ddbState, list[i].targetAddress.addressType,
               dotted(list[i].targetAddress).c_str(), list[i].iscsiName);
 }
 

@@ -23,7 +23,7 @@ DriverLogoutRecord record_of(const Slot& port, const LogoutRequest& request) {
 // An entry that cannot be read may still have its session.
 u32 state_of(const Slot& port, u32 id) {
     IscsiDdbEntry entry{};
-    return get_entry(port, entry, id) == ISCSI_OK ? entry.entryValid : ISCSI_MINUS_ONE;
+    return get_entry(port, entry, id) == ISCSI_OK ? entry.ddbState : ISCSI_MINUS_ONE;
 }
 
 bool log_out_by_library(const Slot& port, const LogoutRequest& request) {

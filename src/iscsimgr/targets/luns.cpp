@@ -10,11 +10,16 @@ constexpr u32 kLunEntry = 8;                                         // the list
 
 u8 sense_key(base::Bytes sense) { return sense.size() > kSenseKey ? sense[kSenseKey] & 0x0F : 0; }
 
-bool is_present(const SendScsi& send, ScsiLunAddress address) {
+// Without the lock or the port, each further command would only wait as long again.
+bool is_hopeless(Status status) { return status == ISCSI_NO_LOCK || status == ISCSI_INVALID_HANDLE; }
+
+Status look_for_lun(const SendScsi& send, ScsiLunAddress address, bool& present) {
     constexpr u8 kQualifier = 0xE0, kDiskNotConnected = 0x20;
     std::array<u8, 256> data{};
-    if (inquire(send, {.address = address, .data_in = data}) != ISCSI_OK) return false;
-    return (data[0] & kQualifier) == 0 || (data[0] == kDiskNotConnected && data[1] != 0);
+    const Status status = inquire(send, {.address = address, .data_in = data});
+    present =
+        status == ISCSI_OK && ((data[0] & kQualifier) == 0 || (data[0] == kDiskNotConnected && data[1] != 0));
+    return status;
 }
 
 // Nothing when no LUN could be listed.
@@ -23,7 +28,10 @@ std::optional<Status> scan_luns(const SendScsi& send, const ScsiCommand& command
     u32 length = 0;
     bool overflow = false;
     for (u8 lun = 0; lun < kScanned; ++lun) {
-        if (!is_present(send, {command.address.Bus, command.address.Target, lun})) continue;
+        bool present = false;
+        const Status status = look_for_lun(send, {command.address.Bus, command.address.Target, lun}, present);
+        if (is_hopeless(status)) return status;
+        if (!present) continue;
         if (const auto entry = base::part(command.data_in, kLunEntry + length, kLunEntry)) {
             base::store_bytes(*entry, 0, std::array<u8, kLunEntry>{0, lun});
             length += kLunEntry;
@@ -95,7 +103,7 @@ Status report_luns(const SendScsi& send, ScsiCommand command) {
                 "then manual scan\n"
               : "Exit: SDSendScsiReportLunsCmdiSCSI, scsi passthru successful, rc = %#x\n",
           status);
-    if (status == ISCSI_OK) return status;
+    if (status == ISCSI_OK || is_hopeless(status)) return status;
     if (status == ISCSI_SCSI_CHECK_CONDITION) {
         TRACE(kChecks, "*****SDSendScsiReportLunsCmdiSCSI check cond\n");
         trace::dump(kData, command.sense);
@@ -112,7 +120,8 @@ Status measure_lun(const SendScsi& send, ScsiLunAddress address, LunCapacity& ca
     std::array<u8, 320> sense{};
     const ScsiCommand command = {.address = address, .data_in = data, .sense = sense};
     Status status = read_capacity_10(send, command);
-    if (status) status = read_capacity_10(send, command);  // the first may have met a unit attention
+    if (status && !is_hopeless(status))
+        status = read_capacity_10(send, command);  // the first may have met a unit attention
     if (status == ISCSI_SCSI_CHECK_CONDITION)
         return FAIL(status, kErrors, "SDSendReadMBCapacity: ReadCapacity Check Condition, key = %#x\n",
                     sense_key(sense));

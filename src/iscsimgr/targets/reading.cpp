@@ -17,8 +17,8 @@ struct StoredCopy {
     Identity identity;
 };
 StoredCopy stored_copy_of(const IscsiDdbEntry& entry, u32 id) {
-    if (std::ranges::count(kNoLinks, entry.ddbWord448)) return {id, Identity::Copy};
-    return {entry.ddbWord448, Identity::Keep};
+    if (std::ranges::count(kNoLinks, entry.flashDdbLink)) return {id, Identity::Copy};
+    return {entry.flashDdbLink, Identity::Keep};
 }
 
 Status default_by_mailbox(const Slot& port, IscsiDdbEntry& entry, bool ipv6) {
@@ -58,7 +58,7 @@ const IscsiDdbEntry* find_in_use(std::span<const IscsiDdbEntry> list, u32& id) {
     for (std::size_t round = 0; round < list.size(); ++round) {
         const auto found = std::ranges::find(list, id, &IscsiDdbEntry::ddbIndex);
         if (found == list.end()) break;
-        if (found->entryValid) return &*found;
+        if (found->ddbState) return &*found;
         if (found + 1 == list.end()) {
             TRACE(
                 kErrors,
@@ -80,7 +80,7 @@ Status get_entry(const Slot& port, IscsiDdbEntry& entry, u32 id) {
     u32 in_use = 0;
     if (Status status = cvutil_GetDDBEntryPassthru(port, entry, id, in_use))
         return FAIL(status, kDetails, "SDGetDDBEntry: cvutil_GetDDBEntryPassthru failed, rc = %#x\n", status);
-    if (id < kBootEntries && entry.ddbWord448 < kFirstKeptLink) entry.ddbWord448 = kBootLink;
+    if (id < kBootEntries && entry.flashDdbLink < kFirstKeptLink) entry.flashDdbLink = kBootLink;
     return ISCSI_OK;
 }
 

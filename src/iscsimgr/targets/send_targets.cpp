@@ -33,7 +33,7 @@ Status borrow_id(const Slot& port, u16& id) {
     for (id = end - 1; id >= end - kCandidates; --id) {
         IscsiDdbEntry entry{};
         if (get_entry(port, entry, id)) return not_ready("Get Default DDBEntry failed.");
-        if (entry.entryValid == 0) return ISCSI_OK;
+        if (entry.ddbState == 0) return ISCSI_OK;
     }
     return not_ready("Temporary DDB slot is already taken.");
 }
@@ -46,11 +46,12 @@ Status prepare(const Slot& port, const PortalQuestion& question, Session& sessio
         return not_ready("Get Default DDBEntry failed.");
     entry.options |= kDiscoverySession;
     entry.ramOnlyFlag = 1;
-    entry.entryValid = ISCSI_ENTRY_LOG_IN;
+    entry.ddbState = ISCSI_ENTRY_LOG_IN;
     entry.targetAddress = question.portal;
     if (uses_chap(port, question)) {
-        entry.ddbWord450 = question.chap_index;
-        entry.settings.ddbWord8 |= ISCSI_LOGIN_CHAP | (question.mutual_chap ? ISCSI_LOGIN_MUTUAL_CHAP : 0);
+        entry.chapIndex = question.chap_index;
+        entry.settings.iscsiOptions |=
+            ISCSI_LOGIN_CHAP | (question.mutual_chap ? ISCSI_LOGIN_MUTUAL_CHAP : 0);
     }
     return ISCSI_OK;
 }
@@ -59,7 +60,7 @@ Status take_text(const Slot& port, const PortalQuestion& question, const Session
                  u32& count) {
     const IscsiDeviceSettings& settings = session.entry.settings;
     const DefaultPortal portal = {
-        question.portal, question.portal.addressType == ISCSI_IPV6 ? settings.v6Word40 : settings.v4Word40};
+        question.portal, question.portal.addressType == ISCSI_IPV6 ? settings.ipv6Port : settings.ipv4Port};
     u32 found = 0;
     const Status status = cvutil_ParseTextCommandPDU(text, portal, question.records, found);
     if (status == ISCSI_OK || status == ISCSI_BUFFER_TOO_SMALL) count = found;
@@ -76,7 +77,7 @@ Status await_login(const Slot& port, u16 id) {
     for (u32 look = 0; look < kLooks; ++look) {
         IscsiDdbEntry entry{};
         if (get_entry(port, entry, id)) return not_ready("Get DDBEntry failed.");
-        if (entry.entryValid == ISCSI_ENTRY_DISCOVERING) return ISCSI_OK;
+        if (entry.ddbState == ISCSI_ENTRY_DISCOVERING) return ISCSI_OK;
         base::host::wait(std::chrono::milliseconds(200));
     }
     return not_ready("Login DDBEntry for temporary DDB failed.");
@@ -126,7 +127,7 @@ Status discover_by_library(const Slot& port, const PortalQuestion& question, con
     constexpr u32 kDiscover = 3, kRecord = sizeof(SendTargetsRecord), kLongestText = 4 << 20;
     constexpr std::size_t kRoomToCount = 50, kLargestRoom = UINT32_MAX / kRecord;
     const std::size_t room = question.records.size();
-    RamDdbRecord request = library_record(port, session.entry, session.id);
+    RamDdbRecord request = library_record(session.entry, session.id, slot_of(port, session.entry));
     request.state = kDiscover;
     request.is_ipv6 = question.portal.addressType == ISCSI_IPV6;
 

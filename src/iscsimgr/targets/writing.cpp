@@ -29,10 +29,10 @@ bool is_for_flash(const Slot& port, const IscsiDdbEntry& entry, u32 id) {
 
 // Stored as 0, the index would make the target log in with another entry's secret.
 Status check_chap_index(const Slot& port, const IscsiDdbEntry& entry) {
-    const bool uses_chap = entry.entryValid && (entry.settings.ddbWord8 & ISCSI_LOGIN_CHAP);
+    const bool uses_chap = entry.ddbState && (entry.settings.iscsiOptions & ISCSI_LOGIN_CHAP);
     if (!uses_chap || has_chap_index(port.hbaModel, entry)) return ISCSI_OK;
     return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "SDSetDDBEntry: invalid CHAP index = %d\n",
-                entry.ddbWord450);
+                entry.chapIndex);
 }
 
 Status write_by_mailbox(const Slot& port, const IscsiDdbEntry& entry, u32 id, base::Bytes block) {
@@ -53,20 +53,21 @@ Status write_by_mailbox(const Slot& port, const IscsiDdbEntry& entry, u32 id, ba
 
 void ram_steps(const Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_steps) {
     if (is_disabled(entry) && log_out(port, id) != ISCSI_OK) failed_steps |= ISCSI_STEP_LOGOUT;
-    RamDdbRecord record = library_record(port, entry, id);
+    const FlashSlot slot = slot_of(port, entry);
     if (by_route(
-            port,
-            [&] { return write_by_mailbox(port, entry, id, std::span(record.entry).first(kEntrySize)); },
-            [&](u32 handle) { return tdr::SetRamDDB(handle, id, &record); }))
+            port, [&] { return write_by_mailbox(port, entry, id, std::span(slot).first(kEntrySize)); },
+            [&](u32 handle) {
+                RamDdbRecord record = library_record(entry, id, slot);
+                return tdr::SetRamDDB(handle, id, &record);
+            }))
         failed_steps |= ISCSI_STEP_RAM;
 }
 
-Status write_slot(Slot& port, const IscsiDdbEntry& entry, u32 id) {
-    RamDdbRecord record = library_record(port, entry, id);
-    if (library_writes_slots(port))
+Status write_slot(Slot& port, const IscsiDdbEntry& entry, u32 id, const FlashSlot& slot) {
+    if (library_writes_slots(port)) {
+        RamDdbRecord record = library_record(entry, id, slot);
         return tdr::SetPersistDDB(port.TDRHandle, id, library_write_mode(), &record);
-
-    const auto slot = base::load_record<FlashSlot>(record.entry);
+    }
     if (!slots_are_raw_flash(port)) {
         TRACE(kErrors, "SetFlashDDBEntry(), Set Flash DDB via relative Flash (old CV7xxx Std)\n");
         return cvutil_SetOneFLASHDDB(port, slot, id);
@@ -84,16 +85,20 @@ void delete_by_library(const Slot& port, u32 id, u8& failed_steps) {
     TRACE(kChecks, "SDSetDDBEntry-TDRDeleteDDB(): TID= %d, ReturnStatus=0x%x (%s)\n", id, status,
           status_text(status));
     if (status == ISCSI_OK) return;
-    if (IscsiDdbEntry left{}; get_entry(port, left, id) || left.entryValid) failed_steps |= ISCSI_STEP_RAM;
+    if (IscsiDdbEntry left{}; get_entry(port, left, id) || left.ddbState) failed_steps |= ISCSI_STEP_RAM;
 }
 }  // namespace
 
-RamDdbRecord library_record(const Slot& port, const IscsiDdbEntry& entry, u32 id) {
-    FlashSlot slot{};
+FlashSlot slot_of(const Slot& port, const IscsiDdbEntry& entry, const FlashSlot& stored) {
+    FlashSlot slot = stored;
     cvutil_SetFLASHDDBConversion(port.hbaModel, entry, slot);
+    return slot;
+}
+
+RamDdbRecord library_record(const IscsiDdbEntry& entry, u32 id, const FlashSlot& slot) {
     RamDdbRecord record{};
     record.id = static_cast<u16>(id);
-    record.state = entry.entryValid;
+    record.state = entry.ddbState;
     record.is_ipv6 = (entry.options & ISCSI_ENTRY_IPV6) != 0;
     copy_field(record.entry, slot);
     return record;
@@ -117,14 +122,14 @@ Status flash_step(Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_ste
     FlashSlot stored{};
     const Status read = cvutil_GetSpecifiedFLASHDDBs(port, stored, id);
     if (read) failed(read);
-    const bool needed = read == ISCSI_OK && (entry.entryValid || !is_disabled(entry) || is_in_use(stored));
+    const bool needed = read == ISCSI_OK && (entry.ddbState || !is_disabled(entry) || is_in_use(stored));
     TRACE(kChecks,
           "SDSetDDBEntry: calling  SetFlashDDBEntry-afterGet, device=%d, TID=%d, options=0x%x, state=%d, "
           "cookie=0x%x, flashUpdateRqd=%d, status=0x%x\n",
-          port.device(), id, entry.options, entry.entryValid, base::load_le16(stored, kCookie), needed, read);
+          port.device(), id, entry.options, entry.ddbState, base::load_le16(stored, kCookie), needed, read);
     if (!needed) return ISCSI_OK;
 
-    const Status written = write_slot(port, entry, id);
+    const Status written = write_slot(port, entry, id, slot_of(port, entry, stored));
     TRACE(kChecks,
           "SDSetDDBEntry: calling  SetFlashDDBEntry-afterFlashwrite, device=%d, TID=%d, status=0x%x\n",
           port.device(), id, written);
@@ -138,12 +143,12 @@ Status set_entry(Slot& port, const IscsiDdbEntry& entry, u32 id) {
     u8 failed_steps = 0;
     Status of_flash = ISCSI_OK;
     if (port.isTDRAPIMode) of_flash = flash_step(port, entry, id, failed_steps);
-    if (entry.entryValid) ram_steps(port, entry, id, failed_steps);
+    if (entry.ddbState) ram_steps(port, entry, id, failed_steps);
     if (!port.isTDRAPIMode) of_flash = flash_step(port, entry, id, failed_steps);
 
     TRACE(kDetails, "Exit: SDSetDDBEntry-SetFlashDDBEntry(): ret = 0x%x, DDBStatus=0x%x\n", of_flash,
           kStatusOfSteps[failed_steps]);
-    if (port.isTDRAPIMode && !entry.entryValid) delete_by_library(port, id, failed_steps);
+    if (port.isTDRAPIMode && !entry.ddbState) delete_by_library(port, id, failed_steps);
     return kStatusOfSteps[failed_steps];
 }
 
@@ -154,7 +159,7 @@ Status set_entry_in_flash(Slot& port, const IscsiDdbEntry& entry, u32 id) {
 }
 
 Status reserve_id(Slot& port, const IscsiDdbEntry& entry, u32 id) {
-    if (entry.iscsiName[0] || !entry.entryValid || !port.converged() || is_disabled(entry)) return ISCSI_OK;
+    if (entry.iscsiName[0] || !entry.ddbState || !port.converged() || is_disabled(entry)) return ISCSI_OK;
     IscsiDdbEntry holder = entry;
     holder.options |= ISCSI_ENTRY_DISABLED;
     const Status status = set_entry(port, holder, id);

@@ -3,6 +3,7 @@
 #include "base/outside/iscsi_driver.h"
 #include "iscsimgr/ground/slots.h"
 #include "iscsimgr/ground/status.h"
+#include "iscsimgr/records/entry.h"
 #include "iscsimgr/targets.h"
 
 namespace iscsi {
@@ -14,7 +15,8 @@ Status reserve_id(Slot& port, const IscsiDdbEntry& entry, u32 id);
 // ISCSI_INVALID_PARAMETER for an entry that lives in RAM only, which is no failed step.
 Status flash_step(Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_steps);
 
-// An entry as the low-level library takes it.
-RamDdbRecord library_record(const Slot& port, const IscsiDdbEntry& entry, u32 id);
+// An entry in the firmware's form, and as the low-level library takes it.
+FlashSlot slot_of(const Slot& port, const IscsiDdbEntry& entry, const FlashSlot& stored = {});
+RamDdbRecord library_record(const IscsiDdbEntry& entry, u32 id, const FlashSlot& slot);
 
 }  // namespace iscsi

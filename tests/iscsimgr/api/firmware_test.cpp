@@ -132,10 +132,24 @@ TEST_F(Iscsi, TheBootRomGoesToItsPlace) {
     }
 }
 
+TEST_F(Iscsi, AConvergedAdapterTakesAWholeChainAsItsBootRom) {
+    set_features(0, kAllUpdates);
+    const std::vector<u8> chain = support::iscsi_boot_code(ISCSI_MODEL_9410, 1024);
+    std::vector<u8> padded = chain;
+    padded.resize(5000, 'x');
+    const std::vector<u8> before = flash_of(k9410);
+    ASSERT_EQ(SDUpdateiSCSIFW(open(k9410), write("rom", padded).c_str(), ISCSI_UPDATE_BOOT_ROM), ISCSI_OK);
+    EXPECT_EQ(copies_in(flash_of(k9410), chain), 1);
+    EXPECT_LT(differences(before, flash_of(k9410)).back(), 0x180000 + chain.size());
+    EXPECT_EQ(SDChecksumBootCode(k9410.instance), ISCSI_OK);
+}
+
 TEST_P(BothRoutes, AFileThatDoesNotFitIsRefusedBeforeTheFirstWrite) {
     using namespace support;
     constexpr u16 kFirmware = ISCSI_UPDATE_FIRMWARE, kCode = ISCSI_UPDATE_BOOT_CODE,
                   kRom = ISCSI_UPDATE_BOOT_ROM;
+    std::vector<u8> half_a_chain = iscsi_boot_code(0x9320);
+    half_a_chain.resize(half_a_chain.size() - 512);
     const struct {
         const char* what;
         IscsiPort port;
@@ -154,6 +168,10 @@ TEST_P(BothRoutes, AFileThatDoesNotFitIsRefusedBeforeTheFirstWrite) {
         {"code on converged", k9320, kCode, iscsi_boot_code(0x7620), ISCSI_INVALID_PARAMETER},
         {"other model's ROM", k7610, kRom, iscsi_boot_rom(0x7620), ISCSI_FILE_ERROR},
         {"ROM on converged", k9410, kRom, iscsi_boot_rom(0x7620),
+         by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
+        {"any file on converged", k9410, kRom, std::vector<u8>(5000, 'x'),
+         by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
+        {"half a chain on converged", k9320, kRom, half_a_chain,
          by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
     };
     set_features(0, kAllUpdates);
@@ -191,6 +209,10 @@ TEST_F(Iscsi, ConvergedUpdatesWaitForTheirFeatureBits) {
     EXPECT_EQ(update(k9520), ISCSI_FILE_ERROR);
     EXPECT_EQ(update(k9320), ISCSI_WRONG_FIRMWARE);
     set_features(0, ISCSI_FEATURE2_UPDATE_OLD_FIRMWARE);
+    EXPECT_EQ(update(k9320), ISCSI_FILE_ERROR);
+
+    clear_features(0, ISCSI_FEATURE2_UPDATE_OLD_FIRMWARE);
+    machine.set("card11", "nicfirmware", "4.16.51");  // another process has updated it
     EXPECT_EQ(update(k9320), ISCSI_FILE_ERROR);
 }
 

@@ -79,6 +79,17 @@ TEST_F(Iscsi, AHandleFollowsItsPortThroughARescan) {
     EXPECT_EQ(mac_of(open(10)), machine.get("iscsi10", "mac"));
 }
 
+TEST_F(Iscsi, APortThatDoesNotAnswerKeepsItsNumberFree) {
+    fault(
+        {{"call", request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL)}, {"on", "iscsi3"}, {"status", "1"}});
+    EXPECT_EQ(mac_of(open(5)), machine.get("iscsi5", "mac"));
+    EXPECT_EQ(try_open(3), ISCSI_DEVICE_NOT_FOUND);
+    EXPECT_EQ(mac_of(open(10)), machine.get("iscsi10", "mac"));
+    base::host::wait(6s);
+    EXPECT_EQ(mac_of(open(3)), machine.get("iscsi3", "mac"));
+    EXPECT_EQ(mac_of(open(5)), machine.get("iscsi5", "mac"));
+}
+
 TEST_F(Iscsi, PortsOfSeveralDriversAreCountedThrough) {
     machine.only({"card15", "card16"});
     machine.set("iscsi0", "node", "cvis");

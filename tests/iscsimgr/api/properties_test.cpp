@@ -90,6 +90,16 @@ TEST_P(BothRoutes, EachPortKnowsItsPlaceOnTheCard) {
     }
 }
 
+TEST_P(BothRoutes, WithoutItsBoardRecordAPortHasTheNumbersOfItsOpenOrNone) {
+    const u32 known = open(k9410.instance + 1);
+    machine.fault(by_route("mbox:0x78", "TDRHBAGetSysInfo"), "", 1, 1, 0);
+    HbaNodeProperty node;
+    ASSERT_EQ(SDGetHbaDeviceNodePropertyiSCSI(known, &node), ISCSI_OK);
+    EXPECT_EQ(std::tuple(node.PhysicalPort, node.PhysicalPortCount), std::tuple(1, 2));
+    EXPECT_EQ(std::to_string(node.PciFunction), machine.get("iscsi8", "function"));
+    EXPECT_NE(SDGetHbaDeviceNodePropertyiSCSI(open(k9410), &node), ISCSI_OK);
+}
+
 TEST_P(BothRoutes, ALinkThatIsDownHasNoSpeed) {
     machine.set("iscsi4", "state", "0xFF");
     machine.set("iscsi4", "dhcp", "1");

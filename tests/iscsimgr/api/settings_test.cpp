@@ -184,6 +184,30 @@ TEST_P(Settings, FactoryDefaultsComeBack) {
     }
 }
 
+TEST_F(Iscsi, TheDefaultsLeaveTheOptionWordsAsTheyAre) {
+    const u32 handle = open(k9320);
+    InitFwControlBlock block = got(SDGetInitFW, handle);
+    IscsiDeviceSettings& settings = block.settings;
+    settings.iscsiOptions = 0x0102;
+    settings.v4Word10 = ISCSI_OPTION_DHCP;
+    settings.v4Word12 = 0x0304;
+    ASSERT_EQ(SDSetFWDefaults(handle, &block), ISCSI_OK);
+    settings = got(SDGetInitFWFlash, handle).settings;
+    EXPECT_EQ(std::tuple(settings.iscsiOptions, settings.v4Word10, settings.v4Word12),
+              std::tuple(0x0102, ISCSI_OPTION_DHCP, 0x0304));
+}
+
+TEST_P(Settings, RunningSettingsAreNotShownWithoutTheStoredBootOptions) {
+    for (const IscsiPort& port : {k7630, k9410}) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        InitFwControlBlock block = got(SDGetInitFW, handle);
+        const bool is_raw = by_library() && port.converged();
+        fault({{"call", is_raw ? "item:0x8E" : "item:0x04"}, {"status", "1"}});
+        EXPECT_EQ(SDGetInitFW(handle, &block), by_route(ISCSI_FAILED, 0x40000075u));
+    }
+}
+
 TEST_P(Settings, BootSettingsAreWrittenOnlyWhenTheyChange) {
     for (const IscsiPort& port : kOneOfEachModel) {
         SCOPED_TRACE(port.record);

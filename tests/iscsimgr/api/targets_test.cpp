@@ -47,8 +47,8 @@ TEST_P(BothRoutes, ATargetLivesFromItsLoginOverAResetToItsDeletion) {
         SCOPED_TRACE(port.record);
         const u32 handle = open(port), id = 3;
         IscsiDdbEntry entry = new_entry(handle, kArray2);
-        entry.settings.ddbWord8 |= ISCSI_LOGIN_CHAP;
-        entry.ddbWord450 = 6;
+        entry.settings.iscsiOptions |= ISCSI_LOGIN_CHAP;
+        entry.chapIndex = 6;
         entry.ramOnlyFlag = 1;
         ASSERT_EQ(store(handle, chap(kUser, "simsecret0002"), 6), ISCSI_OK);
         ASSERT_EQ(store(handle, entry, id), ISCSI_OK);
@@ -71,7 +71,7 @@ TEST_P(BothRoutes, ATargetLivesFromItsLoginOverAResetToItsDeletion) {
 
         ASSERT_EQ(log_out(handle, id), ISCSI_OK);
         EXPECT_EQ(state_of(handle, id), 0);
-        entry.entryValid = 0;
+        entry.ddbState = 0;
         ASSERT_EQ(store(handle, entry, id), ISCSI_OK);
         ASSERT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
         EXPECT_EQ(state_of(handle, id), 0);
@@ -85,8 +85,8 @@ TEST_P(BothRoutes, ANewProcessFindsTheTargetThatAnotherStored) {
     Child other([&](Child&) {
         const u32 handle = open(k9410);
         IscsiDdbEntry entry = new_entry(handle, kArray2);
-        entry.settings.ddbWord8 |= ISCSI_LOGIN_CHAP;
-        entry.ddbWord450 = 6;
+        entry.settings.iscsiOptions |= ISCSI_LOGIN_CHAP;
+        entry.chapIndex = 6;
         return store(handle, chap(kUser, kSecret), 6) || SDSetDDBEntryFlashOnly(handle, &entry, 3) ||
                SDResetHBA(handle, nullptr);
     });
@@ -99,17 +99,47 @@ TEST_P(BothRoutes, AnEntryNamesAnyChapEntryOfItsTableAndNoOther) {
         SCOPED_TRACE(port.record);
         const u32 handle = open(port);
         IscsiDdbEntry entry = new_entry(handle, kArray2), read{};
-        entry.settings.ddbWord8 |= ISCSI_LOGIN_CHAP;
-        entry.ddbWord450 = last;
+        entry.settings.iscsiOptions |= ISCSI_LOGIN_CHAP;
+        entry.chapIndex = last;
         ASSERT_EQ(store(handle, chap(kUser, kSecret), last), ISCSI_OK);
         ASSERT_EQ(store(handle, entry, 3), ISCSI_OK);
-        ++entry.ddbWord450;
+        ++entry.chapIndex;
         EXPECT_EQ(store(handle, entry, 3), ISCSI_INVALID_PARAMETER);
         EXPECT_EQ(SDSetDDBEntryFlashOnly(handle, &entry, 3), ISCSI_INVALID_PARAMETER);
         ASSERT_EQ(SDGetInitialDDBEntry(handle, &read, 3), ISCSI_OK);
-        EXPECT_EQ(read.ddbWord450, last);
-        EXPECT_EQ(read.entryValid, ISCSI_ENTRY_LOGGED_IN);
+        EXPECT_EQ(read.chapIndex, last);
+        EXPECT_EQ(read.ddbState, ISCSI_ENTRY_LOGGED_IN);
     }
+}
+
+// The records of a host carry half of an entry's bytes, and show some of them in another way.
+TEST_P(BothRoutes, AnEntryThatIsWrittenBackKeepsEveryByte) {
+    constexpr u32 kTarget = 5, kLink = 448, kChapIndex = 450;
+    for (const IscsiPort& port : kOneOfEachModel)
+        for (const u32 id : {1u, kTarget}) {
+            SCOPED_TRACE(port.record + std::to_string(id));
+            const u32 handle = open(port);
+            ASSERT_EQ(store(handle, new_entry(handle, kArray1), id), ISCSI_OK);
+            std::vector<u8> slot(512);
+            ASSERT_EQ(cvutil_GetSpecifiedFLASHDDBs(handle, slot.data(), id, 1), ISCSI_OK);
+            for (const auto& [from, to] : {std::pair(16, 20), {36, 38}, {46, 48}, {138, 192}, {456, 508}})
+                std::fill(&slot[from], &slot[to], 0x5A);
+            base::store_le16(slot, kLink, 0xFFFF);
+            base::store_le16(slot, kChapIndex, 0xFFFF);
+            ASSERT_EQ(SDSetDataPassthru(handle, PASSTHRU_DDB_FLASH, 512, 3, id, slot.data()), ISCSI_OK);
+            ASSERT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
+
+            const std::vector<u8> before = flash_of(port);
+            IscsiDdbEntry entry{};
+            ASSERT_EQ(SDGetDDBEntry(handle, &entry, id), ISCSI_OK);
+            EXPECT_STREQ(entry.iscsiName, kArray1);
+            ASSERT_EQ(store(handle, entry, id), ISCSI_OK);
+            EXPECT_TRUE(differences(before, flash_of(port)).empty());
+
+            entry.settings.ddbWord2 = 0x1234;
+            ASSERT_EQ(SDSetDDBEntryFlashOnly(handle, &entry, id), ISCSI_OK);
+            EXPECT_EQ(differences(before, flash_of(port)).size(), 2);
+        }
 }
 
 TEST_F(Iscsi, ARefusedDeletionFailsWhileTheEntryStands) {
@@ -165,7 +195,7 @@ TEST_P(BothRoutes, TheInitialEntryHasTheStoredSettings) {
     EXPECT_EQ(initial.settings.ddbWord2, 22);
 
     Listed ram = listed(SDGetRamDDBs, handle), flash = listed(SDGetFlashDDBs, handle);
-    ram.entries[0].entryValid = 0;
+    ram.entries[0].ddbState = 0;
     u32 id = 0;
     auto from_lists = [&] {
         return SDGetInitialDDBEntryV2(handle, &in_ram, &initial, &id, ram.count, flash.count,
@@ -173,7 +203,7 @@ TEST_P(BothRoutes, TheInitialEntryHasTheStoredSettings) {
     };
     ASSERT_EQ(from_lists(), ISCSI_OK);
     EXPECT_EQ(std::tuple(id, in_ram.settings.ddbWord2, initial.settings.ddbWord2), std::tuple(4u, 11, 22));
-    ram.entries[1].entryValid = 0;
+    ram.entries[1].ddbState = 0;
     EXPECT_EQ(from_lists(), ISCSI_DEVICE_NOT_FOUND);
 }
 

@@ -3,6 +3,7 @@
 
 #include "base/text.h"
 #include "iscsimgr/network/isns_answer.h"
+#include "iscsimgr/targets/luns.h"
 #include "iscsimgr/targets/target_text.h"
 
 using namespace iscsi;
@@ -44,23 +45,29 @@ TEST(TargetText, GivesARecordForEachAddress) {
     }
 }
 
-TEST(IsnsAnswer, IsBelievedOnlyWhenItIsWhole) {
+TEST(IsnsAnswer, CountsAsFarAsItIsValid) {
     using Words = std::vector<u32>;
     const Words key = {0, 0, 0}, name = {32, 4, 0x61000000}, port = {17, 4, 3260};
     auto portal = [](u32 host) { return Words{16, 16, 0, 0, 0xFFFF, 0x0A000000 + host}; };
     const struct {
         std::vector<Words> payload;
         u32 status;
-        std::vector<u8> hosts = {};
+        std::string portals = "";
     } cases[] = {
-        {{key, port, name, portal(1), portal(2), portal(1)}, ISCSI_OK, {2, 1}},
-        {{key, name, portal(1), port, portal(1), {2, 4, 3}}, ISCSI_OK, {1, 1}},
+        {{key, port, name, portal(1), portal(2), portal(1)}, ISCSI_OK, "2:0 1:0 "},
+        {{key, name, portal(1), port, portal(1), {2, 4, 3}}, ISCSI_OK, "1:3260 1:0 "},
         {{key, name, portal(1), {33, 4, 5}}, ISCSI_OK},
-        {{key, portal(1)}, ISCSI_MINUS_ONE},
+        {{key, portal(1)}, ISCSI_OK},
         {{{9, 0, 0}, name, portal(1)}, ISCSI_MINUS_ONE},
         {{{0}, name, portal(1)}, ISCSI_MINUS_ONE},
-        {{key, name, {16, 4, 1}}, ISCSI_MINUS_ONE},
-        {{key, name, portal(1), {17, 0xFFFFFFF8}}, ISCSI_MINUS_ONE},
+        // Without a value.
+        {{key, name, {33, 0}, portal(1), {2, 0}, {17, 0}, {51, 0}, {2065, 0}, {34, 0}}, ISCSI_OK, "1:0 "},
+        {{key, name, portal(1), {32, 0}, {17, 4, 99}}, ISCSI_OK, "1:99 "},
+        {{key, name, portal(1), port, {16, 0}, {17, 4, 99}}, ISCSI_OK, "1:3260 "},
+        {{key, name, {16, 4, 1}}, ISCSI_OK},
+        // Cut.
+        {{key, name, portal(1), {17, 0xFFFFFFF8}, portal(2)}, ISCSI_OK, "1:0 "},
+        {{key, name, portal(1), {17}}, ISCSI_OK, "1:0 "},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(&row - cases);
@@ -74,10 +81,27 @@ TEST(IsnsAnswer, IsBelievedOnlyWhenItIsWhole) {
         IsnsDiscoveredTarget records[2];
         u32 count = 0;
         EXPECT_EQ(cvutil_parseiSNSBuffer(pdu, records, count), row.status);
-        std::vector<u8> hosts;
-        for (u32 i = 0; i < count; ++i) hosts.push_back(records[i].portals[0].ipAddress.address[3]);
-        EXPECT_EQ(hosts, row.hosts);
+        std::string found;
+        for (u32 i = 0; i < count; ++i) {
+            const IsnsPortal& first = records[i].portals[0];
+            found += base::format("%d:%d ", first.ipAddress.address[3], first.portNumber);
+        }
+        EXPECT_EQ(found, row.portals);
         EXPECT_EQ(cvutil_parseiSNSBuffer(std::span(pdu).first(pdu.size() - 1), records, count),
                   ISCSI_MINUS_ONE);
     }
+}
+
+// With the lock taken by others, each command waits for half an hour.
+TEST(LunList, EndsWithTheLockOrThePort) {
+    for (const Status lost : {ISCSI_NO_LOCK, ISCSI_INVALID_HANDLE})
+        for (const u32 last : {1, 2, 5}) {
+            u32 sent = 0;
+            const SendScsi send = [&](const ScsiCommand&) {
+                return ++sent < last ? Status{ISCSI_FAILED} : lost;
+            };
+            u8 list[64];
+            EXPECT_EQ(report_luns(send, {.address = {}, .data_in = list}), lost);
+            EXPECT_EQ(sent, last);
+        }
 }

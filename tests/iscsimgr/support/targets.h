@@ -27,14 +27,14 @@ inline IscsiDdbEntry new_entry(u32 handle, const char* name, const IscsiIpAddres
     EXPECT_EQ(SDGetDefaultDDBEntry(handle, &entry, portal.addressType), ISCSI_OK);
     base::set_field(entry.iscsiName, name);
     entry.targetAddress = portal;
-    entry.entryValid = ISCSI_ENTRY_LOG_IN;
+    entry.ddbState = ISCSI_ENTRY_LOG_IN;
     return entry;
 }
 
 inline u32 state_of(u32 handle, u32 id) {
     IscsiDdbEntry entry{};
     EXPECT_EQ(SDGetDDBEntry(handle, &entry, id), ISCSI_OK);
-    return entry.entryValid;
+    return entry.ddbState;
 }
 
 inline u32 store(u32 handle, const IscsiDdbEntry& entry, u32 id) { return SDSetDDBEntry(handle, &entry, id); }
