@@ -37,7 +37,7 @@ typedef struct {
 } IsnsServerConfig;
 ISCSI_SIZE(IsnsServerConfig, 284);
 ISCSI_API uint32_t SDGet_iSNSDiscoveryConfig(uint32_t handle, IsnsServerConfig* config);
-/* Through the driver this takes ten seconds. */
+/* Through the driver this takes ten seconds; the low-level library wants ISCSI_FEATURE1_LOW_LEVEL_EXTRAS. */
 ISCSI_API uint32_t SDSet_iSNSDiscoveryConfig(uint32_t handle, IsnsServerConfig config);
 
 typedef struct {

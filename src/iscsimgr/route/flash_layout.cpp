@@ -108,7 +108,8 @@ Status updateGen2FlashLayoutTable(Slot& port) {
 void forget_layout(Slot& port) { port.layout = {}; }
 
 std::span<const FlashLayoutTableEntry> GetGen2FlashLayoutTable(Slot& port) {
-    if (port.layout.front().begin_address == 0) updateGen2FlashLayoutTable(port);
+    const bool is_read = port.layout.front().begin_address != 0;  // no adapter lacks that region
+    if (!is_read) updateGen2FlashLayoutTable(port);
     return port.layout;
 }
 
