@@ -106,7 +106,8 @@ int cvapi_drvr_support_new_cfg_store(const char* driver, int* found);
 
 int q_system(const char* command_line);  // runs a program, without a shell; its wait status
 
-// Over the stores of all drivers. A delete of something that is not stored answers 0x20000064.
+// Over the stores of all drivers. When one cannot be read, a list has what the others hold, and answers
+// 0x20000078. A delete of something that is not stored answers 0x20000064.
 uint32_t ISDFoGetPersistentDeviceEntryList(FOPERSISTENTDEVICEENTRYLIST* list);
 uint32_t ISDFoGetPersistentTargetEntryList(FOPERSISTENTTARGETENTRYLIST* list);
 uint32_t ISDFoDeletePersistentDeviceEntry(const uint8_t* port_name);

@@ -278,11 +278,12 @@ int unbindSpecificTargetPerHBA(SDMDevice* port, const u8* node_name) {
 int UnbindAllTargetsSingleHBA(SDMDevice* port) {
     return with_port(port, kTold, [&] {
         const ChangingDriverStore changing;
-        FOPERSISTENTDEVICEENTRYLIST stored;
+        FOPERSISTENTDEVICEENTRYLIST stored{};
+        const bool all_read = ISDFoGetPersistentDeviceEntryList(&stored) == SDM_OK;
         const auto is_port = [&](const auto& entry) { return base::Wwn(entry.PortName) == port->port(); };
-        if (ISDFoGetPersistentDeviceEntryList(&stored) != SDM_OK ||
-            std::ranges::none_of(stored.DeviceList, is_port))
-            return report(told_of(*port, kTargetNotFound, kNothingBound));
+        if (std::ranges::none_of(stored.DeviceList, is_port))
+            return all_read ? report(told_of(*port, kTargetNotFound, kNothingBound))
+                            : report(kPersistentDataReadFailed, kStoreUnreadable);
         return report(
             removal_outcome(*port, ISDFoDeletePersistentDeviceEntry(port->port().bytes.data()) == SDM_OK));
     });
