@@ -79,6 +79,18 @@ void Machine::only(const std::vector<std::string_view>& cards) {
     write(description);
 }
 
+void Machine::lonely(std::string_view port) {
+    only({get(port, "card")});
+    sim::Description description = read();
+    std::vector<std::string> others;
+    for (const sim::Record& record : description.records)
+        if ((record.kind() == "fcport" && record.name() != port) || record.kind() == "target" ||
+            record.kind() == "vport")
+            others.push_back(record.name());
+    for (const std::string& other : others) take_away(description, other);
+    write(description);
+}
+
 void Machine::fault(std::string_view call, std::string_view on, u32 status, u32 nth, u32 times) {
     add("fault", "fault" + std::to_string(++faults_),
         {{"call", call},

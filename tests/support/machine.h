@@ -30,6 +30,7 @@ class Machine {
              std::initializer_list<std::pair<std::string_view, std::string_view>> values);
     void remove(std::string_view record);  // and what is left without a card, port or target by that
     void only(const std::vector<std::string_view>& cards);
+    void lonely(std::string_view port);  // only this port of its card, which sees nothing
 
     // The call answers this status: `times` times (0: always), from the call number `nth` on.
     void fault(std::string_view call, std::string_view on, u32 status, u32 nth = 1, u32 times = 1);
