@@ -85,7 +85,7 @@ bool update(Flash& flash, const Function& function, base::Bytes input) {
         require(cvfuPostValidateFirmwareImage(&flash, device, kAnyBoard, kAnyBoard, chip, "VKE9320", size,
                                               input.data()) == 0,
                 "what was written can be read back");
-    if (updated != 0 && updated != CVFU_VPD_NOT_RESTORED)
+    if (updated != 0 && updated != CVFU_VPD_NOT_RESTORED && updated != CVFU_VPD_WRITE)
         require(!flash.is_changed(), "a refused file changes nothing");
     return flash.is_changed();
 }

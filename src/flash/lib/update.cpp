@@ -26,7 +26,7 @@ enum Habit : u8 {
     kHasOneVpd = 4,     // the first VPD region alone is renewed, and one is expected
     kLogsRegions = 8,   // lists the adapter's regions
     kLogsWriters = 16,  // names the exported writer of each region
-    kLogsBuffers = 32,  // tells what follows the write of boot code
+    kLogsPauses = 32,   // names the pause after boot code
 };
 struct Driver {
     Family family;
@@ -35,7 +35,7 @@ struct Driver {
 };
 constexpr Driver kR7vDriver = {Family::R7V, "cvfuFlashUpdateR7V", kTriesAgain | kHasOneVpd | kLogsWriters};
 constexpr Driver kOrvellDriver = {Family::Orvell, "cvfuFlashUpdateOrvell",
-                                  kTriesAgain | kLogsRegions | kLogsBuffers};
+                                  kTriesAgain | kLogsRegions | kLogsPauses};
 constexpr Driver kBreskaDriver = {Family::Breska, "cvfuFlashUpdateBreska", kStrict | kLogsRegions};
 
 // How the log tells which VPD could not be renewed.
@@ -115,7 +115,8 @@ class Update {
         cvfuOSSSleep(1);
         if (result == CVFU_SUCCESS) renew_vpd(plan, flash);
         if (has(kStrict)) cvfuOSSSleep(1);
-        return vpd_fails_update_ ? CVFU_VPD_NOT_RESTORED : result;
+        if (!vpd_fails_update_) return result;
+        return has(kStrict) ? CVFU_VPD_NOT_RESTORED : CVFU_VPD_WRITE;
     }
 
     // A failure ends the update. There is no way back: what was written stays.
@@ -141,33 +142,40 @@ class Update {
         return result;
     }
 
+    // The adapter's BIOS settings go into its new boot code.
+    bool keep_settings(const Write& write, base::MutableBytes content, std::vector<u8>& current) const {
+        const u32 code = write.rule->code;
+        const char* failed = nullptr;
+        current.assign(write.size, 0);
+        if (port_.read(code, current))
+            failed = "cvfuReadFlashRegion";
+        else if (!preserve_defaults(current, content))
+            failed = "cvfuPreserveKXPDefaults";
+        if (failed) cvfuLogMessage(kError, "%s: Region No=0x%02x %s() failed", driver_.name, code, failed);
+        return !failed;
+    }
+
     CVFU_STATUS write_region(const Write& write, base::MutableBytes content, std::vector<u8>& current) {
         u32 code = write.rule->code;
         CVFU_STATUS failure = cvfuGetUpdateErrorCode(code, adapter_.deviceKXP);
-        if (write.rule->writing & kSettings) {
+        if (write.rule->writing & kSettings && !keep_settings(write, content, current)) return failure;
+        bool may_be_refused = write.rule->writing & kMayFail && is_iscsi(adapter_);
+        if (may_be_refused) {
             current.assign(write.size, 0);
-            if (port_.read(code, current)) {
-                cvfuLogMessage(kError, "%s: Region No=0x%02x cvfuReadFlashRegion() failed", driver_.name,
-                               code);
-                return failure;
-            }
-            if (!preserve_defaults(current, content)) {
-                cvfuLogMessage(kError, "%s: Region No=0x%02x cvfuPreserveKXPDefaults() failed", driver_.name,
-                               code);
-                return failure;
-            }
+            may_be_refused = port_.read(code, current) == CVFU_SUCCESS;
         }
         if (has(kLogsWriters)) log_option_rom_write(code, write.size);
         CVFU_STATUS written = port_.write(code, content);
         cvfuOSSSleep(2);
-        if (has(kLogsBuffers) && write.rule->writing & kTable)
-            for (const char* step : {"sleep 2", "free pFlashImageFileBuffer", "NULL pFlashImageFileBuffer"})
-                cvfuLogMessage(kDebug, "%s: Region 0x%x %s", driver_.name, code, step);
+        if (has(kLogsPauses) && write.rule->writing & kTable)
+            cvfuLogMessage(kDebug, "%s: Region 0x%x sleep 2", driver_.name, code);
         if (written == CVFU_SUCCESS) {
             cvfuLogMessage(kDebug, "%s: Region 0x%x successfully updated.", driver_.name, code);
             return CVFU_SUCCESS;
         }
-        if (write.rule->writing & kMayFail && is_iscsi(adapter_)) {
+        // Refused whole, the old content still serves. Half of the new one does not.
+        if (may_be_refused && port_.read(code, content) == CVFU_SUCCESS &&
+            std::ranges::equal(content, current)) {
             cvfuLogMessage(kWarning, "%s: Update Region 0x%x CRBINIT Failed", driver_.name, code);
             return CVFU_SUCCESS;
         }
@@ -183,11 +191,12 @@ class Update {
                 cvfuLogMessage(kDebug, "%s: Region No=0x%02x Region Size=0x%x (%d)", driver_.name, row.Region,
                                row.Size, row.Size);
             tell(rule->stage);
-            if (CVFU_STATUS status =
-                    update_vpd(port_, adapter_.deviceKXP, row.Region, row.Size, plan.image.versions)) {
+            const VpdUpdate update =
+                update_vpd(port_, adapter_.deviceKXP, row.Region, row.Size, plan.image.versions);
+            if (update.status) {
                 // A board without a sound VPD can be updated. An adapter that has failed is never passed
                 // over.
-                vpd_fails_update_ |= has(kStrict) || status == CVFU_FAILED;
+                vpd_fails_update_ |= has(kStrict) || update.adapter_failed;
                 VpdFailure failure = vpd_failure(row.Region);
                 cvfuLogMessage(kError, "%s: Unable to %s (error=%d)", driver_.name, failure.step,
                                failure.number);

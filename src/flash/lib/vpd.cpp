@@ -123,24 +123,29 @@ CVFU_STATUS set_versions(base::MutableBytes image, u32 device, const MultibootVe
 
 }  // namespace
 
-CVFU_STATUS update_vpd(const Port& port, u32 device, u32 region, u32 size, const MultibootVersions& versions,
-                       base::MutableBytes written) {
+VpdUpdate update_vpd(const Port& port, u32 device, u32 region, u32 size, const MultibootVersions& versions,
+                     base::MutableBytes written) {
+    constexpr bool kAdapterFailed = true;
     if (region != kRegionAdapterVpd && region != kRegionVpd0 && region != kRegionVpd1) {
         cvfuLogMessage(kDebug, "UpdateR7VVpdRegion: Detected invalid region number, iRegionNo=0x%X", region);
-        return CVFU_FLASH_DIFFERS;
+        return {CVFU_FLASH_DIFFERS};
     }
     std::vector<u8> image(size);
-    if (CVFU_STATUS status = port.read_listed(region, image)) return status;
-    if (base::IsBlankVpd(image)) return CVFU_VPD_BLANK;
-    if (!has_byte(image, base::kVpdIdentifier) || !has_byte(image, base::kVpdEnd)) return CVFU_VPD_CORRUPT;
-    if (CVFU_STATUS status = set_versions(image, device, versions)) return status;
+    if (CVFU_STATUS status = port.read_listed(region, image)) return {status, kAdapterFailed};
+    if (base::IsBlankVpd(image)) return {CVFU_VPD_BLANK};
+    if (!has_byte(image, base::kVpdIdentifier) || !has_byte(image, base::kVpdEnd)) return {CVFU_VPD_CORRUPT};
+    std::vector<u8> before = image;
+    if (CVFU_STATUS status = set_versions(image, device, versions)) return {status};
     if (CVFU_STATUS status = port.write(region, image)) {
         cvfuLogMessage(kDebug, "UpdateR7VVpdRegion: Unable to flash VPD (0x%X).", status);
-        return status;
+        // The write may have erased the region, and with it the serial number of the board.
+        if (CVFU_STATUS lost = port.write(region, before))
+            cvfuLogMessage(kError, "UpdateR7VVpdRegion: Unable to restore VPD (0x%X).", lost);
+        return {status, kAdapterFailed};
     }
     if (!written.empty()) base::store_bytes(written, 0, image);
     cvfuLogMessage(kDebug, "UpdateAndRestoreR7VVPD: R7V VPD updated successfully");
-    return CVFU_SUCCESS;
+    return {CVFU_SUCCESS};
 }
 
 }  // namespace flash
@@ -269,7 +274,8 @@ static CVFU_STATUS update_for_host(void* port, u32 row, u32 device, const Multib
     return status(CVFU_VPD_INVALID, [&] {
         base::MutableBytes copy(written, written ? static_cast<std::size_t>(size) : 0);
         return update_vpd(Port(port, *host), device, static_cast<u32>(region), static_cast<u32>(size),
-                          *versions, copy);
+                          *versions, copy)
+            .status;
     });
 }
 CVFU_STATUS cvfuUpdateR7VVpdRegion(void* portID, uint32_t dufIndex, uint32_t deviceID,

@@ -4,8 +4,13 @@
 
 namespace flash {
 
+struct VpdUpdate {
+    CVFU_STATUS status;  // also what the host's callbacks answer, whose failures have any value but 0
+    bool adapter_failed = false;  // else the board has no VPD that could take the versions
+};
+
 // Writes the versions into the keywords of a VPD region that has them. Keywords keep their lengths.
-CVFU_STATUS update_vpd(const Port& port, u32 device, u32 region, u32 size, const MultibootVersions& versions,
-                       base::MutableBytes written = {});
+VpdUpdate update_vpd(const Port& port, u32 device, u32 region, u32 size, const MultibootVersions& versions,
+                     base::MutableBytes written = {});
 
 }  // namespace flash

@@ -24,7 +24,7 @@ bool answers(FlashAdapter& adapter, HostCall call) {
 CVFU_STATUS read_region(void* port, int region, int size, u8* content) {
     auto& adapter = *static_cast<FlashAdapter*>(port);
     u32 code = static_cast<u32>(region);
-    if (!answers(adapter, {HostCall::Read, code})) return 1;
+    if (!answers(adapter, {HostCall::Read, code})) return adapter.failure;
     std::memcpy(content, adapter.regions.at(code).data(), static_cast<std::size_t>(size));
     return 0;
 }
@@ -32,9 +32,12 @@ CVFU_STATUS read_region(void* port, int region, int size, u8* content) {
 CVFU_STATUS write_region(void* port, int region, int size, u8* content) {
     auto& adapter = *static_cast<FlashAdapter*>(port);
     u32 code = static_cast<u32>(region);
-    if (!answers(adapter, {HostCall::Write, code})) return 1;
-    std::memcpy(adapter.regions.at(code).data(), content, static_cast<std::size_t>(size));
-    return 0;
+    std::vector<u8>& flash = adapter.regions.at(code);
+    const bool written = answers(adapter, {HostCall::Write, code});
+    if (written || adapter.failed_write_erases)
+        std::memcpy(flash.data(), content, static_cast<std::size_t>(size));
+    if (!written && adapter.failed_write_erases) std::fill(flash.begin() + size / 16, flash.end(), 0xFF);
+    return written ? 0 : adapter.failure;
 }
 
 CVFU_STATUS get_layout(void* port, CVFU_FLASH_LAYOUT_TABLE** table, u32* size) {

@@ -39,6 +39,8 @@ class FlashAdapter {
 
     std::optional<HostCall> fails;        // each such call
     std::optional<std::size_t> fails_at;  // the call with this number
+    CVFU_STATUS failure = 1;              // what it answers
+    bool failed_write_erases = false;     // all but the beginning of its region
 
     std::optional<u32> layout_size;  // what the host says of its table, if not the truth
 

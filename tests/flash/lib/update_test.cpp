@@ -207,12 +207,13 @@ TEST(Update, OnlyKnownAdaptersAndChipsAreUpdated) {
 TEST(Update, ACallThatFailsEndsItWithTheRegionsStatus) {
     const std::map<u32, CVFU_STATUS> statuses = {
         {0x01, 30}, {0x07, 23}, {0x2E, 21}, {0x4F, 22}, {0x70, 20}, {0x72, 19}, {0x73, 11}, {0x97, 24},
-        {0xA2, 23}, {0xA3, 34}, {0xA4, 31}, {0xB1, 35}, {0x81, 39}, {0x14, 39}, {0x16, 39},
+        {0xA2, 23}, {0xA3, 34}, {0xA4, 31}, {0xB1, 35}, {0x81, 33}, {0x14, 33}, {0x16, 33},
     };
     const std::map<std::pair<u16, u32>, CVFU_STATUS> exceptions = {
-        {{0x6110, 0x07}, 29},  // Fibre Channel, not FCoE
-        {{0x9125, 0x70}, 0},   // iSCSI functions do without their register table
-        {{0x9140, 0x70}, 0},
+        {{0x6110, 0x07}, 29},                        // Fibre Channel, not FCoE
+        {{0x9125, 0x70}, 0},                         // iSCSI functions do without their register table
+        {{0x9140, 0x70}, 0},  {{0x9145, 0x81}, 39},  // Breska has a number of its own
+        {{0x9150, 0x81}, 39}, {{0x9155, 0x81}, 39},
     };
     for (u16 device : kFunctions) {
         const std::vector<u8> file = build(image_for(converged_function(device).family));
@@ -237,6 +238,28 @@ TEST(Update, ACallThatFailsEndsItWithTheRegionsStatus) {
                 EXPECT_EQ(keyword(adapter.regions[0x81], "RM"), "021406");  // as before
             }
             EXPECT_EQ(adapter.stages.empty(), i == 0);
+        }
+    }
+}
+
+TEST(Update, NoWriteThatEndsHalfWayIsPassedOver) {
+    for (u16 device : kFunctions) {
+        const std::vector<u8> file = build(image_for(converged_function(device).family));
+        FlashAdapter good(device);
+        ASSERT_EQ(good.update(file), 0);
+        for (std::size_t i = 0; i < good.calls.size(); ++i) {
+            const u32 region = good.calls[i].region;
+            if (good.calls[i].what != HostCall::Write) continue;
+            SCOPED_TRACE(testing::Message() << std::hex << device << " region " << region);
+            FlashAdapter adapter(device);
+            adapter.fails_at = i;
+            adapter.failure = CVFU_VPD_BLANK;  // the host's values mean nothing here
+            adapter.failed_write_erases = true;
+            EXPECT_NE(adapter.update(file), 0);
+            if (!is_vpd(region)) continue;
+            for (const char* name : {"SN", "PN"})
+                EXPECT_EQ(keyword(adapter.regions[region], name), keyword(good.regions[region], name));
+            EXPECT_FALSE(keyword(adapter.regions[region], "SN").empty());
         }
     }
 }
