@@ -33,7 +33,7 @@ bool IsBlankVpd(Bytes image) {
            std::ranges::all_of(image, [&](u8 byte) { return byte == image[0]; });
 }
 
-int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_view text) {
+int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_view text, VpdChecksum rule) {
     if (!std::ranges::count(image, kVpdIdentifier) || !std::ranges::count(image, kVpdEnd))
         return kVpdReadFailed;
     std::vector<VpdItem> found;
@@ -47,14 +47,14 @@ int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_vie
     }
     if (walk.broken()) return kVpdCorrupted;
     if (found.empty()) return kVpdKeywordNotFound;
-    if (!checksum) return kVpdCorrupted;
+    if (!checksum && rule == VpdChecksum::Needed) return kVpdCorrupted;
 
     for (const VpdItem& item : found) {
         std::string padded(text);
         padded.resize(item.data.size());
         store_text(image, item.offset, padded);
     }
-    store_u8(image, *checksum, static_cast<u8>(-sum8(image.first(*checksum))));
+    if (checksum) store_u8(image, *checksum, static_cast<u8>(-sum8(image.first(*checksum))));
     return kSuccess;
 }
 

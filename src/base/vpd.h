@@ -34,6 +34,8 @@ bool IsBlankVpd(Bytes image);
 // Replaces the text of a keyword, which keeps its length: the new one is cut, or filled up with zeros. The
 // checksum is renewed. An image that is refused stays as it was.
 // 0; 160 no start or end tag; 161 no checksum, or a length that leads out of the image; 164 no such keyword.
-int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_view text);
+enum class VpdChecksum { Needed, IfThere };
+int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_view text,
+                   VpdChecksum rule = VpdChecksum::Needed);
 
 }  // namespace base

@@ -222,20 +222,61 @@ std::vector<u32> bound_on_tamber(u16) {
             kRegionVpd1};
 }
 
-constexpr CardSearch kCards = {"ILT_CardTypeList_GetMyCardTypeFromCardList", false};
 constexpr CardSearch kR7vCards = {"ILT_R7VCardTypeList_GetMyCardTypeFromCardList", false};
 constexpr CardSearch kExactCards = {"ILT_OrvellCardTypeList_GetMyCardTypeFromCardList", true};
 
 }  // namespace
 
-// clang-format off
-const Driver
-    // name                                          words in the log    components         steps         bound to the revision                  cards        regions, pause
-    kKallorDriver = {"CNAOptionROMRegionUpdate",        "",       "",       kKallorComponents, kKallorSteps, nullptr,         Revisions::Ignored,  kCards,      6,  1},
-    kR7vDriver    = {"CNAR7ORevA0ptionROMRegionUpdate", "",       "R7V",    kR7vComponents,    kR7vSteps,    bound_on_r7v,    Revisions::Sections, kR7vCards,   7,  5},
-    kOrvellDriver = {"CNAOrvellOptionROMRegionUpdate",  "Orvell", "Orvell", kOrvellComponents, kOrvellSteps, bound_on_orvell, Revisions::Matched,  kExactCards, 10, 10},
-    kBreskaDriver = {"CNABreskaOptionROMRegionUpdate",  "Breska", "Breska", kBreskaComponents, kBreskaSteps, bound_on_breska, Revisions::Matched,  kExactCards, 9,  5},
-    kTamberDriver = {"TamberFlashUpdate",               "Tamber", "Tamber", kTamberComponents, kTamberSteps, bound_on_tamber, Revisions::Matched,  kExactCards, 6,  5, true};
-// clang-format on
+const Driver kKallorDriver = {.name = "CNAOptionROMRegionUpdate",
+                              .components = kKallorComponents,
+                              .steps = kKallorSteps,
+                              .revisions = Revisions::Ignored,
+                              .cards = kAnyCards,
+                              .regions = 6,
+                              .pause = 1,
+                              .broken_table = nullptr,
+                              .boot_code_unread = Outcome::Stage::File};
+
+const Driver kR7vDriver = {.name = "CNAR7ORevA0ptionROMRegionUpdate",
+                           .images_word = "R7V",
+                           .components = kR7vComponents,
+                           .steps = kR7vSteps,
+                           .revision_bound = bound_on_r7v,
+                           .revisions = Revisions::Sections,
+                           .cards = kR7vCards,
+                           .regions = 7,
+                           .pause = 5,
+                           .needs_all_regions = true};
+
+const Driver kOrvellDriver = {.name = "CNAOrvellOptionROMRegionUpdate",
+                              .table_word = "Orvell",
+                              .images_word = "Orvell",
+                              .components = kOrvellComponents,
+                              .steps = kOrvellSteps,
+                              .revision_bound = bound_on_orvell,
+                              .cards = kExactCards,
+                              .regions = 10,
+                              .pause = 10};
+
+const Driver kBreskaDriver = {.name = "CNABreskaOptionROMRegionUpdate",
+                              .table_word = "Breska",
+                              .images_word = "Breska",
+                              .components = kBreskaComponents,
+                              .steps = kBreskaSteps,
+                              .revision_bound = bound_on_breska,
+                              .cards = kExactCards,
+                              .regions = 9,
+                              .pause = 5};
+
+const Driver kTamberDriver = {.name = "TamberFlashUpdate",
+                              .table_word = "Tamber",
+                              .images_word = "Tamber",
+                              .components = kTamberComponents,
+                              .steps = kTamberSteps,
+                              .revision_bound = bound_on_tamber,
+                              .cards = kExactCards,
+                              .regions = 6,
+                              .pause = 5,
+                              .two_sets = true};
 
 }  // namespace flash::multiboot

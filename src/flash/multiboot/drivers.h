@@ -6,7 +6,7 @@
 #include "base/converged.h"
 #include "base/flash_regions.h"
 #include "flash/lib/make.h"
-#include "flash/multiboot/fc_flash.h"
+#include "flash/multiboot/update.h"
 
 namespace flash::multiboot {
 
@@ -58,22 +58,26 @@ struct CardSearch {
     const char* name;  // in the log
     bool exact;        // no entry stands for several boards
 };
+// In the first look at every family's files, and all that Kallor has.
+constexpr CardSearch kAnyCards = {"ILT_CardTypeList_GetMyCardTypeFromCardList", false};
 
 struct Driver {
     // In the log: the update, and the family's word in the names of the table's and the components' checks.
-    const char *name, *table_word, *images_word;
+    const char *name, *table_word = "", *images_word = "";
     std::span<const ComponentRule> components;
     std::span<const Step> steps;  // in the order of writing
     // Regions of which a file that has any component must have one for the adapter's chip revision.
-    std::vector<u32> (*revision_bound)(u16 chip_revision);
-    Revisions revisions;
+    std::vector<u32> (*revision_bound)(u16 chip_revision) = nullptr;
+    Revisions revisions = Revisions::Matched;
     CardSearch cards;
-    int regions;            // as messages count them
-    u8 pause;               // seconds after the last region
-    bool two_sets = false;  // of images in the flash; such a family also numbers its refusals differently
-
-    // The sections of an R7V chip only work together: a file must bring one component for each region.
-    bool needs_all_regions() const { return revisions == Revisions::Sections; }
+    int regions;  // as messages count them
+    u8 pause;     // seconds after the last region
+    // A file must bring one component for each region: the sections of such a chip only work together.
+    bool needs_all_regions = false;
+    // The flash holds two sets of images; such a family also numbers its refusals differently.
+    bool two_sets = false;
+    const char* broken_table = "Invalid flash image (Wrong flash component)!";  // null: no words of its own
+    Outcome::Stage boot_code_unread = Outcome::Stage::Adapter;                  // where that ends an update
 };
 
 extern const Driver kKallorDriver, kR7vDriver, kOrvellDriver, kBreskaDriver, kTamberDriver;

@@ -37,6 +37,11 @@ u32 FcFlash::read(u32 region, base::MutableBytes content) const {
                                 static_cast<u32>(content.size()), region);
 }
 
+u32 FcFlash::read_whole(u32 region, base::MutableBytes content, bool (*is_whole)(base::Bytes)) const {
+    const u32 status = read(region, content);
+    return status != SDM_OK || is_whole(content) ? status : read(region, content);
+}
+
 u32 FcFlash::write(RomWriter writer, u32 region, base::Bytes content, bool no_reset) const {
     constexpr const char* kNames[] = {"AppUpdateOptionRomEx", "AppUpdateOptionRomEx2",
                                       "AppUpdateOptionRomEx3"};

@@ -60,8 +60,7 @@ ImageSet StatusRecords::set_to_write() const {
     return both_valid && primary.generation() > secondary.generation() ? kSecondarySet : kPrimarySet;
 }
 
-void StatusRecords::activate_written(ImageSet set) {
-    const u32 next = std::max(primary.generation(), secondary.generation()) + 1u;
+void StatusRecords::activate(ImageSet set) {
     ImageStatusHeader& written = set == kPrimarySet ? primary : secondary;
     ImageStatusHeader& other = set == kPrimarySet ? secondary : primary;
     auto log_reset = [this](const ImageStatusHeader& record) {
@@ -69,27 +68,13 @@ void StatusRecords::activate_written(ImageSet set) {
         cvfuLogMessage(kError, "resetImageStatusHeader: Image Region Set=%d",
                        &record == &primary ? kPrimarySet : kSecondarySet);
     };
+    u32 next = std::max(written.generation(), other.generation()) + 1u;
+    if (next >= kErasedGeneration) next = other.generation() + 1u;  // not the one that the other has
+    if (next >= kErasedGeneration) next = 1;
     log_reset(written);
-    written.set(true, next >= kErasedGeneration ? 1 : static_cast<u16>(next));
+    written.set(true, static_cast<u16>(next));
     log_reset(other);
-    other.set(false, other.generation());
-}
-
-bool StatusRecords::activate_primary() {
-    if (!primary.is_valid() || !secondary.is_valid()) return false;
-    if (primary.is_active() && !secondary.is_active()) return false;
-    u16 first = primary.generation(), second = secondary.generation();
-    if (primary.is_active() != secondary.is_active() || second > first)
-        first = second--;
-    else if (second == first)
-        ++first;
-    if (first == kErasedGeneration) {
-        first = 1;
-        second = 0;
-    }
-    primary.set(true, first);
-    secondary.set(false, second);
-    return true;
+    other.set(false, std::min(other.generation(), static_cast<u16>(next - 1)));
 }
 
 }  // namespace flash::multiboot

@@ -34,10 +34,9 @@ struct StatusRecords {
 
     // For the online update: never the set that runs.
     ImageSet set_to_write() const;
-    // Makes a set that has just been written the active and newest one.
-    void activate_written(ImageSet set);
-    // For the offline update. False when the records need no change, or allow none.
-    bool activate_primary();
+    // Makes a set that has just been written the newest and only active one.
+    void activate(ImageSet set);
+    bool only_primary_is_active() const { return primary.is_active() && !secondary.is_active(); }
 };
 
 }  // namespace flash::multiboot

@@ -2,6 +2,9 @@
 
 #include <unistd.h>
 
+#include <set>
+#include <utility>
+
 #include "base/cli_status.h"
 #include "base/file.h"
 #include "base/host.h"
@@ -19,6 +22,12 @@ constexpr char kNoMemory[] = "Unable to allocate memory for read buffer!";
 bool tells_of_other_hardware(int refusal) {
     return refusal == kMbiSignatureMismatch || refusal == kMbiCardTypeMissing ||
            refusal == kMbiCardTypeUnknown || refusal == kMbiChipRevisionMismatch;
+}
+
+bool is_boot_code(base::Bytes region) {
+    base::RomWalk chain(region);
+    while (chain.next()) continue;
+    return chain.complete();
 }
 }  // namespace
 
@@ -108,7 +117,7 @@ Stop Run::read_file_and_layout() {
     for (auto [code, size] : layout.regions) trace("%s: Region No=0x%02x Size=%u.", driver.name, code, size);
 
     // No family writes a single region from such a file; R7V finds that out by its count.
-    const bool single_region = request_.region != kRegionWholeFlash && !driver.needs_all_regions();
+    const bool single_region = request_.region != kRegionWholeFlash && !driver.needs_all_regions;
     if (layout.regions.empty() || single_region)
         return Outcome{kFlashRegionInvalid, "Specified flash update region is invalid!", Stage::Update,
                        !layout.regions.empty()};
@@ -121,14 +130,14 @@ Stop Run::read_boot_code(const std::function<u32(u32)>& source_of) {
         if (!(step.flags & kKeepsSettings) || !size) continue;
         std::vector<u8>& code = boot_code_[step.code];
         code.resize(*size);
-        const u32 status = adapter.flash.read(source_of(step.code), code);
+        const u32 status = adapter.flash.read_whole(source_of(step.code), code, is_boot_code);
         if (status == SDM_OK) continue;
         for (auto log : {core_log, trace})
             log("%s: SDGetOptionRomEx return 0x%x (%s)!", driver.name, status, adapter.flash.text_of(status));
         return Outcome{kFlashRegionReadFailed,
                        format("Unable to read %s region of adapter %u (%s)!", step.held, adapter.instance,
                               adapter.shown_model.c_str()),
-                       driver.revisions == Revisions::Ignored ? Stage::File : Stage::Adapter};
+                       driver.boot_code_unread};
     }
     return {};
 }
@@ -156,8 +165,8 @@ Outcome Run::refusal(int status) const {
                     "Incorrect flash image (Adapter chip revision does not match with image chip revision)!"};
         case kMbiTableVersionUnknown:
             return {status, "Incompatible flash image (Unknown flash layout table version)!"};
-        default:  // a broken table; Kallor has no words of its own for that
-            return {status, driver.revision_bound ? "Invalid flash image (Wrong flash component)!" : other};
+        default:
+            return {status, driver.broken_table ? driver.broken_table : other};
     }
 }
 
@@ -169,7 +178,16 @@ bool Run::make_content(const Write& write) {
     return held != boot_code_.end() && preserve_defaults(held->second, content_);
 }
 
-Stop Run::validate(const std::function<u32(u32)>& target_of) {
+// Two components for one region do not make up for a region without any.
+bool Run::brings_all_regions() const {
+    std::set<u32> regions;
+    for (const Write& write : writes_) regions.insert(write.region);
+    trace("%s: the file brings %zu components for %zu of %d regions", driver.name, writes_.size(),
+          regions.size(), driver.regions);
+    return std::cmp_equal(writes_.size(), driver.regions) && regions.size() == writes_.size();
+}
+
+Stop Run::validate(const std::function<u32(u32)>& target_of, u32 needed) {
     auto failed = [this](Outcome outcome, bool is_for_other_hardware) {
         progress.line("Failed");
         outcome.is_for_other_hardware = is_for_other_hardware;
@@ -181,17 +199,16 @@ Stop Run::validate(const std::function<u32(u32)>& target_of) {
     auto writes = image.plan(layout, target_of);
     // This message completes the line itself.
     if (!writes) return Outcome{kFlashUpdateFailed, "Incompatible flash image (Region size mismatched)!"};
-    if (request_.region != kRegionWholeFlash) writes->clear();
-    if (driver.needs_all_regions() && std::ssize(*writes) != driver.regions) {
-        trace("%s: the file brings %zu of %d regions", driver.name, writes->size(), driver.regions);
-        return failed(incomplete(), false);
-    }
-    if (writes->empty())
+    if (request_.region == kRegionWholeFlash) writes_ = std::move(*writes);
+    if (driver.needs_all_regions && !brings_all_regions()) return failed(incomplete(), false);
+    const bool is_missing =
+        needed != kRegionNone &&
+        !std::ranges::count(writes_, needed, [](const Write& write) { return u32{write.step->code}; });
+    if (writes_.empty() || is_missing)
         return failed(refusal(driver.two_sets ? kMbiValidationFailed : kMbiComponentInvalid), true);
-    for (const Write& write : *writes)
+    for (const Write& write : writes_)
         if (write.step->flags & kKeepsSettings && !make_content(write))
             return failed(settings_lost(*write.step), false);
-    writes_ = std::move(*writes);
     progress.line("Success");
     return {};
 }

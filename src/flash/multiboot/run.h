@@ -18,7 +18,8 @@ class Run {
     Stop read_file_and_layout();
     // Keeps the BIOS settings for the steps that carry them over, from the regions that `source_of` tells.
     Stop read_boot_code(const std::function<u32(u32)>& source_of = std::identity());
-    Stop validate(const std::function<u32(u32)>& target_of = std::identity());
+    // A file without a component for `needed` is refused, too.
+    Stop validate(const std::function<u32(u32)>& target_of = std::identity(), u32 needed = kRegionNone);
     void announce() const;
 
     // What may still keep a finished region from being written: 0, or a status word of the library.
@@ -46,6 +47,7 @@ class Run {
     Outcome refusal(int status) const;
     Outcome incomplete() const;  // "Not all regions updated"
     Outcome settings_lost(const Step& step) const;
+    bool brings_all_regions() const;
     bool make_content(const Write& write);
     Stop write_region(const Write& write, const Gate& gate);
 

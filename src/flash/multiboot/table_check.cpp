@@ -139,7 +139,7 @@ class TableCheck {
             trace("%s: NoEntriesInList=%zu", name(), list.cards.size());
         if (!is_in_default_list(table, adapter_))
             return refuse(kMbiCardTypeMissing, "No matching card type (Signature not OK)");
-        auto card_type = find_card_type(kKallorDriver.cards, table, adapter_);
+        auto card_type = find_card_type(kAnyCards, table, adapter_);
         if (!card_type) return refuse(kMbiCardTypeMissing, "No matching card type!");
         trace("%s: Current card type=0x%x", name(), *card_type);
         return 0;

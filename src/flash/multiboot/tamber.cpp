@@ -29,16 +29,19 @@ std::optional<StatusRecords> read_records(const Run& run) {
     return StatusRecords{*primary, *secondary};
 }
 
+// The record of the newly active set comes first. Until the other one follows, both sets are whole and
+// active, and the newer one starts.
 Stop write_records(Run& run, const StatusRecords& records, bool shown) {
     const struct {
         u32 region;
         const ImageStatusHeader& record;
         const char* text;
-    } writes[] = {
+    } rows[] = {
         {kRegionPrimaryImageStatus, records.primary, "Updating Adapter Primary Image Status... "},
         {kRegionSecondaryImageStatus, records.secondary, "Updating Adapter Secondary Image Status... "},
     };
-    for (const auto& [region, record, text] : writes) {
+    for (const bool active : {true, false}) {
+        const auto& [region, record, text] = rows[records.primary.is_active() != active];
         std::vector<u8> content(*run.layout.size_of(region), 0xFF);
         base::store_bytes(content, 0, record.bytes());
         const u32 status = run.write(shown ? text : nullptr, RomWriter::Ex3, region, content);
@@ -48,9 +51,8 @@ Stop write_records(Run& run, const StatusRecords& records, bool shown) {
     return {};
 }
 
-// The primary set's VPD, whichever set was written. Boards with fewer than four ports leave regions blank;
-// `all_blank` is the result when they are all.
-int renew_vpd(const Run& run, int all_blank, unsigned seconds_between) {
+// The primary set's VPD, whichever set was written. Boards with fewer than four ports leave regions blank.
+int renew_vpd(const Run& run, unsigned seconds_between = 0) {
     constexpr u32 kRegions[] = {kRegionVpd0, kRegionVpd1, kRegionVpd2, kRegionVpd3};
     int failure = 0, listed = 0, sound = 0;
     for (std::size_t port = 0; port < std::size(kRegions); ++port) {
@@ -66,7 +68,7 @@ int renew_vpd(const Run& run, int all_blank, unsigned seconds_between) {
         if (status != 0 && status != kVpdBlank && failure != kVpdUpdateFailed) failure = status;
     }
     if (failure) return failure;
-    return listed == 0 ? kVpdUpdateFailed : sound == 0 ? all_blank : 0;
+    return listed == 0 ? kVpdUpdateFailed : sound == 0 ? kVpdBlank : 0;
 }
 
 // ---- Online ----
@@ -119,20 +121,23 @@ Stop write_set(Run& run, const StatusRecords& records) {
     Stop stop = run.write_regions(std::bind_front(announce_firmware, run.adapter.flash));
     if (!stop) stop = write_records(run, records, true);
     pause(kSecondsBeforeVpd);
-    run.vpd_status = stop ? -1 : renew_vpd(run, kVpdBlank, 0);
+    run.vpd_status = stop ? -1 : renew_vpd(run);
     UpdateVpdRetCode(run.vpd_status);
     return stop;
 }
 
 Outcome activate(const Run& run) {
     trace("TamberOnlineFlashUpdate: reboot required=%d", run.needs_reboot);
-    const u32 result =
-        run.needs_reboot ? SDM_WRITTEN_NOT_RESET : run.adapter.flash.AppActivateOnlineFlashUpdate();
-    if (result != SDM_OK && result != SDM_WRITTEN_NOT_RESET && result != SDM_ACTIVATED_REBOOT)
-        return run.failure(kActivationFailed, result);
-    const int status = result == SDM_OK                  ? 0
-                       : result == SDM_WRITTEN_NOT_RESET ? kSuccessRebootRequired
-                                                         : kActivatedRebootRequired;
+    int status = kSuccessRebootRequired;
+    if (!run.needs_reboot) {
+        const u32 result = run.adapter.flash.AppActivateOnlineFlashUpdate();
+        if (result == SDM_OK)
+            status = 0;
+        else if (result == SDM_ACTIVATED_REBOOT)
+            status = kActivatedRebootRequired;
+        else if (result != SDM_WRITTEN_NOT_RESET)
+            return run.failure(kActivationFailed, result);
+    }
     if (run.vpd_status != 0)
         return {status, "Flash update complete with errors (Unable to update VPD version)."};
     return {status, completion_text(true, status != 0)};
@@ -163,14 +168,15 @@ Outcome update_online(Run& run, const std::function<void(u32)>& note_session) {
     // Without both records nobody knows which set runs. The words are those that it always had.
     std::optional<StatusRecords> records = read_records(run);
     if (!records) return {kOutOfMemory, "Unable to allocate memory for read buffer!"};
-    const ImageSet running = records->primary.is_active() ? kPrimarySet : kSecondarySet;
     const ImageSet target = records->set_to_write();
+    const ImageSet running = target == kPrimarySet ? kSecondarySet : kPrimarySet;
     trace("%s: updating image set %d", run.driver.name, target);
-    records->activate_written(target);
+    records->activate(target);
 
     if (Stop stop = run.read_boot_code([&](u32 code) { return GetActualRegionToUpdate(code, running); }))
         return *stop;
-    if (Stop stop = run.validate([&](u32 code) { return GetActualRegionToUpdate(code, target); }))
+    if (Stop stop =
+            run.validate([&](u32 code) { return GetActualRegionToUpdate(code, target); }, kRegionFcFirmware))
         return *stop;
     run.announce();
 
@@ -185,6 +191,32 @@ Outcome update_online(Run& run, const std::function<void(u32)>& note_session) {
     return ended == SDM_OK ? activate(run) : run.failure(kActivationFailed, ended);
 }
 
+// ---- Offline ----
+
+Outcome update_offline(Run& run, bool make_primary_active) {
+    constexpr unsigned kSecondsBeforeVpd = 10;
+    if (Stop stop = run.read_file_and_layout()) return *stop;
+    if (Stop stop = run.read_boot_code()) return *stop;
+    std::optional<StatusRecords> records;  // those to write
+    if (make_primary_active) {
+        records = read_records(run);
+        if (!records) return {kFlashRegionReadFailed, "Unable to read the image status of the adapter!"};
+        if (records->only_primary_is_active())
+            records.reset();
+        else
+            records->activate(kPrimarySet);
+    }
+    if (Stop stop = run.validate(std::identity(), records ? kRegionFcFirmware : kRegionNone)) return *stop;
+    run.announce();
+    Stop stop = run.write_regions();
+    if (!stop && records) stop = write_records(run, *records, false);
+    pause(kSecondsBeforeVpd);
+    run.vpd_status = stop ? kVpdUpdateFailed : renew_vpd(run, kSecondsAfterVpd);
+    if (run.vpd_status == kVpdBlank) run.vpd_status = 0;
+    UpdateVpdRetCode(run.vpd_status);
+    return stop ? *stop : run.complete();
+}
+
 }  // namespace
 
 Outcome update_tamber_online(const Adapter& adapter, const Request& request,
@@ -195,23 +227,8 @@ Outcome update_tamber_online(const Adapter& adapter, const Request& request,
 }
 
 Outcome update_tamber_offline(const Adapter& adapter, const Request& request, bool make_primary_active) {
-    return run_update(kTamberDriver, adapter, request, [&](Run& run) {
-        constexpr unsigned kSecondsBeforeVpd = 10;
-        if (Stop stop = run.read_file_and_layout()) return *stop;
-        if (Stop stop = run.read_boot_code()) return *stop;
-        std::optional<StatusRecords> records = read_records(run);
-        if (make_primary_active && !records)
-            return Outcome{kFlashRegionReadFailed, "Unable to read the image status of the adapter!"};
-        if (Stop stop = run.validate()) return *stop;
-        run.announce();
-        Stop stop = run.write_regions();
-        if (!stop && make_primary_active && records && records->activate_primary())
-            stop = write_records(run, *records, false);
-        pause(kSecondsBeforeVpd);
-        run.vpd_status = stop ? kVpdUpdateFailed : renew_vpd(run, 0, kSecondsAfterVpd);
-        UpdateVpdRetCode(run.vpd_status);
-        return stop ? *stop : run.complete();
-    });
+    return run_update(kTamberDriver, adapter, request,
+                      [&](Run& run) { return update_offline(run, make_primary_active); });
 }
 
 }  // namespace flash::multiboot

@@ -19,14 +19,36 @@ int check_image(base::Bytes image) {
     return has(base::kVpdIdentifier) && has(base::kVpdEnd) ? 0 : kVpdCorrupted;
 }
 
+// The adapter may still be busy with the reset after its last region.
+int read_image(const Run& run, const char* name, u32 region, int attempts, std::vector<u8>& image) {
+    constexpr int kSecondsBetween = 5;
+    const FcFlash& flash = run.adapter.flash;
+    image.assign(run.layout.size_of(region).value_or(0), 0);
+    for (int attempt = 1; attempt <= attempts; ++attempt) {
+        const u32 status = flash.read_whole(
+            region, image, [](base::Bytes answer) { return check_image(answer) != kVpdCorrupted; });
+        if (status == SDM_OK) return check_image(image);
+        trace("%s: attempt %d to read the VPD failed (0x%x - %s)", name, attempt, status,
+              flash.text_of(status));
+        pause(kSecondsBetween);
+    }
+    return kFlashRegionReadFailed;
+}
+
+// A write that failed may have erased the region, and with it the serial number of the board: it is repeated.
 int write_image(const Run& run, const char* name, u32 region, base::Bytes image) {
     const FcFlash& flash = run.adapter.flash;
-    trace("%s: Updating VPD region 0x%x of HBA instance %u", name, region, run.adapter.instance);
-    const u32 status = flash.write(RomWriter::Ex2, region, image, run.no_reset);
-    if (status != SDM_OK)
+    u32 status = SDM_OK;
+    for (int attempt = 1; attempt <= 2; ++attempt) {
+        trace("%s: Updating VPD region 0x%x of HBA instance %u", name, region, run.adapter.instance);
+        status = flash.write(RomWriter::Ex2, region, image, run.no_reset);
+        if (status == SDM_OK) break;
         trace("%s: Unable to flash VPD (0x%X - %s).\n", name, status, flash.text_of(status));
+    }
     return static_cast<int>(status);
 }
+
+constexpr char kPlainVersion[] = "%02d%02d%02d";
 
 std::string image_version(const MultibootVersions& versions, const char* pattern) {
     return format(pattern, versions.NewMultibootVersionMajor, versions.NewMultibootVersionMinor,
@@ -35,7 +57,7 @@ std::string image_version(const MultibootVersions& versions, const char* pattern
 
 // The version of the whole image stands under one of two keywords.
 int put_image_version(const char* name, base::MutableBytes image, const MultibootVersions& versions) {
-    const std::string text = image_version(versions, "%02d%02d%02d");
+    const std::string text = image_version(versions, kPlainVersion);
     const int status = UpdateVpdField(image, "RM", text);
     if (status == 0) return 0;
     trace("%s: RM not updated (%d), trying V9", name, status);
@@ -72,14 +94,9 @@ int put_boot_versions(base::MutableBytes image, const MultibootVersions& v) {
 
 // A region that the adapter lacks is a blank one.
 int renew_copy(const Run& run, const Pair& pair, u32 region, std::vector<u8>& image) {
-    const auto size = run.layout.size_of(region);
-    if (!size) return kVpdBlank;
-    image.assign(*size, 0);
-    if (const u32 status = run.adapter.flash.read(region, image)) {
-        trace("%s: Unable to read VPD region 0x%x (0x%x)", pair.region_step, region, status);
-        return kFlashRegionInvalid;
-    }
-    int status = check_image(image);
+    constexpr int kAttempts = 2;
+    if (!run.layout.size_of(region)) return kVpdBlank;
+    int status = read_image(run, pair.region_step, region, kAttempts, image);
     if (status == 0 && pair.has_boot_versions) status = put_boot_versions(image, run.image.versions());
     if (status == 0) status = put_image_version(pair.region_step, image, run.image.versions());
     return status ? status : write_image(run, pair.region_step, region, image);
@@ -114,19 +131,16 @@ int renew_pair(const Run& run, const Pair& pair) {
 
 // ---- The later families ----
 
-// The adapter may still be busy with the reset after its last region.
 int read_checked(const Run& run, const char* name, u32 region, std::vector<u8>& image) {
-    constexpr int kAttempts = 18, kSecondsBetween = 5;
-    const FcFlash& flash = run.adapter.flash;
-    image.assign(run.layout.size_of(region).value_or(0), 0);
-    for (int attempt = 1; attempt <= kAttempts; ++attempt) {
-        const u32 status = flash.read(region, image);
-        if (status == SDM_OK) return check_image(image);
-        trace("%s: attempt %d to read the VPD failed (0x%x - %s)", name, attempt, status,
-              flash.text_of(status));
-        pause(kSecondsBetween);
-    }
-    return kFlashRegionReadFailed;
+    constexpr int kAttempts = 18;
+    return read_image(run, name, region, kAttempts, image);
+}
+
+// A board without the other keyword may do without a checksum, too.
+int put_only_image_version(const char* name, base::MutableBytes image, const MultibootVersions& versions) {
+    const int status = put_image_version(name, image, versions);
+    if (status != kVpdKeywordNotFound) return status;
+    return UpdateVpdField(image, "RM", image_version(versions, kPlainVersion), base::VpdChecksum::IfThere);
 }
 
 int UpdateR7VVpdRegion(const Run& run, u32 region) {
@@ -135,7 +149,7 @@ int UpdateR7VVpdRegion(const Run& run, u32 region) {
     const MultibootVersions& versions = run.image.versions();
     std::vector<u8> image;
     if (int status = read_checked(run, kName, region, image)) return status;
-    if (int status = put_image_version(kName, image, versions); failed(status)) return status;
+    if (int status = put_only_image_version(kName, image, versions); failed(status)) return status;
     if (failed(UpdateVpdField(image, "VV", image_version(versions, "FFV%02d.%02d.%02d"))))
         return kVpdKeywordUpdateFailed;
     return write_image(run, kName, region, image);

@@ -43,8 +43,12 @@ int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port) {
 
 bool CheckFlashUpdateCapabilities(const SDMDevice& port) {
     u64 value = 0;
-    const u32 status = SDGetFlashUpdateCapabilities(port.DeviceHandle, 0, &value);
-    VTCXLogMessage(kDebug, "CheckFlashUpdateCapabilities: SDGetFlashUpdateCapabilities returns 0x%x (%s)",
-                   status, SDGetErrorString(status));
-    return status == SDM_OK && (value == 2 || value == 4 || value == 8);  // whole values, not bits
+    auto ask = [&] {
+        const u32 status = SDGetFlashUpdateCapabilities(port.DeviceHandle, 0, &value);
+        VTCXLogMessage(kDebug, "CheckFlashUpdateCapabilities: SDGetFlashUpdateCapabilities returns 0x%x (%s)",
+                       status, SDGetErrorString(status));
+        return status == SDM_OK;
+    };
+    const bool answered = ask() || ask();  // one failed call must not choose the other update
+    return answered && (value == 2 || value == 4 || value == 8);  // whole values, not bits
 }

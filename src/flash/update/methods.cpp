@@ -68,10 +68,12 @@ UpdateResult update_running_firmware(const SDMDevice& port, const multiboot::Req
 UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& request) {
     if (request.region == kRegionFcFirmware) return update_running_firmware(port, request);
     const multiboot::Adapter adapter = adapter_of(port, nvram_subsystem(port));
-    if (VTCXPreferenceGetKeyValue("node.hba.secured.flash.enable") && CheckFlashUpdateCapabilities(port))
+    const bool only_primary = command.g_UpdateOnlyPrimaryRegion != 0;  // the online update chooses for itself
+    if (!only_primary && VTCXPreferenceGetKeyValue("node.hba.secured.flash.enable") &&
+        CheckFlashUpdateCapabilities(port))
         return update_tamber_online(adapter, request,
                                     [&](u32 session) { UpdateFlashAccessAdapterEntry(&port, session); });
-    return update_tamber_offline(adapter, request, command.g_UpdateOnlyPrimaryRegion != 0);
+    return update_tamber_offline(adapter, request, only_primary);
 }
 
 UpdateResult update(Method method, const SDMDevice& port, const std::string& file, bool no_reset) {

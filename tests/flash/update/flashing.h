@@ -2,11 +2,19 @@
 #pragma once
 #include "base/cli_status.h"
 #include "base/file.h"
+#include "flash/multiboot/image_sets.h"
 #include "flash/update/dispatch.h"
 #include "port/regions/access.h"
 #include "port/regions/request.h"
 #include "tests/support/card_images.h"
 #include "tests/support/ports.h"
+
+// Of a Tamber adapter: a generation; negative for a record that is not active, 0 for one that is not valid.
+inline flash::multiboot::ImageStatusHeader record(int state) {
+    flash::multiboot::ImageStatusHeader header({});
+    if (state) header.set(state > 0, static_cast<u16>(std::abs(state)));
+    return header;
+}
 
 class Flashing : public WithPorts {
   protected:
@@ -44,7 +52,26 @@ class Flashing : public WithPorts {
         EXPECT_EQ(AppUpdateOptionRomEx2(*adapter, content, code, true), SDM_OK);
     }
 
+    void put_records(int primary, int secondary) const {
+        put(kRegionPrimaryImageStatus, record(primary).bytes());
+        put(kRegionSecondaryImageStatus, record(secondary).bytes());
+    }
+
+    // The next write of a region fails after so many bytes, and the rest is erased.
+    void cut_write(std::string_view region, int bytes) {
+        machine.add("fault", "cut" + std::to_string(++cuts_),
+                    {{"call", "SDUpdateOptionRomEx2"},
+                     {"region", region},
+                     {"status", "0x2000006F"},
+                     {"after", "1"},
+                     {"short", std::to_string(bytes)},
+                     {"times", "1"}});
+    }
+
     const std::string file = machine.directory + "/image.bin";
     sim::ChipFacts chip;
     SDMDevice* adapter = nullptr;
+
+  private:
+    int cuts_ = 0;
 };

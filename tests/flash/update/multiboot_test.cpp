@@ -21,6 +21,7 @@ struct Kind {
     const char *name, *card;
     u8 boot_code, firmware;  // the regions; the second is written last
     bool is_online = false;
+    bool only_primary = false;  // `--prim` while the other set runs
 };
 constexpr Kind kKinds[] = {{"Kallor", "card7", kRegionFcBoot, kRegionFcFirmware},
                            {"R7V", "card11", kRegionFcBoot, kRegionNicFirmware},
@@ -28,14 +29,21 @@ constexpr Kind kKinds[] = {{"Kallor", "card7", kRegionFcBoot, kRegionFcFirmware}
                            {"OrvellConverged", "card12", kRegionFcoeBoot, kRegionNicFirmware},
                            {"Breska", "card13", kRegionFcoeBoot, kRegionNicFirmware},
                            {"TamberOffline", "card10", kRegionFcBoot, kRegionFcFirmware},
-                           {"TamberOnline", "card10", kRegionFcBoot, kRegionFcFirmware, true}};
+                           {"TamberOnline", "card10", kRegionFcBoot, kRegionFcFirmware, true},
+                           {"TamberPrimary", "card10", kRegionFcBoot, kRegionFcFirmware, false, true}};
 void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.name; }
 
 struct Multiboot : Flashing, testing::WithParamInterface<Kind> {
     Multiboot() {
-        installation.prefer("node.hba.secured.flash.enable", kind.is_online);
+        installation.prefer("node.hba.secured.flash.enable", kind.is_online || kind.only_primary);
         use(kind.card);
         spec = multiboot_spec(chip);
+        command.g_UpdateOnlyPrimaryRegion = kind.only_primary;
+        let_other_set_run();
+    }
+    void let_other_set_run() const {
+        if (kind.only_primary) put_records(-6, 7);
+        machine.forget_calls();
     }
     std::vector<u8> changed(const std::function<void(ImageSpec&)>& change) const {
         ImageSpec other = spec;
@@ -97,6 +105,18 @@ TEST_P(Multiboot, BadFilesAreRefusedBeforeTheFirstWrite) {
         {"a region twice",
          changed([&](ImageSpec& other) { other.components.push_back(spec.components[boot]); }),
          kFlashUpdateFailed, chip.family == "r7v"},
+        {"a region twice in place of another", changed([&](ImageSpec& other) {
+             if (chip.family != "r7v") return;
+             other.components.at(index_of(other, kRegionIscsiBoot)) =
+                 other.components.at(index_of(other, kRegionCrbInit));
+         }),
+         kFlashUpdateFailed, chip.family == "r7v"},
+        {"firmware that the new set would lack",
+         changed([&](ImageSpec& other) { other.components[firmware].chip_revision = 0x77; }),
+         kMbiValidationFailed, kind.is_online || kind.only_primary},
+        {"firmware under another region's code",
+         changed([&](ImageSpec& other) { other.components[firmware].region ^= 0x40; }), kMbiValidationFailed,
+         kind.is_online || kind.only_primary},
         {"empty", {}, kOutOfMemory},
     };
     for (const auto& row : rows) {
@@ -113,6 +133,7 @@ TEST_P(Multiboot, AFailedWriteEndsTheUpdateWhichCanBeRepeated) {
     const std::vector<u8> record = kind.is_online ? region(kRegionSecondaryImageStatus) : std::vector<u8>();
     std::map<std::string, u32> seen;
     for (std::size_t i = 0; !is_vpd(all.at(i)); ++i) {
+        let_other_set_run();
         machine.fault(all[i].name, "", SDM_MAILBOX_FAILED, ++seen[all[i].name]);
         EXPECT_NE(flash(content), kSuccess) << all[i].item;
         EXPECT_EQ(writes().size(), i + 1) << all[i].item;
@@ -144,6 +165,19 @@ TEST_P(Multiboot, AFailedReadChangesNothingAndAFailedVpdIsNoFailure) {
     });
     machine.fault("SDUpdateOptionRomEx2", "", SDM_MAILBOX_FAILED, static_cast<u32>(before_vpd + 1), 0);
     EXPECT_EQ(flash(content), kSuccess);
+}
+
+TEST_P(Multiboot, ACutWriteOfTheVpdIsRepeated) {
+    const std::vector<u8> content = build(spec);
+    ASSERT_EQ(flash(content), kSuccess);
+    for (const Machine::Call& write : writes()) {
+        if (!is_vpd(write)) continue;
+        const u32 code = static_cast<u32>(std::stoul(write.item, nullptr, 16));
+        const std::vector<u8> meant = region(code);
+        cut_write(write.item, 40);
+        EXPECT_EQ(flash(content), kSuccess);
+        EXPECT_EQ(region(code), meant) << write.item;
+    }
 }
 
 TEST_P(Multiboot, BiosSettingsAndSerialNumberStay) {
@@ -223,6 +257,48 @@ TEST_F(Flashing, TheFactoryHearsOfAnAdapterOfItsFamilyThatWasRefused) {
     EXPECT_TRUE(writes().empty());
 }
 
+TEST_F(Flashing, ACutStatusRecordLeavesASetThatStarts) {
+    installation.prefer("node.hba.secured.flash.enable", 1);
+    use("card10");
+    const std::vector<u8> content = file_for(chip);
+    auto check_records = [&] {
+        const StatusRecords records = {ImageStatusHeader(region(kRegionPrimaryImageStatus)),
+                                       ImageStatusHeader(region(kRegionSecondaryImageStatus))};
+        EXPECT_TRUE(records.primary.is_active() || records.secondary.is_active());
+        EXPECT_NE(records.primary.generation(), records.secondary.generation());
+        return records;
+    };
+    constexpr struct {
+        bool only_primary;
+        int primary, secondary;
+    } kRows[] = {{false, -6, 7}, {false, 7, 8}, {false, 1, -0xFFFE}, {true, -6, 7}, {true, 0, 7}};
+    for (const auto& row : kRows)
+        for (const auto& [item, bytes] :
+             {std::pair("0x95", 0), {"0x95", 4096}, {"0x96", 0}, {"0x96", 4096}}) {
+            SCOPED_TRACE(testing::Message() << row.only_primary << " " << row.primary << " " << row.secondary
+                                            << " " << item << " " << bytes);
+            put_records(row.primary, row.secondary);
+            command.g_UpdateOnlyPrimaryRegion = row.only_primary;
+            cut_write(item, bytes);
+            EXPECT_EQ(flash(content), kMbiStatusWriteFailed);
+            check_records();
+            EXPECT_EQ(flash(content), kSuccess);
+            const StatusRecords repeated = check_records();
+            EXPECT_NE(repeated.primary.is_active(), repeated.secondary.is_active());
+            EXPECT_TRUE(repeated.primary.is_active() || !row.only_primary);
+        }
+}
+
+TEST_F(Flashing, AVpdWithoutChecksumGetsTheVersionToo) {
+    use("card11");
+    put(kRegionAdapterVpd, base::bytes_of(std::string_view("\x82\1\0A\x90\x09\0RM\6"
+                                                           "010101"
+                                                           "\x78",
+                                                           18)));
+    ASSERT_EQ(flash(file_for(chip)), kSuccess);
+    EXPECT_TRUE(base::find(region(kRegionAdapterVpd), "050207"));
+}
+
 TEST_F(Flashing, TheCallsOfAnOnlineUpdateHaveTheirStatuses) {
     installation.prefer("node.hba.secured.flash.enable", 1);
     use("card10");
@@ -278,18 +354,25 @@ TEST(ImageSets, TheSetThatIsWrittenBecomesTheNewestAndOnlyActiveOne) {
         int primary, secondary;
         ImageSet written;
         u16 generation;
-    } kRows[] = {{2, -1, kSecondarySet, 3},     {-2, 3, kPrimarySet, 4},  {5, 4, kSecondarySet, 6},
-                 {4, 5, kPrimarySet, 6},        {7, 0, kSecondarySet, 8}, {0, 0, kPrimarySet, 1},
-                 {0xFFFE, -9, kSecondarySet, 1}};
+    } kRows[] = {{2, -1, kSecondarySet, 3},
+                 {-2, 3, kPrimarySet, 4},
+                 {5, 4, kSecondarySet, 6},
+                 {4, 5, kPrimarySet, 6},
+                 {7, 0, kSecondarySet, 8},
+                 {0, 0, kPrimarySet, 1},
+                 {0xFFFE, -9, kSecondarySet, 1},
+                 {1, -0xFFFE, kSecondarySet, 2},
+                 {-0xFFFE, 0xFFFD, kPrimarySet, 0xFFFE}};
     for (const auto& row : kRows) {
         SCOPED_TRACE(testing::Message() << row.primary << " " << row.secondary);
         StatusRecords records = {record(row.primary), record(row.secondary)};
         ASSERT_EQ(records.set_to_write(), row.written);
-        records.activate_written(row.written);
+        records.activate(row.written);
         const bool is_primary = row.written == kPrimarySet;
         EXPECT_EQ(records.primary.is_active(), is_primary);
         EXPECT_EQ(records.secondary.is_active(), !is_primary);
         EXPECT_EQ((is_primary ? records.primary : records.secondary).generation(), row.generation);
+        EXPECT_LT((is_primary ? records.secondary : records.primary).generation(), row.generation);
     }
 }
 
