@@ -29,11 +29,12 @@ std::optional<flash::multiboot::ImageSet> find_running_set(const SDMDevice& port
 }
 
 int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port) {
+    using flash::multiboot::kPrimarySet;
     constexpr int kUndetermined = -1;
     if (chip_flash(port).method != FlashUpdateMethod::Tamber)
         return inform(kSuccess, "Primary region is active by default (Unchangeable).");
     auto record = GetAdapterFlashActiveRegionInfo(port, kRegionPrimaryImageStatus);
-    const bool is_primary = record && record->is_active();
+    const bool is_primary = record && record->is_active() && find_running_set(port) == kPrimarySet;
     if (record && !is_primary) record = GetAdapterFlashActiveRegionInfo(port, kRegionSecondaryImageStatus);
     if (!record) return report(kUndetermined, "Unable to determin which region is active!");
     return inform(kSuccess, base::format("%s region is active (Generation number=%d)",

@@ -9,6 +9,7 @@
 #include "core/runtime/at_work.h"
 #include "flash/multiboot/image_sets.h"
 #include "flash/update/factory.h"
+#include "flash/update/image_sets.h"
 #include "flash/update/versions.h"
 #include "tests/flash/update/flashing.h"
 
@@ -287,6 +288,19 @@ TEST_F(Flashing, ACutStatusRecordLeavesASetThatStarts) {
             EXPECT_NE(repeated.primary.is_active(), repeated.secondary.is_active());
             EXPECT_TRUE(repeated.primary.is_active() || !row.only_primary);
         }
+}
+
+TEST_F(Flashing, OfTwoActiveSetsTheNewerOneIsSaidToRun) {
+    use("card10");
+    for (const auto& [primary, secondary, told] :
+         {std::tuple(7, 8, "Secondary region is active (Generation number=8)"),
+          {8, 7, "Primary region is active (Generation number=8)"}}) {
+        put_records(primary, secondary);
+        command.bSilent = false;
+        testing::internal::CaptureStdout();
+        EXPECT_EQ(DisplayAdapterCurrentFlashStatusRegionInfo(*adapter), kSuccess);
+        EXPECT_NE(testing::internal::GetCapturedStdout().find(told), std::string::npos) << told;
+    }
 }
 
 TEST_F(Flashing, AVpdWithoutChecksumGetsTheVersionToo) {
