@@ -26,22 +26,15 @@ void copy_state(const std::string& from, const std::string& to) {
     fs::copy_file(from + "/machine.txt", to + "/machine.txt", kOver);
 }
 
-bool is_alike(const std::string& one, const std::string& other) {
-    std::ifstream first(one), second(other);
-    std::array<char, 1 << 16> a{}, b{};
-    while (first && second) {
-        first.read(a.data(), a.size());
-        second.read(b.data(), b.size());
-        if (first.gcount() != second.gcount() ||
-            !std::equal(a.begin(), a.begin() + first.gcount(), b.begin()))
-            return false;
-    }
-    return !first && !second;
-}
-
-bool has_same_flash(const std::string& machine, const std::string& other) {
+bool has_same_flash(const std::string& machine, const std::string& other,
+                    void (*forget)(base::MutableBytes)) {
+    auto read = [&](const std::string& path) {
+        std::vector<u8> flash = base::file::read(path).value();
+        if (forget) forget(flash);
+        return flash;
+    };
     return std::ranges::all_of(fs::directory_iterator(machine + "/flash"), [&](const auto& file) {
-        return is_alike(file.path(), other + "/flash/" + file.path().filename().string());
+        return read(file.path()) == read(other + "/flash/" + file.path().filename().string());
     });
 }
 
@@ -63,6 +56,8 @@ std::vector<std::string> faults_for(const std::vector<Machine::Call>& calls) {
         const std::string failure = call.name.find("SD") < 2 ? "status = 0x2000006F\n" : "errno = 5\n";
         faults.push_back(record + failure);
         faults.push_back(record + failure + "after = 1\n");
+        if (call.name.starts_with("SDUpdateOptionRom"))
+            faults.push_back(record + failure + "after = 1\nshort = 40\n");
         if (call.name.starts_with("SDGet") && call.size != "-") faults.push_back(record + "short = 200\n");
     }
     return faults;
@@ -70,7 +65,8 @@ std::vector<std::string> faults_for(const std::vector<Machine::Call>& calls) {
 
 }  // namespace
 
-std::string hidden_failures(Machine& machine, const std::string& command) {
+std::string hidden_failures(Machine& machine, const std::string& command,
+                            void (*forget)(base::MutableBytes)) {
     const Folder before, meant;
     auto run = [&] {
         const int status = run_command_line(command);
@@ -91,7 +87,7 @@ std::string hidden_failures(Machine& machine, const std::string& command) {
         std::ofstream(machine.directory + "/machine.txt", std::ios::app) << fault;
         if (run() != 0) continue;
         restart_host(machine);
-        if (!has_same_flash(machine.directory, meant.path)) found += fault;
+        if (!has_same_flash(machine.directory, meant.path, forget)) found += fault;
     }
     machine.restart();
     copy_state(before.path, machine.directory);

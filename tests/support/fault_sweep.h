@@ -1,16 +1,18 @@
 // A command again and again, each time with another of its outside calls failing: before it has acted, after
-// it has acted, or with a short answer. A failed call may make the command fail. It must not leave an adapter
-// in another state than the command does without faults, and pass for a success.
+// it has acted, with a short answer or a cut write. A failed call may make the command fail. It must not
+// leave an adapter in another state than the command does without faults, and pass for a success.
 //
 //     machine.lonely("fc4");
 //     EXPECT_EQ(hidden_failures(machine, "-n 0 ET 7"), "");
 #pragma once
 #include <string>
 
+#include "base/bytes.h"
 #include "tests/support/machine.h"
 
 // The fault records whose runs ended with 0 while the flash of a card came out different, after a restart of
 // the host. The machine is then as it was. The command must succeed without a fault, and keep the files that
 // it names. A port without targets makes fewer calls: see Machine::lonely(). `logregs` of the host makes
-// NVRAM variables fail, too.
-std::string hidden_failures(Machine& machine, const std::string& command);
+// NVRAM variables fail, too. `forget` clears what may differ in a card's flash.
+std::string hidden_failures(Machine& machine, const std::string& command,
+                            void (*forget)(base::MutableBytes flash) = nullptr);
