@@ -13,7 +13,7 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-// Null when there is no such port.
+// Null when there is no such port, and when it told nothing about itself: nothing may be changed on it.
 SDMDevice* FindDeviceInDeviceListByDeviceNumber(uint32_t instance);
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const uint8_t* port_name8);
 

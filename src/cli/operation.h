@@ -28,6 +28,7 @@ struct Operation {
 
     unsigned refuses = kNothing;
     bool (*serves)(const SDMDevice& port) = nullptr;  // other ports are told that the option is unsupported
+    bool only_shows = false;                          // takes a port that told nothing about itself, too
     int (*without_port)() = report_no_such_port;      // the answer when the line names none, or "all" in vain
     Gate gate = {};                                   // its own, behind that of the command
 };

@@ -44,7 +44,11 @@ int report_unsupported_feature(const SDMDevice& port, int status) {
     return report(status, unsupported_feature(port));
 }
 
+std::string unsupported_option(const SDMDevice& port) {
+    return base::format("Option is unsupported with selected HBA (Instance %u - %s)!", port.DeviceNumber,
+                        model_text(port).c_str());
+}
+
 int report_unsupported_option(const SDMDevice& port, int status) {
-    return report(status, base::format("Option is unsupported with selected HBA (Instance %u - %s)!",
-                                       port.DeviceNumber, model_text(port).c_str()));
+    return report(status, unsupported_option(port));
 }

@@ -26,4 +26,5 @@ int report_disabled();
 int report_virtual_port(const SDMDevice& port);
 std::string unsupported_feature(const SDMDevice& port);  // the words of the next
 int report_unsupported_feature(const SDMDevice& port, int status = kHbaFeatureUnsupported);
+std::string unsupported_option(const SDMDevice& port);
 int report_unsupported_option(const SDMDevice& port, int status = kHbaNotSupported);

@@ -73,7 +73,11 @@ Parsed parse_unbind() {
 Parsed parse_bindings() {
     if (word_count() < 3) return refuse_missing_input();
     if (ParseHBAId(word(2))) return refuse(kHbaNotGiven, kNameOneAdapter);
-    if (is_view(word(3))) return choose_handler(DisplayTargetPersistBinding, DisplayAllTargetPersistBindings);
+    if (is_view(word(3)))
+        return choose({.port = DisplayTargetPersistBinding,
+                       .all = DisplayAllTargetPersistBindings,
+                       .refuses = kForeignDrivers,
+                       .only_shows = true});
     if (!is_one_of(word(3), {"remove", "unbind", "bind"})) return parse_named_bindings();
     if (word_count() < 4) return refuse_missing_input();
     if (!base::same_word(word(3), "bind")) return parse_unbind();

@@ -61,7 +61,7 @@ Parsed parse_boot_device() {
     if (is_one_of(word(3), {"info", "view"})) {
         if (word_count() > 3) return refuse(kOptionValueUnrecognized, kUnrecognized);
         if (command.bAllHBA) return choose({.run = ViewAllAdaptersAllBootDevices});
-        return choose({.port = ViewSingleAdapterBootDevices});
+        return choose({.port = ViewSingleAdapterBootDevices, .only_shows = true});
     }
     if (command.bAllHBA) return refuse_word(kOptionValueUnrecognized, word(3));
 

@@ -26,9 +26,12 @@ int show_general_information() {
 }
 
 std::optional<Operation> named_page(const std::string& word) {
-    if (is_one_of(word, {"vpd", "--vpd"})) return Operation{.port = GetHBAVPDData, .all = GetAllHBAsVPDData};
+    if (is_one_of(word, {"vpd", "--vpd"}))
+        return Operation{.port = GetHBAVPDData, .all = GetAllHBAsVPDData, .only_shows = true};
     if (is_one_of(word, {"--pci"}))
-        return Operation{.port = DisplayAdapterPCIFunctionNumber, .all = DisplayAllAdaptersPCIFunction};
+        return Operation{.port = DisplayAdapterPCIFunctionNumber,
+                         .all = DisplayAllAdaptersPCIFunction,
+                         .only_shows = true};
     return std::nullopt;
 }
 

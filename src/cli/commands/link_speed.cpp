@@ -35,6 +35,7 @@ Parsed choose_view(std::optional<base::Wwn> target) {
 
 Parsed choose_change(const LinkSpeeds& speeds, int (*change)(const SDMDevice&, const LinkSpeeds&)) {
     auto for_port = [=](SDMDevice& port) {
+        if (!port.HasAnswered) return report_unsupported_option(port);
         if (has_no_link_speeds(port)) return report_unsupported_feature(port);
         return isVirtualPortHBA(&port) ? report_virtual_port(port) : change(port, speeds);
     };

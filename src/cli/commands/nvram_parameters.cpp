@@ -16,7 +16,8 @@ Parsed parse_display() {
     if (command.bAllHBA) return choose({.run = DisplayAllHBAParamsInfo});
     return choose(
         {.port = command.bSearchByDevWWPN ? DisplayHBAParamsInfoByDevWWPN : DisplayHBAParamsInfoByDevNum,
-         .refuses = kVirtualPorts});
+         .refuses = kVirtualPorts,
+         .only_shows = true});
 }
 
 Refusal ParseNVRAMParameter(const std::string& name, std::string value, UserParameters& given) {
@@ -60,7 +61,7 @@ Parsed parse_change() {
 
 Parsed parse_fcf() {
     if (base::same_word(word(4), "--info") && word_count() == 4)
-        return choose({.port = DisplayFCFPrimaryVLanIdSettings});
+        return choose({.port = DisplayFCFPrimaryVLanIdSettings, .only_shows = true});
     if (!base::same_word(word(4), "--set")) return refuse(kOptionValueUnrecognized, kUnrecognized);
     if (word_count() % 2 != 0) return refuse_missing_input();
     UserParameters given(UserFCFParamEntry);

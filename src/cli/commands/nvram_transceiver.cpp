@@ -18,7 +18,8 @@ Parsed parse_diagnostics() {
         {.port =
              [=](SDMDevice& port) { return details ? DisplayDMIDetailsHBA(port) : DisplayDMIGenHBA(port); },
          .all = details ? DisplayDMIDetailsAllHBAs : DisplayDMIGenAllHBAs,
-         .refuses = kIoctlDriver});
+         .refuses = kIoctlDriver,
+         .only_shows = true});
 }
 
 struct EdcInputs {

@@ -12,7 +12,7 @@ Parsed parse_temperature() {
     if (word_count() < 3) return refuse_missing_input();
     if (auto bad = ParseHBAId(word(2))) return *bad;
     if (word_count() > 3 || !is_switch(word(3), "--info")) return refuse_word(kOptionUnrecognized, word(3));
-    return choose({.port = DisplayAdapterBoardTemperatureInfo});
+    return choose({.port = DisplayAdapterBoardTemperatureInfo, .only_shows = true});
 }
 
 Parsed parse_serdes() {

@@ -21,9 +21,12 @@ Parsed parse_targets() {
     if (command.bAllHBA) return choose({.all = [] { return DisplayAllHBATargetInfo(TargetForm::Full); }});
     std::optional<TargetKey> target;
     if (auto bad = parse_target(word(3), target)) return *bad;
-    return choose({.port = [=](SDMDevice& port) {
-        return target ? display_target(named_port(), *target) : display_targets(port, TargetForm::Full);
-    }});
+    return choose({.port =
+                       [=](SDMDevice& port) {
+                           return target ? display_target(named_port(), *target)
+                                         : display_targets(port, TargetForm::Full);
+                       },
+                   .only_shows = true});
 }
 
 Parsed parse_luns() {
@@ -33,10 +36,13 @@ Parsed parse_luns() {
     std::optional<u16> lun;
     if (auto bad = parse_target(word(3), target)) return *bad;
     if (auto bad = word(4).empty() ? Refusal() : ParseLunId(word(4), lun.emplace())) return *bad;
-    return choose({.port = [=](SDMDevice&) {
-        if (!target) return display_luns(named_port());
-        return lun ? display_lun(named_port(), *target, *lun) : display_luns(named_port(), *target);
-    }});
+    return choose({.port =
+                       [=](SDMDevice&) {
+                           if (!target) return display_luns(named_port());
+                           return lun ? display_lun(named_port(), *target, *lun)
+                                      : display_luns(named_port(), *target);
+                       },
+                   .only_shows = true});
 }
 
 Refusal check_lun_name(const std::string& name) {

@@ -36,17 +36,29 @@ void find_failover_level(SDMDevice& port) {
     VTCXLogMessage(kInfo, "HBA has %s failover capabilities...", text);
 }
 
-// What cannot be read stays zero; the port is listed all the same.
+// What cannot be read stays zero; the port is listed all the same, to be seen.
 void read_properties(SDMDevice& port) {
     auto check = [](const char* call, u32 status) {
         if (status != SDM_OK)
             VTCXLogMessage(kInfo, "%s failed (0x%x) (%s)", call, status, SDGetErrorString(status));
+        return status == SDM_OK;
     };
-    u32 handle = port.DeviceHandle;
-    check("SDGetHbaDeviceChipProperty", SDGetHbaDeviceChipProperty(handle, &port.DeviceChipProperty));
+    // For what later changes hang on: an adapter may be busy for a moment.
+    auto insist = [&](const char* call, const std::function<u32()>& read) {
+        return check(call, read()) || check(call, read());
+    };
+    const u32 handle = port.DeviceHandle;
+    const bool has_chip = insist("SDGetHbaDeviceChipProperty", [&] {
+        return SDGetHbaDeviceChipProperty(handle, &port.DeviceChipProperty);
+    });
     check("SDGetHbaDeviceDriverProperty", SDGetHbaDeviceDriverProperty(handle, &port.DeviceDriverProperty));
-    check("SDGetHbaDeviceNodeProperty", SDGetHbaDeviceNodeProperty(handle, &port.DeviceNodeProperty));
-    check("SDGetHbaDevicePortProperty", SDGetHbaDevicePortProperty(handle, 0, &port.DevicePortProperty));
+    const bool has_node = insist("SDGetHbaDeviceNodeProperty", [&] {
+        return SDGetHbaDeviceNodeProperty(handle, &port.DeviceNodeProperty);
+    });
+    const bool has_port = insist("SDGetHbaDevicePortProperty", [&] {
+        return SDGetHbaDevicePortProperty(handle, 0, &port.DevicePortProperty);
+    });
+    port.HasAnswered = has_chip && has_node && has_port;
 
     // Only one family must have a beacon.
     u32 status = SDGetBeaconControl(handle, &port.BeaconControlFlags);
@@ -56,7 +68,8 @@ void read_properties(SDMDevice& port) {
     constexpr i32 kCurrent = 1, kInitial = 2;
     check("SDGetStatistics", SDGetStatistics(handle, 0, &port.DeviceStatistics));
     auto read_nvram = [&](i32 type, std::array<u8, 512>& image) {
-        check("SDGetNVRam", SDGetNVRam(handle, 0, type, image.data(), static_cast<u32>(image.size())));
+        insist("SDGetNVRam",
+               [&] { return SDGetNVRam(handle, 0, type, image.data(), static_cast<u32>(image.size())); });
     };
     read_nvram(kInitial, port.DeviceInitialNVRAM);
     read_nvram(kCurrent, port.DeviceCurrentNVRAM);

@@ -124,13 +124,22 @@ void list_virtual_ports(const AdapterEntry& physical, const SupportedBoards& boa
 
 DeviceList& GetMyDeviceList() { return g_MyDeviceList; }
 
-SDMDevice* FindDeviceInDeviceListByDeviceNumber(u32 instance) { return first_port(by_instance, instance); }
-SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name) { return first_port(by_name, name); }
+SDMDevice* find_listed_port(u32 instance) { return first_port(by_instance, instance); }
+SDMDevice* find_listed_port(const base::Wwn& name) { return first_port(by_name, name); }
+
+static SDMDevice* if_answered(SDMDevice* port) { return port && port->HasAnswered ? port : nullptr; }
+
+SDMDevice* FindDeviceInDeviceListByDeviceNumber(u32 instance) {
+    return if_answered(find_listed_port(instance));
+}
+SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name) {
+    return if_answered(find_listed_port(name));
+}
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const u8* port_name8) {
     if (!port_name8) return nullptr;
     u8 name[8];
     std::copy_n(port_name8, sizeof name, name);
-    return first_port(by_name, base::Wwn(name));
+    return FindDeviceInDeviceListByDeviceWWPN(base::Wwn(name));
 }
 
 SDMDevice* FindSDMDeviceInSDMDeviceList(u32 instance) {

@@ -30,7 +30,7 @@ PickedPort pick_adapter(const std::string& title, const std::vector<std::vector<
     if (GetMyDeviceList().empty()) return {kToPreviousMenu};
     Picker<SDMDevice*> picker(title);
     for (const auto& ports : rows) {
-        if (offered(*ports.front()))
+        if (ports.front()->HasAnswered && offered(*ports.front()))
             picker.offer(ports.front(), "     " + adapter_row(ports, picker.next_number()));
         else
             picker.show("     " + adapter_row(ports, 0));
@@ -47,7 +47,10 @@ PickedPort MENU_Display_Select_HBA_Level(const std::string& title, const PortTes
 PickedPort MENU_Display_Select_HBA(const std::string& title) {
     Picker<SDMDevice*> picker(title);
     for (const auto& ports : ports_by_adapter(true))
-        picker.offer(ports.front(), "    " + adapter_row(ports, picker.next_number()));
+        if (ports.front()->HasAnswered)
+            picker.offer(ports.front(), "    " + adapter_row(ports, picker.next_number()));
+        else
+            picker.show("    " + adapter_row(ports, 0));
     picker.offer_code(kToPreviousMenu,
                       base::format("    %2d: Return to Previous Menu\n", picker.next_number()));
     return picker.ask();
@@ -63,7 +66,7 @@ PickedPort MENU_DisplayAdapterPortSelection(SDMDevice& given, const std::string&
                              port->DeviceNumber == given.DeviceNumber;
         if (port != &given && is_twin) continue;
         // Each row has its place in the count; one that cannot be chosen answers without a port.
-        const bool takes = offered(*port);
+        const bool takes = port->HasAnswered && offered(*port);
         picker.offer(takes ? port : nullptr,
                      "    " + (first ? "HBA Model " + model_text(*port) : "") +
                          port_row(*port, takes || first ? picker.next_number() : 0, first) + "\n");

@@ -37,8 +37,8 @@ PickedPort pick_flash_port(const std::string& title) {
         for (SDMDevice* port : adapter) {
             const UpdatePort role = update_role(*port);
             const bool first = port == adapter.front();
-            const bool offered =
-                !follows_another(*port) && role != UpdatePort::WrongHost && role != UpdatePort::NotSupported;
+            const bool offered = port->HasAnswered && !follows_another(*port) &&
+                                 role != UpdatePort::WrongHost && role != UpdatePort::NotSupported;
             const char* remark = offered || role == UpdatePort::ThroughFirst ? "" : " N/A";
             const std::string row = "    " + (first ? menus::model_line(*port) + remark : "") +
                                     menus::port_row(*port, offered ? picker.next_number() : 0, first) + "\n";

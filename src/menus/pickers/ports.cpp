@@ -45,7 +45,7 @@ Picker<SDMDevice*> list_ports(const std::string& title, const PortList& list) {
     Picker<SDMDevice*> picker(title);
     for (const auto& adapter : ports_by_adapter(list.skip_virtual))
         for (SDMDevice* port : adapter) {
-            const bool first = port == adapter.front(), offered = list.offered(*port);
+            const bool first = port == adapter.front(), offered = port->HasAnswered && list.offered(*port);
             const std::string row =
                 "    " + (first ? model_line(*port) + list.behind_model : list.before_later_rows) +
                 port_row(*port, offered ? picker.next_number() : 0, first, list.engines_as_ports) + "\n";
@@ -76,12 +76,12 @@ PickedPort MENU_Display_Select_Top_Level_HBA_Or_ALL(const std::string& title) {
 
 Picked<std::vector<SDMDevice*>> MENU_Display_Select_MULTIPLE_HBAs_By_NUM_WWPN() {
     const auto picker = list_ports("Select an HBA port:", {.engines_as_ports = true, .behind_model = ": "});
-    const int ports = static_cast<int>(GetMyDeviceList().size());
+    const int ports = picker.next_number() - 2;  // the way back follows them
     for (;;) {
         picker.draw();
         std::vector<int> numbers;
         const int count =
-            DKMO_GetMultipleMenuUserInput(numbers, std::max<std::size_t>(GetMyDeviceList().size(), 1));
+            DKMO_GetMultipleMenuUserInput(numbers, static_cast<std::size_t>(std::max(ports, 1)));
         if (count < 0 && input_ended()) throw EndOfInput{};
         if (count == 0) continue;
         if (count == 1 && (numbers[0] == 0 || numbers[0] == ports + 1))

@@ -77,7 +77,7 @@ Picked<TargetPlace> MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows rows, c
     const bool speeds = rows == TargetRows::LinkSpeed;
     ItemMenu<TargetPlace> menu(title);
     for (const auto& port : GetMyDeviceList()) {
-        if (isFCOeHBA(port.get())) continue;
+        if (isFCOeHBA(port.get()) || !port->HasAnswered) continue;
         for (std::size_t i = 0; i < port->Targets->size(); ++i) {
             refresh_target(*port, i);
             SDMTarget& target = *(*port->Targets)[i];
@@ -116,7 +116,7 @@ Picked<TargetPlace> MENU_Display_Select_Luns_From_ALL_HBAS() {
     if (GetMyDeviceList().empty()) return {kNoPorts};
     ItemMenu<TargetPlace> menu(kLunTitle);
     for (const auto& port : GetMyDeviceList()) {
-        if (isFCOeHBA(port.get())) continue;
+        if (isFCOeHBA(port.get()) || !port->HasAnswered) continue;
         std::size_t number = 0;
         for (const auto& target : *port->Targets)
             for (SDMLun& lun : target->LunList)

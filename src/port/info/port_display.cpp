@@ -44,9 +44,7 @@ PortKey named_port() {
 }
 
 SDMDevice* find_port(const PortKey& key) {
-    const auto* name = std::get_if<base::Wwn>(&key);
-    return name ? FindDeviceInDeviceListByDeviceWWPN(*name)
-                : FindDeviceInDeviceListByDeviceNumber(std::get<u32>(key));
+    return std::visit([](const auto& given) { return find_listed_port(given); }, key);
 }
 
 SDMDevice* locate_port(const PortKey& key) {

@@ -3,6 +3,7 @@
 #include "base/cli_status.h"
 #include "core/model/ports.h"
 #include "core/runtime/writing.h"
+#include "report/report.h"
 
 bool needs_reboot(int status) {
     return status == kSuccessRebootRequired || status == kActivatedRebootRequired;
@@ -42,7 +43,8 @@ Tally change_all_ports(const std::function<Outcome(SDMDevice&)>& change) {
     Tally tally;
     for (const auto& port : GetMyDeviceList()) {
         WritingAdapter writing;
-        tally.add(change(*port));
+        if (!port->HasAnswered) print_unless_xml(unsupported_option(*port));  // the summary has XML's status
+        tally.add(port->HasAnswered ? change(*port) : Outcome(kHbaNotSupported));
     }
     return tally;
 }
