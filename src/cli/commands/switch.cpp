@@ -90,9 +90,9 @@ Parsed parse_topology() {
 }
 
 struct SwitchCommandInfo {
-    enum { kInformation, kAddress, kPassword } form = kInformation;  // the last option decides
-    std::string address, account = kSwitchAdministrator, password, new_password;
-    SwitchAddresses wanted;
+    enum Form { kInformation, kAddress, kPassword } form = kInformation;
+    std::string address, password, new_password;
+    std::optional<Ipv4Address> wanted[3];  // by row of kAddressOptions
 
     Page page() const {
         return {Topic::Switch, form == kAddress    ? DisplaySetSwitchIPUsage
@@ -102,7 +102,7 @@ struct SwitchCommandInfo {
 };
 
 int run_switch_command(const SwitchCommandInfo& given) {
-    const SwitchLoginInfo login = switch_login(given.address, given.account, given.password);
+    const SwitchLoginInfo login = switch_login(given.address, kSwitchAdministrator, given.password);
     if (given.form == given.kPassword) {
         VTCXSetFabricScanningOption(0);
         return SwitchChangeUserPassword(login, given.new_password);
@@ -111,14 +111,12 @@ int run_switch_command(const SwitchCommandInfo& given) {
     if (given.form == given.kInformation)
         return command.xml() ? XML_DisplaySwitchInformation(login) : DisplaySwitchInformation(login);
     const auto found = QuerySwitchInfo(login);
-    return found ? SetSwitchIPAddress(base::Wwn(found->wwn), given.wanted) : kSwitchQueryFailed;
+    const auto& [address, mask, gateway] = given.wanted;
+    return found ? SetSwitchIPAddress(base::Wwn(found->wwn), {*address, *mask, *gateway})
+                 : kSwitchQueryFailed;
 }
 
-Refusal read_address(const std::string& text, std::string& address) {
-    if (!is_switch_address(text)) return refuse(kIpAddressInvalid, "Invalid IP address!");
-    address = text;
-    return {};
-}
+Refusal refuse_address() { return refuse(kIpAddressInvalid, "Invalid IP address!"); }
 
 Refusal read_password(const std::string& text, std::string& password) {
     if (text.empty()) return refuse(kSwitchPasswordMissing, "Error: No password supplied!");
@@ -130,47 +128,54 @@ Refusal read_password(const std::string& text, std::string& password) {
 
 constexpr struct {
     const char* option;
-    std::string SwitchAddresses::*address;
     CliStatusCode status;
     const char* when_empty;
 } kAddressOptions[] = {
-    {"-newaddr", &SwitchAddresses::address, kSwitchAddressMissing, "Error: No address supplied!"},
-    {"-netmask", &SwitchAddresses::mask, kSwitchNetmaskMissing, "Error: No Netmask supplied!"},
-    {"-gateway", &SwitchAddresses::gateway, kSwitchGatewayMissing, "Error: No gateway address supplied!"},
+    {"-newaddr", kSwitchAddressMissing, "Error: No address supplied!"},
+    {"-netmask", kSwitchNetmaskMissing, "Error: No Netmask supplied!"},
+    {"-gateway", kSwitchGatewayMissing, "Error: No gateway address supplied!"},
 };
+
+// One change a line: of two, the second would have to follow the switch to its new address or login.
+Refusal choose_form(SwitchCommandInfo& given, SwitchCommandInfo::Form form) {
+    const bool is_mixed = given.form != given.kInformation && given.form != form;
+    given.form = form;
+    return is_mixed ? refuse(kSwitchOptionUnknown, kUnrecognized) : Refusal();
+}
 
 Refusal ParseSwitchCommonInputs(const std::string& option, const std::string& value,
                                 SwitchCommandInfo& given) {
     if (is_one_of(option, {"-u"})) {
-        given.account = value;
         if (is_one_of(value, {kSwitchAdministrator})) return {};
         return refuse(kSwitchLoginRefused, value.empty() ? "Error: No login account supplied!"
                                                          : "Error: Login account rejected (Not admin)!");
     }
     if (is_one_of(option, {"-p"})) return read_password(value, given.password);
     if (is_one_of(option, {"-newpasswd"})) {
-        given.form = given.kPassword;
+        if (auto bad = choose_form(given, given.kPassword)) return bad;
         return read_password(value, given.new_password);
     }
-    for (const auto& row : kAddressOptions) {
+    for (std::size_t i = 0; i < std::size(kAddressOptions); ++i) {
+        const auto& row = kAddressOptions[i];
         if (!is_one_of(option, {row.option})) continue;
-        given.form = given.kAddress;
-        return value.empty() ? refuse(row.status, row.when_empty)
-                             : read_address(value, given.wanted.*row.address);
+        if (auto bad = choose_form(given, given.kAddress)) return bad;
+        if (value.empty()) return refuse(row.status, row.when_empty);
+        given.wanted[i] = switch_address(value);
+        return given.wanted[i] ? Refusal() : refuse_address();
     }
     return refuse(kSwitchOptionUnknown, kUnrecognized);  // not the word: it may be a misplaced password
 }
 
 Refusal read_switch_command(SwitchCommandInfo& given) {
     constexpr std::size_t kWordsOfOnePair = 4, kWordsOfAddressForm = 12;
-    if (auto bad = read_address(word(2), given.address)) return bad;
+    given.address = word(2);
+    if (!is_switch_address(given.address)) return refuse_address();
     if (word_count() == kWordsOfOnePair) return refuse_missing_input();
     auto read = [&](auto& option, auto& value) { return ParseSwitchCommonInputs(option, value, given); };
     if (auto bad = read_pairs(3, read)) return bad;
 
-    auto is_missing = [&](const auto& row) { return (given.wanted.*row.address).empty(); };
-    if (given.form == given.kAddress &&
-        (word_count() != kWordsOfAddressForm || std::ranges::any_of(kAddressOptions, is_missing)))
+    if (given.form == given.kAddress && (word_count() != kWordsOfAddressForm ||
+                                         std::ranges::count(given.wanted, std::optional<Ipv4Address>())))
         return refuse_missing_input();
     if (!given.password.empty()) return {};
     return read_password(read_secret(kDefaultSwitchPassword).value_or(""), given.password);

@@ -66,7 +66,7 @@ constexpr ChipTraits ChipTable[] = {
     {  6,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, o, No,  none, {}},            // Dasken 1
     {  7,  0, 256,    0, X, o, o, o, X, o, o, o, o, o, o, Yes, none, {}},
     {  8,  2, 512,  512, o, o, o, o, X, o, o, o, o, o, o, Yes, none, {}},            // Dasken 2
-    {  9,  2, 512,  512, o, o, o, o, X, o, o, o, o, o, o, Yes, none, {}},
+    {  9,  2, 512,  512, o, X, o, o, X, o, o, o, o, o, o, Yes, none, {}},
     { 10,  1, 512,  512, o, X, o, o, X, o, o, o, o, o, o, Yes, none, {}},            // 4 Gb
     { 11,  1, 512,  512, o, X, o, o, X, o, o, o, o, o, o, Yes, none, {}},
     { 12,  4, 512,  512, o, X, X, X, X, o, o, o, o, X, o, Yes, some, {}},            // 8 Gb

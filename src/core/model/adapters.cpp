@@ -156,9 +156,13 @@ AdapterEntry* FindVirtualPortInAdapterListByVPortID(u16 id) {
 
 AdapterEntry* FindPhysicalAdapterEntryByVirtualPortInAdapterList(const AdapterEntry* entry) {
     if (!entry) return nullptr;
-    for (AdapterEntry& other : g_AdapterList)
-        if (!other.is_virtual() && other.SerialNumber == entry->SerialNumber) return &other;
-    return nullptr;
+    AdapterEntry* on_board = nullptr;
+    for (AdapterEntry& other : g_AdapterList) {
+        if (other.is_virtual() || other.SerialNumber != entry->SerialNumber) continue;
+        if (std::ranges::count(other.WindowsVPortArray, entry->WWPN)) return &other;
+        if (!on_board) on_board = &other;
+    }
+    return on_board;
 }
 
 bool isAdapterSupported(const SDMDevice* port, u16* chip_type) {

@@ -60,7 +60,7 @@ AdapterEntry* FindAdapterInAdapterListBySDMDevice(const SDMDevice* port);
 AdapterEntry* FindAdapterInAdapterListByWWN(const base::Wwn& port_name);
 AdapterEntry* FindVirtualPortInAdapterListByVPortID(u16 id);
 std::vector<AdapterEntry*> virtual_ports_of(const AdapterEntry& physical);
-// The physical port's entry with the same serial number: the first on the board.
+// The physical port that lists it; for one that none lists, the first on its board.
 AdapterEntry* FindPhysicalAdapterEntryByVirtualPortInAdapterList(const AdapterEntry* entry);
 
 // Whether the installation's adapters file lets this board be managed. `chip_type` receives the chip

@@ -220,7 +220,12 @@ int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, boo
             port->QoSVal = value;
         } else {
             for (QoSvPortEntry& entry : wanted.ports) entry.QoSBwType = kAsPercent;
+            // What it has had is free for it, also when it was locked or disabled until now.
+            const auto flags = std::pair(port->QoSSettingLock, port->QoSSettingEnable);
+            std::tie(port->QoSSettingLock, port->QoSSettingEnable) = std::pair(0, 1);
             if (int status = SetPercentBwFor(*port, wanted, value, changed)) return status;
+            std::tie(port->QoSSettingLock, port->QoSSettingEnable) = flags;
+            if (!CalculateRemainingPercentageBW(wanted)) return kQosLimitExceeded;
         }
         list = std::move(wanted);
         return CommitChangesToAdapterList();

@@ -33,18 +33,9 @@ constexpr Flag kLock = {"Lock",
                         kQosLockFailed,
                         kQosPortLockFailed};
 
-// Each port of a board counts its virtual ports from 1, so the board's first port will not do for all.
-const AdapterEntry* physical_port_of(const AdapterEntry& entry) {
-    if (!entry.is_virtual()) return &entry;
-    for (const AdapterEntry& other : GetAdapterList())
-        if (!other.is_virtual() && entry.vPortId < other.WindowsVPortArray.size() &&
-            other.WindowsVPortArray[entry.vPortId] == entry.WWPN)
-            return &other;
-    return FindPhysicalAdapterEntryByVirtualPortInAdapterList(&entry);
-}
-
 std::optional<std::string> key_of(const Flag& flag, const AdapterEntry& entry) {
-    const AdapterEntry* physical = physical_port_of(entry);
+    const AdapterEntry* physical =
+        entry.is_virtual() ? FindPhysicalAdapterEntryByVirtualPortInAdapterList(&entry) : &entry;
     if (!physical) {
         VTCXLogMessage(kDebug, "GetQoS%sState: Failed to get the physical port!", flag.name);
         return std::nullopt;

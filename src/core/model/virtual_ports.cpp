@@ -63,7 +63,6 @@ void CreateUservSANs() {
     for (i32 id = 0; UserVSAN & fabric : g_UserVSANOption) {
         fabric.id = id;
         fabric.QoS = id++ / 2;
-        fabric.iVPortBoundIdList.fill(-1);
     }
     VTCXLogMessage(kDebug, "Total vSANs created: %zu", g_UserVSANOption.size());
 }

@@ -20,11 +20,18 @@ bool IsWwpnValid(const base::Wwn& name);  // not one of the three ways to say "n
 u32 GetMaxVports();
 void SetMaxSupportedVPortsByDriver();  // once the driver's ports are known
 
+// Each physical port counts its virtual ports from 1.
+struct VirtualPortKey {
+    base::Wwn physical_port;
+    i32 id;
+    bool operator==(const VirtualPortKey&) const = default;
+};
+
 // The user's virtual fabrics.
 struct UserVSAN {
     i32 id = 0;
-    i32 QoS = 0;                                           // priority, 0 to 7
-    std::array<i32, kVirtualPortSlots> iVPortBoundIdList;  // ids of the bound virtual ports; -1: a free place
+    i32 QoS = 0;                                         // priority, 0 to 7
+    std::vector<VirtualPortKey> iVPortBoundIdList = {};  // the virtual ports that are bound to it
 };
 std::vector<UserVSAN>& GetUserVSANList();
 void CreateUservSANs();  // the seven that every host begins with

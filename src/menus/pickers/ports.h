@@ -11,7 +11,8 @@ namespace menus {
 using PickedPort = Picked<SDMDevice*>;  // no port with kAllChosen
 using PortTest = std::function<bool(const SDMDevice& port)>;
 
-// Which ports get a number; one that told nothing about itself never does. Host programs know the modes between these by their numbers.
+// Which ports get a number; one that told nothing about itself never does. Host programs know the modes
+// between these by their numbers.
 enum PortMode : int {
     kEveryPort = 0,
     kNoEngines = 11,

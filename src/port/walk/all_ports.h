@@ -34,5 +34,6 @@ struct Tally {
     int result(int some_failed = 0) const;
 };
 
-// Every port in list order; one that told nothing about itself has failed. A signal waits for the port at work, and no further one is begun.
+// Every port in list order; one that told nothing about itself has failed. A signal waits for the port at
+// work, and no further one is begun.
 Tally change_all_ports(const std::function<Outcome(SDMDevice& port)>& change);

@@ -97,11 +97,12 @@ TEST_F(Virtual, OneTypeIsForcedOnAll) {
 }
 
 TEST_F(Virtual, BindingMakesAUsersFabricAndUnbindingDoesNot) {
-    const i32 ids[] = {2};
+    const VirtualPortKey ids[] = {{physical->port(), 2}}, same_id_elsewhere[] = {{base::Wwn(), 2}};
     EXPECT_EQ(AddUserVSANParameters(40, 1, ids, kUnbindFromFabric), kVfabricNotBound);
     EXPECT_FALSE(DoesVSANExist(40));
     EXPECT_EQ(AddUserVSANParameters(40, 1, ids, kBindToFabric), 0);
     EXPECT_EQ(AddUserVSANParameters(40, 1, ids, kBindToFabric), kVfabricAlreadyBound);
+    EXPECT_EQ(AddUserVSANParameters(40, 1, same_id_elsewhere, kBindToFabric), 0);
     EXPECT_EQ(AddUserVSANParameters(40, 8, {}, kSetFabricPriority), -1);
 }
 

@@ -119,10 +119,20 @@ int SetFCTargetLinkSpeedSelectedTargets(const SDMDevice& port, const LinkSpeeds&
     if (auto refusal = refusal_of(port)) return report(*refusal);
     LinkSpeeds named = speeds;
     named.erase(kEveryOtherTarget);
-    if (auto told = set_targets(port, named)) return tell(*told);
-    return report(
-        kLinkSpeedTargetMissing,
-        about(port, "Configuration aborted. Unable to find specified target(s) on this HBA (Instance %u)!"));
+    std::string missing;
+    for (const auto& [name, code] : named)
+        if (!port.Targets->find(name)) missing += " " + base::to_text(name);
+    const std::optional<Told> told = set_targets(port, named);
+    if (!told)
+        return report(
+            kLinkSpeedTargetMissing,
+            about(port,
+                  "Configuration aborted. Unable to find specified target(s) on this HBA (Instance %u)!"));
+    if (missing.empty()) return tell(*told);
+    return report(kLinkSpeedTargetMissing,
+                  (told->text.empty() ? "" : told->text + " ") +
+                      base::format("Unable to find specified target(s)%s on this HBA (Instance %u)!",
+                                   missing.c_str(), port.DeviceNumber));
 }
 
 int SetFCTargetLinkSpeedAllTargets(const SDMDevice& port, const LinkSpeeds& speeds) {

@@ -54,7 +54,7 @@ int ValidateQoSvPortUpdateOptions(const SDMDevice& physical, UservPortQoSParamet
     const SDMDevice* port = FindDeviceInDeviceListByDeviceWWPN(request.WWPN);
     if (port && !isVirtualPortHBA(port)) return kVportNameInvalid;
     const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
-    if (!entry) return kVportNotFound;
+    if (!entry || !std::ranges::count(virtual_ports_of(physical), entry)) return kVportNotFound;
     if (entry->vPortId > kVirtualPortsWithQoS)
         return kQosDisabled;  // lets one more pass than the model counts
     if (request.type == kNotGiven) return kSuccess;

@@ -1,11 +1,12 @@
 #include "fc/fabric/switch/address.h"
 
-#include "base/cli_status.h"
+#include <algorithm>
+
+#include "base/address.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "fc/fabric/topology/picture.h"
-#include "hbacli/ip_address.h"
 #include "port/fabric/adapter.h"
 #include "port/fabric/ct.h"
 
@@ -25,12 +26,9 @@ SwitchCallStatus send(u32 handle, ct::Request request, const char* operation) {
 }
 
 // As an IPv6 address that maps it: ::FFFF:a.b.c.d
-void store_address(base::MutableBytes request, std::size_t at, const std::string& text) {
+void store_address(base::MutableBytes request, std::size_t at, const Ipv4Address& address) {
     base::store_be16(request, at + 10, 0xFFFF);
-    const std::vector<std::string_view> parts = base::tokens(std::string_view(text).substr(0, 127), ".");
-    for (std::size_t i = 0; i < std::min<std::size_t>(parts.size(), 4); ++i)
-        base::store_u8(request, at + 12 + i,
-                       static_cast<u8>(std::strtol(std::string(parts[i]).c_str(), nullptr, 10)));
+    base::store_bytes(request, at + 12, address);
 }
 
 // A fabric names first the switch that was asked.
@@ -43,9 +41,16 @@ std::optional<u32> adapter_attached_to(const base::Wwn& name) {
 
 }  // namespace
 
-bool is_switch_address(const std::string& text) {
-    return text.size() < sizeof SwitchLoginInfo::address && validate_ip(text.c_str()) == 0 &&
-           parse_inetaddr(text.c_str()) != kIpAddressInvalid;
+std::optional<Ipv4Address> switch_address(const std::string& text) {
+    const auto address = base::parse_address(text, 4);
+    Ipv4Address bytes{};
+    if (address.type != base::AddressType::Ipv4 || std::ranges::count(text, '.') != 3) return std::nullopt;
+    std::copy_n(address.bytes.begin(), bytes.size(), bytes.begin());
+    return bytes;
+}
+
+std::string to_text(const Ipv4Address& address) {
+    return base::format("%d.%d.%d.%d", address[0], address[1], address[2], address[3]);
 }
 
 SwitchCallStatus SwitchSetIPAddress(const base::Wwn& switch_name, const SwitchAddresses& wanted) {

@@ -136,14 +136,19 @@ int DisplaySwitchAttributes(const char* address, const char* account, const char
     return 0;
 }
 
-int SetSwitchIPAddress(const base::Wwn& switch_name, const SwitchAddresses& wanted) {
-    VTCXLogMessage(kDebug, "SetSwitchIPAddress: New IP=%s", wanted.address.c_str());
-    VTCXLogMessage(kDebug, "SetSwitchIPAddress: New subnet=%s", wanted.mask.c_str());
-    VTCXLogMessage(kDebug, "SetSwitchIPAddress: New gateway=%s", wanted.gateway.c_str());
+bool change_switch_address(const base::Wwn& switch_name, const SwitchAddresses& wanted) {
+    VTCXLogMessage(kDebug, "SetSwitchIPAddress: New IP=%s", to_text(wanted.address).c_str());
+    VTCXLogMessage(kDebug, "SetSwitchIPAddress: New subnet=%s", to_text(wanted.mask).c_str());
+    VTCXLogMessage(kDebug, "SetSwitchIPAddress: New gateway=%s", to_text(wanted.gateway).c_str());
     const WritingAdapter writing;  // no signal between the request and its commit
     const SwitchCallStatus status = SwitchSetIPAddress(switch_name, wanted);
     report(status,
            status ? "Error: Unable to update the switch IP address!" : "Switch IP address update complete.");
+    return status == kSwitchOk;
+}
+
+int SetSwitchIPAddress(const base::Wwn& switch_name, const SwitchAddresses& wanted) {
+    change_switch_address(switch_name, wanted);
     return kSwitchAddressDone;
 }
 

@@ -14,7 +14,9 @@ std::optional<SwitchAttributeRecord> QuerySwitchInfo(const SwitchLoginInfo& logi
 int DisplaySwitchInformation(const SwitchLoginInfo& login);
 int XML_DisplaySwitchInformation(const SwitchLoginInfo& login);
 
-// kSwitchAddressDone whatever came of it, as scripts know it: the message tells.
+// Tells the user what came of it, too.
+bool change_switch_address(const base::Wwn& switch_name, const SwitchAddresses& wanted);
+// The same for scripts, which know one status whatever came of it.
 int SetSwitchIPAddress(const base::Wwn& switch_name, const SwitchAddresses& wanted);
 
 // Of the account that logs in. A SwitchCallStatus.

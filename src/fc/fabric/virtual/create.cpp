@@ -1,6 +1,6 @@
 // A new virtual port: on the adapter, then in the adapter list.
 #include "base/text.h"
-#include "core/board/chip_fabric.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/model/qos.h"
 #include "core/model/qos_flags.h"
@@ -87,7 +87,7 @@ std::optional<VPORT_INFO> FindVPortByVPortID(const SDMDevice& port, u32 id) {
 }
 
 int CreateVirtualPortHBA(SDMDevice& port) {
-    if (!chip_fabric(port).virtual_port_commands) return report_unsupported_feature(port, kHbaNotSupported);
+    if (!chip_traits(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
     base::Wwn name;
     const int refused = GenerateVPortWWN(port, name);
     const std::string shown = base::to_text(name), model = model_text(port);

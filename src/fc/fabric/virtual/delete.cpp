@@ -1,6 +1,6 @@
 // Virtual ports go: from the adapter, and only then from the lists.
 #include "base/text.h"
-#include "core/board/chip_fabric.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/model/qos.h"
 #include "core/runtime/at_work.h"
@@ -33,9 +33,9 @@ bool is_on_adapter(const SDMDevice& port, const AdapterEntry& entry) {
 
 bool remove(const SDMDevice& port, AdapterEntry& entry) {
     if (!delete_on_adapter(port, entry.vPortId)) return false;
+    if (entry.vSANBound != kNoFabric) unbind_from_fabric(entry);
     if (AdapterEntry* physical = FindAdapterInAdapterListBySDMDevice(&port))
         std::ranges::replace(physical->WindowsVPortArray, entry.WWPN, base::Wwn());
-    if (entry.vSANBound != kNoFabric) unbind_from_fabric(entry);
     DeleteSDMDeviceFromSDMDeviceList(FindDeviceInDeviceListByAdapterEntry(&entry));
     DeleteAdapterNodeFromAdapterList(&entry);
     FreeQoSList();
@@ -57,12 +57,22 @@ int delete_named(const SDMDevice& port, const base::Wwn& name) {
                                shown.c_str(), port.DeviceNumber));
 }
 
-int delete_marked(const SDMDevice& port) {
+enum class Which { kMarked, kAll };
+
+int delete_several(const SDMDevice& port, Which which) {
     const WritingAdapter writing;
     int deleted = 0, failed = 0;
     for (AdapterEntry* entry : virtual_ports_of(port))
-        if (entry->ConfigStatus == 1)
+        if (entry->ConfigStatus == 1 || which == Which::kAll)
             ++(is_on_adapter(port, *entry) && remove(port, *entry) ? deleted : failed);
+    if (which == Which::kAll) {
+        // Those that did not answer while the ports were listed have no entry.
+        for (const VPORT_INFO& left : read_virtual_ports(port))
+            if (!FindAdapterInAdapterListByWWN(base::Wwn(left.wwpn)))
+                ++(delete_on_adapter(port, left.id) ? deleted : failed);
+        VPORT_INFO first{};
+        failed += SDVportGetinfo(port.DeviceHandle, 0, &first) != SDM_NOT_FOUND;
+    }
 
     const std::string model = model_text(port);
     if (failed)
@@ -78,22 +88,17 @@ int delete_marked(const SDMDevice& port) {
     return kHbaNotFound;  // though XML calls it a success
 }
 
-const SDMDevice* physical_port_of(const AdapterEntry& entry) {
-    for (const auto& port : GetMyDeviceList())
-        if (std::ranges::count(virtual_ports_of(*port), &entry)) return port.get();
-    return nullptr;
-}
-
 }  // namespace
 
 int DeleteVirtualPortHBA(SDMDevice& port) {
-    if (!chip_fabric(port).virtual_port_commands) return report_unsupported_feature(port, kHbaNotSupported);
-    return g_UserVPortOption->name ? delete_named(port, *g_UserVPortOption->name) : delete_marked(port);
+    if (!chip_traits(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
+    return g_UserVPortOption->name ? delete_named(port, *g_UserVPortOption->name)
+                                   : delete_several(port, Which::kMarked);
 }
 
 int CmdLineDeleteVirtualPortHBA(SDMDevice& port) {
-    if (!g_UserVPortOption->name) UpdateAllAdapterEntryNodesInAdapterList(&port, 1);
-    return DeleteVirtualPortHBA(port);
+    if (g_UserVPortOption->name || !chip_traits(port).virtual_ports) return DeleteVirtualPortHBA(port);
+    return delete_several(port, Which::kAll);
 }
 
 int DeleteVirtualPort(const VirtualPortRequest* request) {
@@ -113,7 +118,8 @@ int DeletevPortInAdapterList(AdapterEntry* entry) {
             return port ? CmdLineDeleteVirtualPortHBA(*port) : report_no_adapters();
         }
         if (entry->WWPN != *name) return kHbaNotFound;
-        const SDMDevice* port = physical_port_of(*entry);
+        const AdapterEntry* physical = FindPhysicalAdapterEntryByVirtualPortInAdapterList(entry);
+        const SDMDevice* port = physical ? FindDeviceInDeviceListByDeviceWWPN(physical->WWPN) : nullptr;
         return port ? delete_named(*port, *name)
                     : report(kVportNotFound, no_such_virtual_port(*name, entry->Number));
     });

@@ -9,34 +9,27 @@
 
 namespace {
 
-constexpr i32 kFreePlace = -1;
-
-int bind(UserVSAN& fabric, std::span<const i32> ids) {
+int bind(UserVSAN& fabric, std::span<const VirtualPortKey> ports) {
     int status = kVfabricBindFailed;
-    auto& places = fabric.iVPortBoundIdList;
-    for (i32 id : ids) {
-        if (std::ranges::count(places, id)) return kVfabricAlreadyBound;
-        if (auto free = std::ranges::find(places, kFreePlace); free != places.end()) {
-            *free = id;
-            status = kSuccess;
-        }
+    auto& bound = fabric.iVPortBoundIdList;
+    for (const VirtualPortKey& port : ports) {
+        if (std::ranges::count(bound, port)) return kVfabricAlreadyBound;
+        bound.push_back(port);
+        status = kSuccess;
     }
     return status;
 }
 
-int unbind(UserVSAN* fabric, std::span<const i32> ids) {
-    if (!fabric || ids.empty()) return kVfabricNotBound;
-    VTCXLogMessage(kDebug, "AddUserVSANParameters: Trying to unbind vport id %d at offset %d", ids[0], 0);
-    const auto place = std::ranges::find(fabric->iVPortBoundIdList, ids[0]);
-    if (place == fabric->iVPortBoundIdList.end()) return kVfabricNotBound;
-    *place = kFreePlace;
-    return kSuccess;
+int unbind(UserVSAN* fabric, std::span<const VirtualPortKey> ports) {
+    if (!fabric || ports.empty()) return kVfabricNotBound;
+    VTCXLogMessage(kDebug, "AddUserVSANParameters: Trying to unbind vport id %d at offset %d", ports[0].id,
+                   0);
+    return std::erase(fabric->iVPortBoundIdList, ports[0]) ? kSuccess : kVfabricNotBound;
 }
 
-std::vector<i32> bound_to(const UserVSAN& fabric) {
-    std::vector<i32> ids;
-    std::ranges::remove_copy(fabric.iVPortBoundIdList, std::back_inserter(ids), kFreePlace);
-    return ids;
+VirtualPortKey key_of(const AdapterEntry& entry) {
+    const AdapterEntry* physical = FindPhysicalAdapterEntryByVirtualPortInAdapterList(&entry);
+    return {physical ? physical->WWPN : base::Wwn(), entry.vPortId};
 }
 
 }  // namespace
@@ -52,37 +45,35 @@ UserVSAN* find_fabric(int id) {
     return found == GetUserVSANList().end() ? nullptr : &*found;
 }
 
-int AddUserVSANParameters(int id, int priority, std::span<const i32> virtual_ports, FabricCommand wanted) {
+int AddUserVSANParameters(int id, int priority, std::span<const VirtualPortKey> virtual_ports,
+                          FabricCommand wanted) {
     VTCXLogMessage(kDebug, "AddUserVSANParameters: iUserCmd=%d vSANid=%d QoS=%d", wanted, id, priority);
     if (id > kLastFabric || priority > kHighestFabricPriority) return -1;
     UserVSAN* fabric = find_fabric(id);
     if (wanted == kUnbindFromFabric) return unbind(fabric, virtual_ports);
-    if (!fabric) {
-        fabric = &GetUserVSANList().emplace_back(UserVSAN{id, priority, {}});
-        fabric->iVPortBoundIdList.fill(kFreePlace);
-    }
+    if (!fabric) fabric = &GetUserVSANList().emplace_back(UserVSAN{id, priority});
     if (wanted == kSetFabricPriority) fabric->QoS = priority;
     return wanted == kBindToFabric ? bind(*fabric, virtual_ports) : kSuccess;
 }
 
 int bind_to_fabric(AdapterEntry& entry, const UserVSAN& fabric) {
-    const i32 ids[] = {entry.vPortId};
-    const int status = AddUserVSANParameters(fabric.id, fabric.QoS, ids, kBindToFabric);
+    const VirtualPortKey ports[] = {key_of(entry)};
+    const int status = AddUserVSANParameters(fabric.id, fabric.QoS, ports, kBindToFabric);
     if (status == kSuccess) entry.vSANBound = static_cast<i16>(fabric.id);
     return status;
 }
 
 int unbind_from_fabric(AdapterEntry& entry) {
-    const i32 ids[] = {entry.vPortId};
-    const int status = AddUserVSANParameters(entry.vSANBound, 0, ids, kUnbindFromFabric);
+    const VirtualPortKey ports[] = {key_of(entry)};
+    const int status = AddUserVSANParameters(entry.vSANBound, 0, ports, kUnbindFromFabric);
     if (status == kSuccess) entry.vSANBound = kNoFabric;
     return status;
 }
 
 void DisplayUservSANInfo(const UserVSAN& fabric) {
-    const std::vector<i32> ids = bound_to(fabric);
-    for (i32 id : ids) dkmoPrint(base::format("Bound to vPort %d", id));
-    if (ids.empty()) dkmoPrint("No Bound vPorts");
+    for (const VirtualPortKey& port : fabric.iVPortBoundIdList)
+        dkmoPrint(base::format("Bound to vPort %d", port.id));
+    if (fabric.iVPortBoundIdList.empty()) dkmoPrint("No Bound vPorts");
 }
 
 void PrintVSANInfo(const UserVSAN& fabric) {
@@ -92,7 +83,8 @@ void PrintVSANInfo(const UserVSAN& fabric) {
     }
     XML_EmitVirtualFabricHeaderFooter(fabric.id, true, false);
     xml_line("\t<QoS Priority=\"%d\"/>", fabric.QoS);
-    for (i32 id : bound_to(fabric)) xml_line("\t<Bound VirtualPort=\"%d\"/>", id);
+    for (const VirtualPortKey& port : fabric.iVPortBoundIdList)
+        xml_line("\t<Bound VirtualPort=\"%d\"/>", port.id);
     xml_line("\t</VirtualFabric>");
 }
 

@@ -15,7 +15,8 @@ inline bool DoesVSANExist(int id) { return find_fabric(id); }
 // A fabric that does not exist is made, except to unbind from it; only the first id is unbound. 0; -1 for a
 // number or priority out of range, kVfabricBindFailed, kVfabricAlreadyBound, kVfabricNotBound.
 enum FabricCommand : int { kAddFabric = 1, kSetFabricPriority = 2, kBindToFabric = 4, kUnbindFromFabric = 5 };
-int AddUserVSANParameters(int id, int priority, std::span<const i32> virtual_ports, FabricCommand command);
+int AddUserVSANParameters(int id, int priority, std::span<const VirtualPortKey> virtual_ports,
+                          FabricCommand command);
 
 // The same for one port, whose entry follows.
 int bind_to_fabric(AdapterEntry& entry, const UserVSAN& fabric);

@@ -1,5 +1,5 @@
 // Virtual ports as the user sees them.
-#include "core/board/chip_fabric.h"
+#include "core/board/board.h"
 #include "core/model/driver_kind.h"
 #include "core/model/port_state.h"
 #include "core/model/ports.h"
@@ -53,7 +53,7 @@ constexpr Field<Values> kXml[] = {
 };
 
 int list_from_library(const SDMDevice& port) {
-    if (!chip_fabric(port).virtual_port_commands) return report_unsupported_feature(port, kHbaNotSupported);
+    if (!chip_traits(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
     const std::optional<base::Wwn>& name = g_UserVPortOption->name;
     const XmlDocument document;
     bool listed = false;
@@ -99,7 +99,7 @@ int XML_EmitVirtualPortInfo(const AdapterEntry& entry) {
 }
 
 int ListVirtualPortsHBA(SDMDevice& port) {
-    if (!chip_fabric(port).virtual_port_commands) return report_unsupported_feature(port, kHbaNotSupported);
+    if (!chip_traits(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
     const std::optional<base::Wwn>& name = g_UserVPortOption->name;
     const XmlDocument document;
     std::optional<int> status;

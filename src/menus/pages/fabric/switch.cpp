@@ -1,6 +1,5 @@
 // Switch: information, address and password of one of the fabric's switches.
 #include "base/text.h"
-#include "core/model/fabric_scan.h"
 #include "core/runtime/prompt.h"
 #include "core/runtime/secrets.h"
 #include "core/runtime/terminal.h"
@@ -39,9 +38,12 @@ SwitchLoginInfo ask_login(const std::string& address, const char* for_account = 
     return switch_login(address, account, ask_password(for_password));
 }
 
-std::optional<std::string> ask_address(const std::string& question) {
+// Enter alone keeps what the switch has told. Without that nothing can be kept: it would become 0.0.0.0.
+Ipv4Address ask_address(const char* what, const char* current) {
     for (;;)
-        if (auto typed = ask_text(question); !typed || is_switch_address(*typed)) return typed;
+        if (const auto address =
+                switch_address(ask_text(base::format("\tNew %s [%s]: ", what, current)).value_or(current)))
+            return *address;
 }
 
 std::string ask_new_password() {
@@ -83,7 +85,7 @@ void MenuDisplayFCSwitchInformation(InterConnectElement& element) {
 
 // Or the next row would knock at the old address.
 void follow_address(InterConnectElement& element) {
-    VTCXUpdateCoreDevices();
+    rescan_fabric();
     for (const InterConnectElement& now : BuildSwitchOnlyTopology())
         if (now.name == element.name) element = now;
 }
@@ -93,23 +95,15 @@ void MenuSetFCSwitchIP(InterConnectElement& element) {
     const auto record = QuerySwitchInfo(ask_login(GetSwitchIP(element).value_or("")));
     if (!record) return;
     show_configuration(*record);
-    // Settings that the switch has not told cannot be kept: they would go back to it as 0.0.0.0.
-    const bool is_known = *record->ip_address;
-    bool changed = false;
-    auto ask = [&](const char* what, const char* current) {
-        std::optional<std::string> typed;
-        do typed = ask_address(base::format("\tNew %s [%s]: ", what, current));
-        while (!typed && !is_known);
-        changed |= typed.has_value();
-        return typed.value_or(current);
-    };
-    const SwitchAddresses wanted = {ask("IP Address", record->ip_address),
-                                    ask("Subnet Mask", record->network_mask),
-                                    ask("Gateway", record->gateway_address)};
-    if (!changed) return say_and_wait("No change in IP Configuration.\n");
+    const SwitchAddresses wanted = {ask_address("IP Address", record->ip_address),
+                                    ask_address("Subnet Mask", record->network_mask),
+                                    ask_address("Gateway", record->gateway_address)};
+    if (switch_address(record->ip_address) == wanted.address &&
+        switch_address(record->network_mask) == wanted.mask &&
+        switch_address(record->gateway_address) == wanted.gateway)
+        return say_and_wait("No change in IP Configuration.\n");
     if (!ask_yes("\n\tDo you want to apply the changes?")) return;
-    SetSwitchIPAddress(base::Wwn(record->wwn), wanted);
-    follow_address(element);
+    if (change_switch_address(base::Wwn(record->wwn), wanted)) follow_address(element);
     wait_for_enter();
 }
 
@@ -156,7 +150,7 @@ int switch_menu(InterConnectElement& element) {
 
 int information_by_address() {
     std::optional<std::string> address;
-    while (!address) address = ask_address("Switch IP Address: ");
+    while (!address || !is_switch_address(*address)) address = ask_text("Switch IP Address: ");
     const int status =
         DisplaySwitchInformation(ask_login(*address, "Account Login (admin): ", "Password (********): "));
     wait_for_enter();
