@@ -1,4 +1,5 @@
 // What host programs call and no command does.
+#include "core/board/board.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/console.h"
 #include "fc/nvram/images/defaults.h"
@@ -10,6 +11,7 @@
 int LoadNVRAMDefaultToSpecificHBA(SDMDevice* port, char* path, int size) {
     return at_work([&]() -> int {
         if (!port) return kHbaNotFound;
+        if (isVirtualPortHBA(port)) return report_virtual_port(*port);
         std::string used;
         const int status = load_default_definition(*port, used);
         if (path && size > 0) std::snprintf(path, static_cast<std::size_t>(size), "%s", used.c_str());

@@ -19,3 +19,5 @@ constexpr char kUpdateComplete[] =
 
 Told update_complete(const SDMDevice& port);  // with the request for a reboot, when the last write needs one
 Told written_but_not_read(const SDMDevice& port);
+// After read_sound_nvram() has given nothing: that it could not be read, or that a file has to be loaded.
+Told not_to_be_changed(SDMDevice& port);

@@ -139,8 +139,9 @@ int GetAdapterBootDeviceInfo(SDMDevice& port, HBAParameters& parameters) {
 
 int SetBootDeviceInfo(SDMDevice& port, const HBAParameters& parameters) {
     const WritingAdapter writing;
-    if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramPreserveFailed;
-    NvramImage image = held_nvram(port);
+    std::optional<NvramImage> own = read_sound_nvram(port);
+    if (!own) return kNvramPreserveFailed;
+    NvramImage& image = *own;
     image.set(Changed, 1);
     store_bios_boot_settings(port, image, parameters);
     if (has_efi_boot_layout()) store_efi_boot_settings(image, parameters);  // over the primary device

@@ -14,12 +14,12 @@ template <typename Value>
 int change(SDMDevice& port, Value FcfVlan::*setting, Value value) {
     if (!has_fcf_settings(port)) return kHbaNotFound;
     const WritingAdapter writing;
-    if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramReadFailed;
-    NvramImage image = held_nvram(port);
-    FcfVlan vlan = fcf_vlan_of(image);
+    std::optional<NvramImage> image = read_sound_nvram(port);
+    if (!image) return kNvramReadFailed;
+    FcfVlan vlan = fcf_vlan_of(*image);
     vlan.*setting = value;
-    store_fcf_vlan(image, vlan);
-    return updateNVRam(port, image, Preserve::Identity, true);
+    store_fcf_vlan(*image, vlan);
+    return updateNVRam(port, *image, Preserve::Identity, true);
 }
 
 }  // namespace
@@ -54,4 +54,6 @@ bool isVLANIDSelectableEnabled(SDMDevice& port) {
 int setVLANIDSelectableEnable(SDMDevice& port, bool enabled) {
     return change(port, &FcfVlan::selection_enabled, enabled);
 }
-int setFCoEVLANID(SDMDevice& port, u16 id) { return change(port, &FcfVlan::id, id); }
+int setFCoEVLANID(SDMDevice& port, u16 id) {
+    return id > kHighestVlanId ? kNvramUpdateFailed : change(port, &FcfVlan::id, id);
+}

@@ -8,6 +8,11 @@ namespace {
 NvramVariable byte_of(NvramVariable name, u32 index) { return NvramVariable{static_cast<u32>(name) + index}; }
 }  // namespace
 
+bool is_blank(base::Bytes name) {
+    return std::ranges::all_of(name, [](u8 byte) { return byte == 0; }) ||
+           std::ranges::all_of(name, [](u8 byte) { return byte == 0xFF; });
+}
+
 NvramImage::NvramImage(const SDMDevice& port)
     : handle_(port.DeviceHandle), size_(chip_traits(port).nvram_size) {}
 
@@ -21,7 +26,7 @@ u32 NvramImage::get(NvramVariable variable) const {
 }
 
 void NvramImage::set(NvramVariable variable, u32 value) {
-    SDSetVariableValue(handle_, content_.data(), static_cast<u32>(variable), value);
+    complete_ &= SDSetVariableValue(handle_, content_.data(), static_cast<u32>(variable), value) == SDM_OK;
 }
 
 base::Wwn NvramImage::name(NvramVariable first) const {
@@ -34,19 +39,42 @@ void NvramImage::set_name(NvramVariable first, const base::Wwn& name) {
     for (u32 i = 0; i < name.bytes.size(); ++i) set(byte_of(first, i), name.bytes[i]);
 }
 
+bool NvramImage::is_sound() const {
+    NvramImage summed = *this;
+    ComputeNVRAMDataChecksum(summed.bytes());
+    return std::ranges::equal(summed.bytes(), bytes()) && base::find(bytes(), NvramSignature) == 0;
+}
+
 u32 read_nvram(SDMDevice& port, NvramSet which, bool after_write_without_reset) {
     constexpr i32 kCurrentType = 1, kInitialType = 2;
     const bool current = which == NvramSet::Current;
-    std::array<u8, kLargeNvram> image{};
-    const u32 status =
-        SDGetNVRam(port.DeviceHandle, after_write_without_reset, current ? kCurrentType : kInitialType,
-                   image.data(), chip_traits(port).nvram_size);
-    if (status == SDM_OK) (current ? port.DeviceCurrentNVRAM : port.DeviceInitialNVRAM) = image;
-    return status;
+    auto read = [&] {
+        std::array<u8, kLargeNvram> image{};
+        const u32 status =
+            SDGetNVRam(port.DeviceHandle, after_write_without_reset, current ? kCurrentType : kInitialType,
+                       image.data(), chip_traits(port).nvram_size);
+        if (status == SDM_OK) (current ? port.DeviceCurrentNVRAM : port.DeviceInitialNVRAM) = image;
+        return status;
+    };
+    const u32 status = read();
+    // An answer that came back short must not pass for a damaged image.
+    return status == SDM_OK && !held_nvram(port, which).is_sound() ? read() : status;
 }
 
 NvramImage held_nvram(const SDMDevice& port, NvramSet which) {
     return {port, which == NvramSet::Current ? port.DeviceCurrentNVRAM : port.DeviceInitialNVRAM};
+}
+
+std::optional<NvramImage> sound_nvram(const SDMDevice& port) {
+    for (NvramSet which : {NvramSet::Current, NvramSet::Initial})
+        if (NvramImage image = held_nvram(port, which); image.is_sound()) return image;
+    return std::nullopt;
+}
+
+std::optional<NvramImage> read_sound_nvram(SDMDevice& port) {
+    if (read_nvram(port, NvramSet::Current) != SDM_OK) return std::nullopt;
+    const NvramImage image = held_nvram(port);
+    return image.is_sound() ? std::optional(image) : std::nullopt;
 }
 
 u32 ComputeNVRAMDataChecksum(base::MutableBytes image) {

@@ -1,5 +1,7 @@
 // A port's NVRAM image in memory. Where its variables lie, the FC library alone knows.
 #pragma once
+#include <optional>
+
 #include "base/bytes.h"
 #include "core/board/device.h"
 
@@ -67,6 +69,9 @@ struct NvramArea {
 };
 constexpr NvramArea kEnodeMacArea{64, 6};
 
+// A name or an address that nobody has given: zeros or ones throughout.
+bool is_blank(base::Bytes name);
+
 class NvramImage {
   public:
     explicit NvramImage(const SDMDevice& port);              // zeros, as many as the chip has
@@ -84,18 +89,31 @@ class NvramImage {
     }
     bool is_large() const { return size_ == kLargeNvram; }
 
+    // It has its signature and the right checksum. Nothing may be kept of any other: not its settings, its
+    // names, nor its ids.
+    bool is_sound() const;
+    // The library has stored all that it was given.
+    bool is_complete() const { return complete_; }
+
   private:
     u32 handle_;
     std::size_t size_;
+    bool complete_ = true;
     std::array<u8, kLargeNvram> content_{};
 };
 
 // An adapter has two: the one that it was started with, and the one that it will be started with.
 enum class NvramSet { Initial, Current };
 
-// Reads one into the port's record, which stays as it was when that fails. The library's status.
+// Reads one into the port's record, which stays as it was when that fails. The library's status. A damaged
+// image is read, too.
 u32 read_nvram(SDMDevice& port, NvramSet which, bool after_write_without_reset = false);
 NvramImage held_nvram(const SDMDevice& port, NvramSet which = NvramSet::Current);  // as read last
+// The port's own image, as read last: the current one; when that is damaged, the initial one.
+std::optional<NvramImage> sound_nvram(const SDMDevice& port);
+// The current image, read anew. Nothing when it cannot be read or is damaged: written back with a new
+// checksum, or saved, the damage would stay for good.
+std::optional<NvramImage> read_sound_nvram(SDMDevice& port);
 
 // Stores the sum of a small image, or of the first 512 bytes of a longer buffer, and returns it. Other sizes
 // stay as they are and give SDM_BUFFER_TOO_SMALL.

@@ -79,21 +79,29 @@ constexpr Stored kStored[] = {
 
 constexpr std::size_t kExtendedCreditsByte = 406;  // bit 0; it has no variable
 
+i32 shown_timeout(const NvramImage& image) {
+    const u32 seconds = image.get(LinkDownTimeout);
+    return seconds > 255 ? 0 : static_cast<i32>(seconds);
+}
+
 void load(const char* caller, const SDMDevice& port, const NvramImage& image, HBAParameters& parameters) {
     for (const Stored& row : kStored) {
         if (!is_among(row.read, port)) continue;
         parameters.*row.field = static_cast<i32>(image.get(row.variable));
         VTCXLogMessage(kDebug, "%s: %s=%d", caller, row.name, parameters.*row.field);
     }
-    if (parameters.LinkDownTimeout > 255) parameters.LinkDownTimeout = 0;
+    parameters.LinkDownTimeout = shown_timeout(image);
     parameters.BootPortName = image.name(BootName);
     parameters.EnableLRBit = image.is_large() && (image.bytes()[kExtendedCreditsByte] & 1);
 }
 
-void store(const SDMDevice& port, NvramImage& image, const HBAParameters& parameters, Chips left_out = None) {
+void store(const SDMDevice& port, NvramImage& image, const HBAParameters& parameters, bool new_timeout,
+           Chips left_out = None) {
+    const bool keeps_timeout = !new_timeout && parameters.LinkDownTimeout == shown_timeout(image);
     image.set(Changed, 1);
     for (const Stored& row : kStored)
-        if (row.written != left_out && is_among(row.written, port))
+        if (row.written != left_out && is_among(row.written, port) &&
+            !(keeps_timeout && row.variable == LinkDownTimeout))
             image.set(row.variable, static_cast<u32>(parameters.*row.field));
 }
 
@@ -124,12 +132,13 @@ int GetHBAParamsInfo(SDMDevice& port, HBAParameters& parameters, NvramSet which)
     return kSuccess;
 }
 
-u32 UpdateHBAParameters(SDMDevice& port, const HBAParameters& parameters) {
+u32 UpdateHBAParameters(SDMDevice& port, const HBAParameters& parameters, bool new_timeout) {
     const WritingAdapter writing;
-    // A menu may have read the record long ago: all that is not in it stays as the adapter has it now.
-    if (u32 status = read_nvram(port, NvramSet::Current)) return status;
-    NvramImage image = held_nvram(port);
-    store(port, image, parameters);
+    // All that is not in the record stays as the adapter has it now.
+    std::optional<NvramImage> own = read_sound_nvram(port);
+    if (!own) return SDM_INVALID_STORE;
+    NvramImage& image = *own;
+    store(port, image, parameters, new_timeout);
     if (chip_traits(port).extended_credits) {
         u8& flags = image.bytes()[kExtendedCreditsByte];
         flags = (flags & ~1) | (parameters.EnableLRBit != 0);
@@ -150,7 +159,7 @@ void GetAdapterNVRAMSettings(const SDMDevice& port, const NvramImage& image, HBA
 
 int SaveAdapterNVRAMSettings(SDMDevice& port, NvramImage image, const HBAParameters& parameters,
                              Preserve what) {
-    store(port, image, parameters, FabricAssigned);
+    store(port, image, parameters, false, FabricAssigned);
     image.set(ExtendedLogging, static_cast<u32>(parameters.EnableExtendedLogging));  // here on every chip
     return updateNVRam(port, image, what);
 }

@@ -54,8 +54,9 @@ constexpr i32 kRate1Gb = 0, kRate2Gb = 1, kRateAuto = 2, kRate4Gb = 3, kRate8Gb 
 // or the library's status.
 int GetHBAParamsInfo(SDMDevice& port, HBAParameters& parameters, NvramSet which = NvramSet::Current);
 
-// Writes the settings, without the boot devices, and reads them back. The library's status.
-u32 UpdateHBAParameters(SDMDevice& port, const HBAParameters& parameters);
+// Writes the settings, without the boot devices. The library's status. A link down timeout that is too long
+// shows as 0; it stays unless `new_timeout` says that the record's was given.
+u32 UpdateHBAParameters(SDMDevice& port, const HBAParameters& parameters, bool new_timeout);
 u32 PostVerifyHBAParameter(SDMDevice& port);
 
 // The same over an image of the caller's. The second leaves out the extended credits and what the fabric

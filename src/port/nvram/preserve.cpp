@@ -23,13 +23,14 @@ void preserve_names(NvramImage& image, const NvramImage& old) {
     if (old.get(OwnNodeName)) carry_names(image, old, {NodeName});
 }
 
-// A new name is in the current image alone until the adapter is reset. A damaged image names nobody.
-NvramImage image_with_own_names(const SDMDevice& port) {
-    const NvramImage current = held_nvram(port);
-    NvramImage summed = current;
-    ComputeNVRAMDataChecksum(summed.bytes());
-    const bool sound = std::ranges::equal(summed.bytes(), current.bytes()) && !current.name(PortName).empty();
-    return sound ? current : held_nvram(port, NvramSet::Initial);
+// The port's own name with the serial number of `built`, whose other bytes name nobody.
+void renumber(const SDMDevice& port, NvramImage& image, const base::Wwn& built, bool multi_port) {
+    if (is_blank(image.name(PortName).bytes)) image.set_name(PortName, port.port());
+    base::Wwn name = image.name(PortName);
+    if (is_blank(name.bytes)) return;
+    base::store_bytes(name.bytes, kSerialBytes, base::Bytes(built.bytes).subspan(kSerialBytes));
+    if (multi_port) name.bytes[kMultiPortByte] = built.bytes[kMultiPortByte];
+    image.set_name(PortName, name);
 }
 
 void preserve_host_settings(const SDMDevice& port, NvramImage& image, const NvramImage& old) {
@@ -72,21 +73,27 @@ void preserve_areas(const SDMDevice& port, NvramImage& image, NvramImage& old) {
 
 void PreserveNvramData(const SDMDevice& port, NvramImage& image, Preserve what) {
     const base::Wwn built = image.name(PortName);
-    preserve_names(image, image_with_own_names(port));
-    if (what == Preserve::NewSerial || what == Preserve::NewSerialOfMultiPort) {
-        base::Wwn name = image.name(PortName);
-        base::store_bytes(name.bytes, kSerialBytes, base::Bytes(built.bytes).subspan(kSerialBytes));
-        if (what == Preserve::NewSerialOfMultiPort) name.bytes[kMultiPortByte] = built.bytes[kMultiPortByte];
-        image.set_name(PortName, name);
+    const bool new_serial = what == Preserve::NewSerial || what == Preserve::NewSerialOfMultiPort;
+    if (new_serial) image.set_name(PortName, {});
+    if (std::optional<NvramImage> own = sound_nvram(port)) {
+        preserve_names(image, *own);
+        if (what == Preserve::HostSettings) preserve_host_settings(port, image, *own);
+        preserve_areas(port, image, *own);
     }
-
-    NvramImage current = held_nvram(port);
-    if (what == Preserve::HostSettings) preserve_host_settings(port, image, current);
-    preserve_areas(port, image, current);
+    if (new_serial) renumber(port, image, built, what == Preserve::NewSerialOfMultiPort);
 }
 
 void XMFGPreserveNvramData(const SDMDevice& port, NvramImage& image, NvramImage old) {
     preserve_names(image, old);
     preserve_areas(port, image, old);
     if (CoreGetKXP16GbType(&port)) PreserveMACAddressNVRAMData(image, old);
+}
+
+bool make_writable(const SDMDevice& port, NvramImage& image) {
+    auto settle = [&](NvramVariable name, const base::Wwn& reported) {
+        if (is_blank(image.name(name).bytes)) image.set_name(name, reported);
+    };
+    settle(PortName, port.port());
+    if (image.get(OwnNodeName)) settle(NodeName, port.node());
+    return image.is_complete() && !is_blank(image.name(PortName).bytes);
 }

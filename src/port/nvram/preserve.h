@@ -10,11 +10,16 @@ enum class Preserve {
     NewSerialOfMultiPort,
 };
 
-// From the current image that the port's record holds; when that is damaged, the names from the initial one.
+// From the images that the port's record holds (sound_nvram). When both are damaged, the new image keeps its
+// own values.
 void PreserveNvramData(const SDMDevice& port, NvramImage& image, Preserve what);
 
-// Names and addresses from an image that was read from a flash region.
+// Names and addresses from an image that was read from a flash region and is sound.
 void XMFGPreserveNvramData(const SDMDevice& port, NvramImage& image, NvramImage old);
+
+// The last step before a write. A name of zeros or ones gives way to the one that the port reports. False:
+// the image would leave the port without a name, or lacks a value that the library refused to store.
+[[nodiscard]] bool make_writable(const SDMDevice& port, NvramImage& image);
 
 // Bytes of a port name.
 constexpr std::size_t kMultiPortByte = 1, kSerialBytes = 5;  // the latter to the end

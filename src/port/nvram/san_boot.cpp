@@ -49,7 +49,8 @@ bool has_boot_device(const HBAParameters& settings) {
 SanBoot ask_fc_boot(SDMDevice& port) {
     HBAParameters settings;
     SanBoot boot;
-    boot.certain = GetBootDeviceInfo(port, settings, NvramSet::Initial) == SDM_OK;
+    boot.certain = GetBootDeviceInfo(port, settings, NvramSet::Initial) == SDM_OK &&
+                   held_nvram(port, NvramSet::Initial).is_sound();
     if (boot.certain && !has_efi_boot_layout() && !is_on("Enable BIOS=", !settings.DisableBIOS)) return boot;
     const bool any_device = boot.certain && boots_from_any_device(settings);
     boot.configured = has_boot_device(settings) || (any_device && has_present_target(port));

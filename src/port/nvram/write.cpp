@@ -19,13 +19,14 @@ bool has_arrived(SDMDevice& port, const NvramImage& image) {
 u32 write_nvram(SDMDevice& port, NvramImage& image, bool never_reset) {
     constexpr i32 kWholeImage = 3;
     const WritingAdapter writing;
-    // A reset on a guess could take the host's system disk away.
+    if (!make_writable(port, image)) return SDM_INVALID_PARAMETER;
     const SanBoot boot = never_reset ? SanBoot{true} : ask_san_boot(port);
-    if (!boot.certain) return SDM_UNKNOWN;
-    set_reboot_required(boot.configured);
+    // A reset on a guess could take the host's system disk away.
+    const bool wait_for_reboot = boot.configured || !boot.certain;
+    set_reboot_required(wait_for_reboot);
 
     ComputeNVRAMDataChecksum(image.bytes());
-    const u32 status = SDUpdateNVRam(port.DeviceHandle, boot.configured, kWholeImage, image.bytes().data(),
+    const u32 status = SDUpdateNVRam(port.DeviceHandle, wait_for_reboot, kWholeImage, image.bytes().data(),
                                      static_cast<u32>(image.bytes().size()));
     if (status == SDM_OK || !has_arrived(port, image)) return status;
     VTCXLogMessage(kDebug, "write_nvram: written in spite of 0x%x (%s)", status, SDGetErrorString(status));

@@ -3,7 +3,7 @@
 #include "port/nvram/preserve.h"
 
 // Writes a whole image, with what it must take over from the port, and reads it back into the port's record.
-// The adapter is reset, unless the host boots through it; then the change waits for a reboot.
+// The adapter is reset, unless the host boots through it or may do so; then the change waits for a reboot.
 //
 // 0; kNvramPreserveFailed and kNvramUpdateFailed: the port has its old image; kNvramReadFailed: it has the
 // new one, which could not be read back.

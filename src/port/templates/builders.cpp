@@ -2,6 +2,7 @@
 
 #include "base/checksum.h"
 #include "base/cli_status.h"
+#include "core/board/chip_flash.h"
 
 namespace {
 
@@ -17,6 +18,14 @@ std::optional<u16> own_id(const TemplateLine& line, SubsystemIds own) {
     if (line.kind != TemplateLine::Kind::Number) return std::nullopt;
     if (line.key == FieldKey::VendorId) return own.vendor;
     return line.key == FieldKey::DeviceId ? std::optional(own.device) : std::nullopt;
+}
+
+// The ids that the built image is to have: the file's, or where it has none the adapter's own.
+SubsystemIds expected_ids(const Template& file, SubsystemIds own) {
+    for (const TemplateLine& line : file.lines())
+        if (own_id(line, own) && line.value.value_or(0) != 0)
+            (line.key == FieldKey::VendorId ? own.vendor : own.device) = static_cast<u16>(*line.value);
+    return own;
 }
 
 bool is_foreign(const Template& file, SubsystemIds own, bool zero_fits) {
@@ -61,6 +70,11 @@ SubsystemIds::SubsystemIds(const NvramImage& image)
     : vendor(static_cast<u16>(image.get(NvramVariable::SubsystemVendor))),
       device(static_cast<u16>(image.get(NvramVariable::SubsystemDevice))) {}
 
+SubsystemIds::SubsystemIds(const SDMDevice& port)
+    : vendor(pci_subsystem(port).vendor), device(pci_subsystem(port).device) {
+    if (auto image = sound_nvram(port)) *this = SubsystemIds(*image);
+}
+
 bool SerialNumber::store(base::MutableBytes image, u64 offset) const {
     constexpr u8 kMultiPort = 0x20, kDated = 0x80;
     constexpr u64 kMarkDistance = 4;
@@ -77,7 +91,7 @@ int updateNvramBuffer(const Template& file, SubsystemIds own, IdCheck check, Nvr
                       const std::optional<SerialNumber>& serial) {
     if (int status = build(file, check == IdCheck::Compare && is_foreign(file, own, false), image.bytes()))
         return status;
-    // A file that expects its checksum elsewhere describes something else.
+    // A file that expects its checksum or its ids elsewhere describes something else.
     const TemplateLine* checksum = file.find(FieldKey::Checksum);
     if (image.is_large() && (!checksum || checksum->offset < kLargeNvram - sizeof(u32)))
         return kFileDataInvalid;
@@ -85,6 +99,7 @@ int updateNvramBuffer(const Template& file, SubsystemIds own, IdCheck check, Nvr
     for (const TemplateLine& line : file.lines())
         if (auto id = own_id(line, own); id && line.value == 0u && line.bit == 0 && line.width >= 16)
             base::store_le16(image.bytes(), line.offset, *id);
+    if (SubsystemIds(image) != expected_ids(file, own)) return kFileForOtherAdapter;
     if (serial) {
         const SerialArea area(file);
         if (area.length() < kSerialLength || !serial->store(image.bytes(), area.number_offset()))

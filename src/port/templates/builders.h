@@ -11,6 +11,7 @@ extern const Dialect kNvramDialect;
 struct SubsystemIds {
     u16 vendor, device;
     explicit SubsystemIds(const NvramImage& image);
+    explicit SubsystemIds(const SDMDevice& port);  // by its NVRAM; by the PCI function when that is damaged
     bool operator==(const SubsystemIds&) const = default;
 };
 

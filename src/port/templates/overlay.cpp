@@ -30,7 +30,7 @@ base::Bytes whole_words(base::Bytes image, u64 from, u64 to, u64 width) {
 }  // namespace
 
 BoardIds board_ids(const SDMDevice& port) {
-    const SubsystemIds ids(NvramImage(port, port.DeviceCurrentNVRAM));
+    const SubsystemIds ids(port);
     return {ids.vendor, ids.device};
 }
 

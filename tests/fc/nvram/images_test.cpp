@@ -34,6 +34,9 @@ TEST_F(NvramCommands, OnEveryBoardASavedFileAndTheDefaultsBringBackEachByte) {
     port(0);
     int boards = 0;
     for (const auto& fc : GetMyDeviceList()) {
+        if (isVirtualPortHBA(fc.get())) {
+            EXPECT_EQ(LoadNVRAMDefaultToSpecificHBA(fc.get(), nullptr, 0), kVportUnsupported);
+        }
         if (isVirtualPortHBA(fc.get()) || isFCOeHBA(fc.get())) continue;
         SCOPED_TRACE(fc->DeviceNumber);
         const auto stock = fc->DeviceCurrentNVRAM;
@@ -54,7 +57,7 @@ TEST_F(NvramCommands, OnEveryBoardASavedFileAndTheDefaultsBringBackEachByte) {
     for (const auto& call : machine.calls("SDUpdateNVRam")) EXPECT_EQ(call.remark, "sum=ok");
 }
 
-TEST_F(NvramCommands, AFailedReadIsNeverFollowedByAWriteAndTheStatusTellsWhichImageThePortHas) {
+TEST_F(NvramCommands, TheStatusAfterAFailedReadTellsWhichImageThePortHas) {
     machine.only({"card11"});
     ASSERT_EQ(SaveSingleAdapterNVRAMToFile(port(0), file), kSuccess);
     UserParameters vlan(UserFCFParamEntry);
@@ -64,7 +67,10 @@ TEST_F(NvramCommands, AFailedReadIsNeverFollowedByAWriteAndTheStatusTellsWhichIm
         [&](SDMDevice& fc) { return UpdateAdapterNVRAMFromFile(fc, file); },
         RestoreDefaultNVRAM,
         [](SDMDevice& fc) { return programAdapterNOVRAM(fc, {}); },
-        [&](SDMDevice& fc) { return SetFCFPrimaryVLanIdSettings(fc, vlan); },
+        [&](SDMDevice& fc) {
+            ++*vlan[kVlanId];
+            return SetFCFPrimaryVLanIdSettings(fc, vlan);
+        },
     };
     SDMDevice& fc = port(0);
     for (const auto& operation : operations) {
@@ -79,11 +85,14 @@ TEST_F(NvramCommands, AFailedReadIsNeverFollowedByAWriteAndTheStatusTellsWhichIm
             const auto write = std::ranges::find(calls, "SDUpdateNVRam", &Machine::Call::name);
             const auto failed = std::ranges::find(calls, "0x2000006f", &Machine::Call::result);
             ASSERT_NE(failed, calls.end());
-            ASSERT_NE(status, kSuccess);
-            if (write == calls.end()) continue;
-            EXPECT_LT(write, failed);
-            EXPECT_EQ(status, kNvramReadFailed);
-            break;
+            if (write == calls.end()) {
+                ASSERT_NE(status, kSuccess);
+            } else if (failed < write) {  // it was to tell how the host boots
+                EXPECT_EQ(std::pair(status, write->option), std::pair(+kSuccess, std::string("1")));
+            } else {
+                EXPECT_EQ(status, kNvramReadFailed);
+                break;
+            }
         }
         ASSERT_EQ(read_nvram(fc, NvramSet::Current), SDM_OK);
         EXPECT_EQ(base::to_text(held_nvram(fc).name(NvramVariable::PortName)).substr(0, 14),
@@ -261,6 +270,31 @@ TEST_F(NvramCommands, TheVlanSettersKeepEachOthersValueAndDoNotReset) {
     EXPECT_EQ(base::hex_pairs(base::Bytes(orvell.DeviceCurrentNVRAM).subspan(0x82, 6)), "03-00-00-00-EA-03");
     ASSERT_EQ(setFCoEVLANID(port(0), 7), kSuccess);
     EXPECT_EQ(machine.calls("SDUpdateNVRam").at(0).option, "1");
+}
+
+TEST_F(NvramCommands, ALinkDownTimeoutThatIsTooLongToShowStaysUntilAnotherIsGiven) {
+    machine.only({"card4"});
+    auto timeout = [&] { return held_nvram(port(0)).get(NvramVariable::LinkDownTimeout); };
+    NvramImage image = held_nvram(port(0));
+    image.set(NvramVariable::LinkDownTimeout, 300);
+    ASSERT_EQ(write_nvram(port(0), image), SDM_OK);
+    ASSERT_EQ(set(port(0), "FR", 512), kSuccess);
+    EXPECT_EQ(timeout(), 300u);
+    ASSERT_EQ(set(port(0), "LT", 0), kSuccess);
+    EXPECT_EQ(timeout(), 0u);
+}
+
+TEST_F(NvramCommands, ABootSettingThatCannotBeReadLeavesTheChangeToAReboot) {
+    machine.only({"card4", "card11"});
+    const std::tuple<u32, const char*, const char*> cases[] = {{0, "SDGetNVRam", "fc5"},
+                                                               {2, "SDGetOptionRomEx", ""}};
+    for (auto [instance, call, on] : cases) {
+        SDMDevice& fc = port(instance);
+        machine.fault(call, on, SDM_MAILBOX_FAILED, 1, 0);
+        EXPECT_EQ(set(fc, "LR", 77), kSuccess) << call;
+        EXPECT_FALSE(IsNoRebootRequired());
+        EXPECT_EQ(machine.calls("SDUpdateNVRam").at(0).option, "1");
+    }
 }
 
 TEST_F(NvramCommands, ARecordGoesThroughACallersImage) {

@@ -60,7 +60,7 @@ int RestoreNVRAMDefault(SDMDevice& port) {
         marker ? base::part(base::Bytes(boot_code), *marker + 2, chip_traits(port).nvram_size) : std::nullopt;
     if (!defaults) return kImageNotForHba;
     const NvramImage image(port, *defaults);
-    if (SubsystemIds(image) != SubsystemIds(held_nvram(port))) {
+    if (SubsystemIds(image) != SubsystemIds(port)) {
         CoreLogMessage(kDebug, "RestoreNVRAMDefault: subsystem device/vendor id mismatched!");
         return kImageNotForHba;
     }
@@ -109,7 +109,7 @@ int load_default_definition(SDMDevice& port, std::string& path) {
     if (!isAdapterSupported(&port)) return kHbaNotSupported;
     const WritingAdapter writing;
     if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramPreserveFailed;
-    const SubsystemIds ids(held_nvram(port));
+    const SubsystemIds ids(port);
     const Definition found = FindNVRAMDir(port, ids);
     path = found.path;
     const NvramFile file(path);

@@ -61,10 +61,14 @@ struct Region {
     u32 size = kLargeNvram;  // unless the layout knows better
 };
 
-std::optional<Region> find_region(const SDMDevice& port, const Family& family, NvramKind kind) {
+bool is_second_port(const SDMDevice& port) {
     AdapterPCIProperty pci{};
     CoreGetAdapterPCIProperty(&port, pci);
-    Region region{(kind == NvramKind::Fc ? family.fc : family.fcoe)[pci.Port == 2]};
+    return pci.Port == 2;
+}
+
+std::optional<Region> find_region(const SDMDevice& port, const Family& family, NvramKind kind) {
+    Region region{(kind == NvramKind::Fc ? family.fc : family.fcoe)[is_second_port(port)]};
     FlashLayout layout;
     const bool read = read_flash_layout(port, layout) == SDM_OK;
     region.size = layout.size_of(region.code).value_or(region.size);
@@ -73,28 +77,46 @@ std::optional<Region> find_region(const SDMDevice& port, const Family& family, N
     return std::nullopt;
 }
 
-// The address that the new image takes over from `old`.
-void settle_address(const SDMDevice& port, const Family& family, NvramKind kind, NvramImage& old) {
-    const base::MutableBytes address = old.area(kEnodeMacArea);
+// Some FC images land in the NVRAM of the board's other port.
+bool is_of_other_port(const SDMDevice& port, const Family& family, FlashRegionCode region) {
+    return region == family.fcoe[!is_second_port(port)];
+}
+
+// What the new image is to take over: the region's own image; when that is damaged, as on a new board, the
+// port's.
+std::optional<NvramImage> own_image(SDMDevice& port, base::Bytes region) {
+    if (NvramImage image(port, region); image.is_sound()) return image;
+    for (NvramSet which : {NvramSet::Initial, NvramSet::Current}) read_nvram(port, which);
+    return sound_nvram(port);
+}
+
+void settle_address(const SDMDevice& port, const Family& family, NvramKind kind, NvramImage& image) {
+    const base::MutableBytes address = image.area(kEnodeMacArea);
     if (kind == NvramKind::Fc) {
         if (family.fc_without_address) std::ranges::fill(address, 0);
-    } else if (std::ranges::all_of(address, [](u8 byte) { return byte == 0; })) {
+    } else if (is_blank(address)) {
         base::Mac of_board{};
-        if (family.enode_address(port, of_board) == kSuccess) base::store_bytes(address, 0, of_board.bytes);
+        if (family.enode_address(port, of_board) != kSuccess || is_blank(of_board.bytes)) of_board = {};
+        base::store_bytes(address, 0, of_board.bytes);
     }
 }
 
-int load_converged(const SDMDevice& port, const Family& family, const NvramFile& file, NvramKind kind) {
+int load_converged(SDMDevice& port, const Family& family, const NvramFile& file, NvramKind kind) {
     const WritingAdapter writing;
     auto fail = [&] { return report_as_text(kNvramUpdateFailed, about(port, kFailedToUpdate)); };
     const auto region = find_region(port, family, kind);
     if (!region) return kFlashRegionReadFailed;
     std::vector<u8> content;
     if (read_flash_region(port, region->code, region->size, content) != SDM_OK) return fail();
-    NvramImage old(port, content), image(port);
-    settle_address(port, family, kind, old);
-    if (file.status || updateNvramBuffer(file.lines, SubsystemIds(old), IdCheck::Skip, image)) return fail();
-    XMFGPreserveNvramData(port, image, old);
+    if (is_of_other_port(port, family, region->code) && !NvramImage(port, content).is_sound())
+        return fail();  // nobody here knows its names
+    const std::optional<NvramImage> own = own_image(port, content);
+    const SubsystemIds ids = own ? SubsystemIds(*own) : SubsystemIds(port);
+    NvramImage image(port);
+    if (file.status || updateNvramBuffer(file.lines, ids, IdCheck::Skip, image)) return fail();
+    if (own) XMFGPreserveNvramData(port, image, *own);
+    settle_address(port, family, kind, image);
+    if (!make_writable(port, image)) return fail();
 
     const std::vector<u8> before = content;
     base::store_bytes(content, 0, image.bytes());
@@ -115,6 +137,8 @@ int save(const SDMDevice& port, const std::string& file, NvramKind kind) {
     std::vector<u8> content;
     if (u32 status = read_flash_region(port, region->code, region->size, content))
         return report_as_text(static_cast<int>(status), base::format(kInvalidFile, file.c_str()));
+    if (!NvramImage(port, content).is_sound())
+        return report_as_text(kNvramReadFailed, about(port, kCannotRetrieve));
     announce_saving(port, file);
     const NvramFile definition(default_definition(kind == NvramKind::Fc ? "94fc" : "94fe"));
     const Told dumped = DumpNVRAMtoFile({port, content}, definition, file);
@@ -140,14 +164,10 @@ int XMFGUpdateNVRAMFromFileToAllHBAs(const FactoryRequest& request, NvramKind ki
     if (request.family == kNoFactoryFamily)
         return report_as_text(kSuccess, "Option is unsupported with selected HBA!");
 
+    auto is_meant = [&](const SDMDevice& port) { return can_load(port, request.family, kind); };
     const Family* family = find_family(request.family);
-    std::optional<XmlDocument> document;  // the FC families do answer in XML, and then in one document
-    if (!family) document.emplace();
-    const Tally tally = change_all_ports([&](SDMDevice& port) -> Outcome {
-        if (!can_load(port, request.family, kind)) return passed_over();
-        const int status =
-            family ? load_converged(port, *family, file, kind) : UpdateAdapterNVRAMFromFile(port, file.path);
-        return status == kFileForOtherAdapter ? for_other_hardware(status) : status;
+    const Tally tally = !family ? load_into_each(file, is_meant) : change_all_ports([&](SDMDevice& port) {
+        return is_meant(port) ? Outcome(load_converged(port, *family, file, kind)) : passed_over();
     });
     return tally.result(kNvramUpdateFailed);
 }

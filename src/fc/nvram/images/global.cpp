@@ -43,8 +43,8 @@ int build(SDMDevice& port, const NvramFile& file, bool force, GlobalImage& image
     if (!nvram_traits(port).global_nvram) return kFileForOtherAdapter;
     if (file.status) return file.status;
     if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramUpdateFailed;
-    return updateGlobalNvramBuffer(file.lines, SubsystemIds(held_nvram(port)),
-                                   force ? IdCheck::Skip : IdCheck::Compare, image);
+    return updateGlobalNvramBuffer(file.lines, SubsystemIds(port), force ? IdCheck::Skip : IdCheck::Compare,
+                                   image);
 }
 
 // The rest of the region is written back as it was read.

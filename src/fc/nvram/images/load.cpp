@@ -33,8 +33,8 @@ Told load(SDMDevice& port, const NvramFile& file, bool force, std::span<const Me
     NvramImage image(port);
     int status = file.status;
     if (status == kSuccess)
-        status = updateNvramBuffer(file.lines, SubsystemIds(held_nvram(port)),
-                                   force ? IdCheck::Skip : IdCheck::Compare, image);
+        status = updateNvramBuffer(file.lines, SubsystemIds(port), force ? IdCheck::Skip : IdCheck::Compare,
+                                   image);
     if (status != kSuccess) {
         Told refusal =
             told_by(find_message(own_words, status) ? own_words : kRefusals, status, port, file.path);
@@ -58,10 +58,12 @@ int UpdateAdapterNVRAMFromFile(SDMDevice& port, const std::string& file, bool fo
 }
 
 int DoRawNVRAMUpdateAll(const std::string& file) {
-    const NvramFile content(file);
-    const Tally tally = tell_each_port([&](SDMDevice& port) -> std::optional<Told> {
-        if (isVirtualPortHBA(&port)) return std::nullopt;
-        return load(port, content, false, kRefusalsAmongAll);
+    return load_into_each(NvramFile(file), [](const SDMDevice&) { return true; }).result();
+}
+
+Tally load_into_each(const NvramFile& file, const std::function<bool(const SDMDevice&)>& is_meant) {
+    return tell_each_port([&](SDMDevice& port) -> std::optional<Told> {
+        if (isVirtualPortHBA(&port) || !is_meant(port)) return std::nullopt;
+        return load(port, file, false, kRefusalsAmongAll);
     });
-    return tally.result();
 }

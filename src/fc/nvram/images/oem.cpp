@@ -89,8 +89,7 @@ bool GetNVRamTemplatesDir(const SDMDevice& port, int oem_type, std::string& path
     return false;
 }
 
-int UpdateHBAParametersFromTemplateFile(SDMDevice& port, int oem_type, std::string& path) {
-    if (!isAdapterSupported(&port)) return kHbaNotSupported;
+int UpdateHBAParametersFromTemplateFile(SDMDevice& port, NvramImage& image, int oem_type, std::string& path) {
     if (!GetNVRamTemplatesDir(port, oem_type, path)) {
         VTCXLogMessage(kDebug, "UpdateHBAParametersFromTemplateFile: Template file missing (%s)",
                        path.c_str());
@@ -105,8 +104,6 @@ int UpdateHBAParametersFromTemplateFile(SDMDevice& port, int oem_type, std::stri
     if (file.status) return file.status;
 
     announce(port, kUpdating);
-    if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramPreserveFailed;
-    NvramImage image = held_nvram(port);
     if (int status = take_from_template(port, file.lines, image)) return status;
     return updateNVRam(port, image, Preserve::Identity);
 }
@@ -120,8 +117,11 @@ Told apply(SDMDevice& port, int oem_type, SmallSet accepted) {
         refusal.outcome = passed_over(refusal.status());
         return refusal;
     }
+    if (!isAdapterSupported(&port)) return told_by(kFailures, kHbaNotSupported, port);
+    std::optional<NvramImage> image = read_sound_nvram(port);
+    if (!image) return not_to_be_changed(port);
     std::string path;
-    const int status = UpdateHBAParametersFromTemplateFile(port, oem_type, path);
+    const int status = UpdateHBAParametersFromTemplateFile(port, *image, oem_type, path);
     if (status == kSuccess) return {kSuccess, update_complete(port).text};
     return status == kNvramReadFailed ? written_but_not_read(port) : told_by(kFailures, status, port, path);
 }

@@ -36,11 +36,12 @@ int SaveNVRAMToFile(SDMDevice& port, const std::string& file) {
     VTCXLogMessage(kDebug, "SaveNVRAMToFile: Adapter %d serial number=%s", port.DeviceNumber,
                    GetAdapterSerialNoFromAPIs(&port).c_str());
     if (!isAdapterSupported(&port)) return kHbaNotSupported;
-    if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramReadFailed;
-    const NvramImage image = held_nvram(port);
+    // Neither a damaged image nor one that is saved by a definition that cannot be loaded would be a backup.
+    const std::optional<NvramImage> own = read_sound_nvram(port);
+    if (!own) return kNvramReadFailed;
+    const NvramImage& image = *own;
     const SubsystemIds ids(image);
 
-    // What is saved by a definition that cannot be loaded would be no backup.
     const Definition found = FindNVRAMDir(port, ids);
     const NvramFile definition(found.path);
     NvramImage scratch(port);

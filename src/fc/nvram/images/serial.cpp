@@ -50,7 +50,7 @@ int number_in_vpd(const SDMDevice& port, u32& number) {
 int loadModifiedNVRAMToHBA(SDMDevice& port, const NovramOptions& options) {
     if (!isAdapterSupported(&port)) return kHbaNotFound;
     if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramPreserveFailed;
-    const SubsystemIds ids(held_nvram(port));
+    const SubsystemIds ids(port);
     const Definition found = FindNVRAMDir(port, ids);
     if (found.check == IdCheck::Skip) {
         VTCXLogMessage(kDebug,

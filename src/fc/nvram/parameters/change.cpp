@@ -14,10 +14,12 @@ namespace {
 Told set_parameters(SDMDevice& port, const UserParameters& given, std::string& left_out) {
     if (!isAdapterSupported(&port)) return {kHbaNotSupported, about(port, kUpdateNotSupported)};
     HBAParameters record;
-    if (GetHBAParamsInfo(port, record) != kSuccess) return {kNvramReadFailed, about(port, kCannotRetrieve)};
+    if (GetHBAParamsInfo(port, record) != kSuccess || !held_nvram(port).is_sound())
+        return not_to_be_changed(port);
     const Told taken = UpdateUserNVRAMConfig(port, given, record);
     if (taken.status() != kSuccess) return taken;
-    if (UpdateHBAParameters(port, record) != SDM_OK)
+    if (UpdateHBAParameters(port, record, RetrieveValueFromUserNVRAMConfig(given, "LT").has_value()) !=
+        SDM_OK)
         return {kNvramUpdateFailed,
                 about(port, "Unable to update HBA Parameters of this HBA (Instance %d)!")};
     if (!taken.text.empty()) {

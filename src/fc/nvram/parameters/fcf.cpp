@@ -51,14 +51,13 @@ int SetFCFPrimaryVLanIdSettings(SDMDevice& port, const UserParameters& given) {
     if (!has_fcf_settings(port))
         return report(kHbaNotSupported, about(port, "Unsupport HBA instance %d (%s)"));
     const WritingAdapter writing;
-    if (read_nvram(port, NvramSet::Current) != SDM_OK)
-        return report(kNvramReadFailed, about(port, kCannotRetrieve));
-    NvramImage image = held_nvram(port);
-    const FcfVlan present = fcf_vlan_of(image), wanted = PopulateUserPrimFCFVLANIdConfig(present, given);
+    std::optional<NvramImage> image = read_sound_nvram(port);
+    if (!image) return report(not_to_be_changed(port));
+    const FcfVlan present = fcf_vlan_of(*image), wanted = PopulateUserPrimFCFVLANIdConfig(present, given);
     if (wanted == present) return report(kFcfVlanUnchanged, "No configuration change!");
-    store_fcf_vlan(image, wanted);
+    store_fcf_vlan(*image, wanted);
 
-    const int status = updateNVRam(port, image, Preserve::Identity);
+    const int status = updateNVRam(port, *image, Preserve::Identity);
     if (status == kSuccess) return report(update_complete(port));
     if (status == kNvramReadFailed) return report(written_but_not_read(port));
     return report(kFcfVlanUnchanged,

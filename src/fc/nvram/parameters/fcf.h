@@ -2,11 +2,12 @@
 #pragma once
 #include "core/board/device.h"
 #include "core/runtime/parameters.h"
+#include "port/nvram/fcf.h"
 
 enum FcfParameter : std::size_t { kSelectionEnable, kVlanId };
 inline const Parameter UserFCFParamEntry[] = {
     {"SelectionEnable", "SE", 0, 1, "Discovery enable value must be 0-1!"},
-    {"VlanId", "VI", 0, 0xFFFF, "Invalid VLAN id value!"},  // all that the NVRAM can hold
+    {"VlanId", "VI", 0, kHighestVlanId, "Invalid VLAN id value!"},
 };
 
 int DisplayFCFPrimaryVLanIdSettings(SDMDevice& port);

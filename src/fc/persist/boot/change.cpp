@@ -36,7 +36,8 @@ int check_and_read(SDMDevice& port, HBAParameters& settings) {
     if (isVirtualPortHBA(&port)) return report_virtual_port(port);
     if (!isAdapterSupported(&port)) return report(kHbaNotSupported, unsupported_adapter(port));
     const auto status = static_cast<int>(GetBootDeviceInfo(port, settings));
-    return status == kSuccess ? kSuccess : report(status, parameters_unreadable(port));
+    if (status != kSuccess) return report(status, parameters_unreadable(port));
+    return held_nvram(port).is_sound() ? kSuccess : report(not_to_be_changed(port));
 }
 
 }  // namespace

@@ -30,7 +30,9 @@ void commit(SDMDevice& port, const UserParameters& pending) {
     const Told taken = UpdateUserNVRAMConfig(port, pending, record);
     if (!taken.text.empty()) say(taken.text + "\n");
     if (taken.status() != kSuccess) return;
-    if (UpdateHBAParameters(port, record) != SDM_OK) return tell(kFailed);
+    if (UpdateHBAParameters(port, record, RetrieveValueFromUserNVRAMConfig(pending, "LT").has_value()) !=
+        SDM_OK)
+        return tell(kFailed);
     if (const u32 status = PostVerifyHBAParameter(port))
         VTCXLogMessage(kDebug, "CommitChangesMenu: PostVerifyHBAParameter returned 0x%x", status);
     tell(IsNoRebootRequired()
