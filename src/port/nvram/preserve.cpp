@@ -1,7 +1,9 @@
 #include "port/nvram/preserve.h"
 
-#include "core/board/board.h"
+#include "base/cli_status.h"
+#include "core/board/chip_nvram.h"
 #include "core/model/host_info.h"
+#include "port/regions/board_addresses.h"
 
 namespace {
 
@@ -87,6 +89,21 @@ void XMFGPreserveNvramData(const SDMDevice& port, NvramImage& image, NvramImage 
     preserve_names(image, old);
     preserve_areas(port, image, old);
     if (CoreGetKXP16GbType(&port)) PreserveMACAddressNVRAMData(image, old);
+}
+
+void forget_names(NvramImage& image, bool has_address) {
+    for (NvramVariable name : {PortName, NodeName}) image.set_name(name, {});
+    if (has_address) std::ranges::fill(image.area(kEnodeMacArea), 0);
+}
+
+bool settle_address(const SDMDevice& port, NvramImage& image) {
+    const base::MutableBytes address = image.area(kEnodeMacArea);
+    if (!is_blank(address)) return true;
+    base::Mac of_board{};
+    if (read_enode_address(port, of_board) != kSuccess) return false;
+    if (is_blank(of_board.bytes)) of_board = {};
+    base::store_bytes(address, 0, of_board.bytes);
+    return !of_board.empty() || nvram_traits(port).family == kNoFactoryFamily;
 }
 
 bool make_writable(const SDMDevice& port, NvramImage& image) {

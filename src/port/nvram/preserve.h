@@ -17,6 +17,13 @@ void PreserveNvramData(const SDMDevice& port, NvramImage& image, Preserve what);
 // Names and addresses from an image that was read from a flash region and is sound.
 void XMFGPreserveNvramData(const SDMDevice& port, NvramImage& image, NvramImage old);
 
+// Takes the names and the address out of an image that goes to several ports: they can be only one's.
+void forget_names(NvramImage& image, bool has_address);
+
+// In place of a blank address, that of the board configuration. False when it cannot be had; boards without
+// such a configuration keep zeros.
+[[nodiscard]] bool settle_address(const SDMDevice& port, NvramImage& image);
+
 // The last step before a write. A name of zeros or ones gives way to the one that the port reports. False:
 // the image would leave the port without a name, or lacks a value that the library refused to store.
 [[nodiscard]] bool make_writable(const SDMDevice& port, NvramImage& image);

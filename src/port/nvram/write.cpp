@@ -1,6 +1,7 @@
 #include "port/nvram/write.h"
 
 #include "base/cli_status.h"
+#include "core/board/board.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
@@ -45,6 +46,7 @@ int updateNVRam(SDMDevice& port, NvramImage image, Preserve what, bool never_res
         }
     }
     PreserveNvramData(port, image, what);
+    if (!sound_nvram(port) && isFCoECNA(&port) && !settle_address(port, image)) return kNvramPreserveFailed;
     if (u32 status = write_nvram(port, image, never_reset)) {
         VTCXLogMessage(kDebug, "updateNVRam: SDUpdateNVRam failed (0x%x - %s)!", status,
                        SDGetErrorString(status));

@@ -15,25 +15,30 @@ constexpr u32 kFirstEnodeEntry = 2;  // even entries belong to the first port, o
 
 std::string with_colons(const base::Mac& mac) { return base::hex_pairs(mac.bytes, ":"); }
 
-int read_enode_address(const SDMDevice& port, bool has_layout, const BoardConfigLayout& layout,
-                       base::Mac& mac) {
-    if (!has_layout) return report_unsupported_feature(port);
+const BoardConfigLayout* layout_for(const SDMDevice& port) {
+    switch (nvram_traits(port).family) {
+        case kFactoryR7V:
+            return &kR7VBoardConfig;
+        case kFactoryOrvell:
+        case kFactoryBreska:
+            return &kOrvellBoardConfig;
+        default:
+            return nullptr;
+    }
+}
+
+int tell_enode_address(const SDMDevice& port, const BoardConfigLayout& layout, base::Mac& mac) {
+    if (layout_for(port) != &layout) return report_unsupported_feature(port);
     if (!isAdapterSupported(&port)) return report_unsupported_option(port);
     u32 size = 0;
     if (int status = GetOptionROMRegionSize(port, kRegionBoardConfig, size); status || size == 0)
         return status;
 
-    std::vector<u8> image;
-    int status = getHBAOptionROMInfos(port, image, kRegionBoardConfig);
-    if (status == kSuccess && image.size() < layout.size) status = kFlashRegionReadFailed;
-    if (status != kSuccess)
-        return report(
-            status,
-            base::format("Unable to retrieve specified flash region area of this HBA (Instance %u - %s)!",
-                         port.DeviceNumber, model_text(port).c_str()));
-
-    mac = layout.enode_address(image, port);
-    return kSuccess;
+    const int status = read_enode_address(port, mac);
+    if (status == kSuccess) return kSuccess;
+    return report(
+        status, base::format("Unable to retrieve specified flash region area of this HBA (Instance %u - %s)!",
+                             port.DeviceNumber, model_text(port).c_str()));
 }
 
 }  // namespace
@@ -57,12 +62,20 @@ base::Mac BoardConfigLayout::enode_address(base::Bytes image, const SDMDevice& p
     return mac;
 }
 
+int read_enode_address(const SDMDevice& port, base::Mac& mac) {
+    const BoardConfigLayout* layout = layout_for(port);
+    std::vector<u8> image;
+    const int status = layout ? getHBAOptionROMInfos(port, image, kRegionBoardConfig) : kSuccess;
+    if (status != kSuccess || image.empty()) return status;
+    if (image.size() < layout->size) return kFlashRegionReadFailed;
+    mac = layout->enode_address(image, port);
+    return kSuccess;
+}
+
 int GetR7VENodeMacAddrFromBrdCfg(const SDMDevice& port, base::Mac& mac) {
-    return read_enode_address(port, nvram_traits(port).family == kFactoryR7V, kR7VBoardConfig, mac);
+    return tell_enode_address(port, kR7VBoardConfig, mac);
 }
 
 int GetOrvellENodeMacAddrFromBrdCfg(const SDMDevice& port, base::Mac& mac) {
-    const FactoryFamily family = nvram_traits(port).family;
-    return read_enode_address(port, family == kFactoryOrvell || family == kFactoryBreska, kOrvellBoardConfig,
-                              mac);
+    return tell_enode_address(port, kOrvellBoardConfig, mac);
 }

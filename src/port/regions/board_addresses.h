@@ -11,7 +11,10 @@ struct BoardConfigLayout {
 };
 constexpr BoardConfigLayout kR7VBoardConfig{4096, 2048}, kOrvellBoardConfig{20480, 1024};  // Breska's, too
 
-// The port's address on the converged network. They tell the user of a failure, and then leave `mac` alone;
-// so does an empty region, with status 0.
+// The port's address on the converged network. An empty region leaves `mac` alone, with status 0. Nothing for
+// a port of another family.
+int read_enode_address(const SDMDevice& port, base::Mac& mac);
+
+// The same for a port of one family. They tell the user of a failure.
 int GetR7VENodeMacAddrFromBrdCfg(const SDMDevice& port, base::Mac& mac);
 int GetOrvellENodeMacAddrFromBrdCfg(const SDMDevice& port, base::Mac& mac);

@@ -5,6 +5,7 @@
 #include "port/templates/builders.h"
 #include "tests/fc/nvram/fixture.h"
 #include "tests/support/command_line.h"
+#include "tests/support/fault_sweep.h"
 
 namespace {
 
@@ -123,6 +124,31 @@ TEST_F(DamagedNvram, OfANewBoardIsFilledInByTheFactory) {
                   base::hex_pairs(base::Bytes(before).subspan(504, 4)));
         for (const char* command : {"-n 3 default", "-pn 3 MP 0", "-n 3 FR 512"})
             EXPECT_EQ(run(command), kSuccess) << command;
+    }
+}
+
+// What is lost comes from other places, each of which may fail.
+TEST_F(DamagedNvram, OfANewBoardGetsAnAddressOrTheCommandFails) {
+    machine.lonely("fc20");
+    damage(0, kOnes);
+    release_device_model();
+    const std::string definition = installation.directory + "/nvramdefs/default/nvram94fe.dat";
+    EXPECT_EQ(hidden_failures(machine, "-xmfgoem -orv 0 --fnl " + definition + " -s"), "");
+    EXPECT_EQ(hidden_failures(machine, "-n 0 default -s"), "");
+}
+
+TEST_F(DamagedNvram, TakesNoNamesFromAFileThatGoesToAllPorts) {
+    const std::pair<u32, std::string> cases[] = {{1, "-r all " + file},
+                                                 {3, "-xmfgoem -orv all --fnl " + file}};
+    for (const auto& [first, command] : cases) {
+        ASSERT_EQ(run("-r " + std::to_string(first) + " save " + file), kSuccess);
+        const Image before[] = {image(first), image(first + 1)};
+        damage(first, kZeros);
+        damage(first + 1, kOnes);
+        ASSERT_EQ(run(command), kSuccess);
+        for (u32 i : {0, 1})  // names, and the address behind them
+            EXPECT_EQ(base::hex_pairs(base::Bytes(image(first + i)).first(70)),
+                      base::hex_pairs(base::Bytes(before[i]).first(70)));
     }
 }
 

@@ -12,7 +12,6 @@
 #include "fc/nvram/images/save.h"
 #include "port/nvram/preserve.h"
 #include "port/regions/access.h"
-#include "port/regions/board_addresses.h"
 #include "port/regions/replace.h"
 #include "report/report.h"
 #include "report/xml.h"
@@ -22,19 +21,15 @@ namespace {
 struct Family {
     FactoryFamily code;
     FlashRegionCode fcoe[2], fc[2];  // of the first and the second port
-    int (*enode_address)(const SDMDevice&, base::Mac&);
     bool fc_without_address;
     int not_done;  // for a port of another family
 };
 // R7V and Breska have no FC image of their own; production lines know where theirs lands.
 // clang-format off
 constexpr Family kFamilies[] = {
-    {kFactoryR7V,    {kRegionNvram0, kRegionNvram1},         {kRegionNvram1, kRegionNvram1},
-     GetR7VENodeMacAddrFromBrdCfg,    false, kNvramUpdateFailed},
-    {kFactoryOrvell, {kRegionFcoeNvram0, kRegionFcoeNvram1}, {kRegionNvram0, kRegionNvram1},
-     GetOrvellENodeMacAddrFromBrdCfg, true,  kHbaNotFound},
-    {kFactoryBreska, {kRegionFcoeNvram0, kRegionFcoeNvram1}, {kRegionFcoeNvram0, kRegionFcoeNvram0},
-     GetOrvellENodeMacAddrFromBrdCfg, true,  kHbaNotFound},
+    {kFactoryR7V,    {kRegionNvram0, kRegionNvram1},         {kRegionNvram1, kRegionNvram1},         false, kNvramUpdateFailed},
+    {kFactoryOrvell, {kRegionFcoeNvram0, kRegionFcoeNvram1}, {kRegionNvram0, kRegionNvram1},         true,  kHbaNotFound},
+    {kFactoryBreska, {kRegionFcoeNvram0, kRegionFcoeNvram1}, {kRegionFcoeNvram0, kRegionFcoeNvram0}, true,  kHbaNotFound},
 };
 // clang-format on
 
@@ -77,56 +72,59 @@ std::optional<Region> find_region(const SDMDevice& port, const Family& family, N
     return std::nullopt;
 }
 
-// Some FC images land in the NVRAM of the board's other port.
-bool is_of_other_port(const SDMDevice& port, const Family& family, FlashRegionCode region) {
-    return region == family.fcoe[!is_second_port(port)];
-}
-
-// What the new image is to take over: the region's own image; when that is damaged, as on a new board, the
-// port's.
+// What the new image takes over: the region's own image; when that is damaged, as on a new board, the port's.
 std::optional<NvramImage> own_image(SDMDevice& port, base::Bytes region) {
     if (NvramImage image(port, region); image.is_sound()) return image;
     for (NvramSet which : {NvramSet::Initial, NvramSet::Current}) read_nvram(port, which);
     return sound_nvram(port);
 }
 
-void settle_address(const SDMDevice& port, const Family& family, NvramKind kind, NvramImage& image) {
-    const base::MutableBytes address = image.area(kEnodeMacArea);
-    if (kind == NvramKind::Fc) {
-        if (family.fc_without_address) std::ranges::fill(address, 0);
-    } else if (is_blank(address)) {
-        base::Mac of_board{};
-        if (family.enode_address(port, of_board) != kSuccess || is_blank(of_board.bytes)) of_board = {};
-        base::store_bytes(address, 0, of_board.bytes);
-    }
-}
+struct Source {
+    const Family& family;
+    const NvramFile& file;
+    NvramKind kind;
+    bool for_all;  // ports
+};
 
-int load_converged(SDMDevice& port, const Family& family, const NvramFile& file, NvramKind kind) {
-    const WritingAdapter writing;
-    auto fail = [&] { return report_as_text(kNvramUpdateFailed, about(port, kFailedToUpdate)); };
-    const auto region = find_region(port, family, kind);
-    if (!region) return kFlashRegionReadFailed;
-    std::vector<u8> content;
-    if (read_flash_region(port, region->code, region->size, content) != SDM_OK) return fail();
-    if (is_of_other_port(port, family, region->code) && !NvramImage(port, content).is_sound())
-        return fail();  // nobody here knows its names
+std::optional<NvramImage> build(SDMDevice& port, const Source& source, const Region& region,
+                                base::Bytes content) {
+    // Some FC images land in the NVRAM of the board's other port, whose names nobody here knows.
+    const bool of_other_port = region.code == source.family.fcoe[!is_second_port(port)];
+    if (of_other_port && !NvramImage(port, content).is_sound()) return std::nullopt;
+
     const std::optional<NvramImage> own = own_image(port, content);
     const SubsystemIds ids = own ? SubsystemIds(*own) : SubsystemIds(port);
     NvramImage image(port);
-    if (file.status || updateNvramBuffer(file.lines, ids, IdCheck::Skip, image)) return fail();
+    if (source.file.status || updateNvramBuffer(source.file.lines, ids, IdCheck::Skip, image))
+        return std::nullopt;
+    if (source.for_all) forget_names(image, true);
     if (own) XMFGPreserveNvramData(port, image, *own);
-    settle_address(port, family, kind, image);
-    if (!make_writable(port, image)) return fail();
+    if (source.kind == NvramKind::Fc && source.family.fc_without_address)
+        std::ranges::fill(image.area(kEnodeMacArea), 0);
+    else if (!of_other_port && !settle_address(port, image))
+        return std::nullopt;
+    return make_writable(port, image) ? std::optional(image) : std::nullopt;
+}
+
+int load_converged(SDMDevice& port, const Source& source) {
+    const WritingAdapter writing;
+    auto fail = [&] { return report_as_text(kNvramUpdateFailed, about(port, kFailedToUpdate)); };
+    const auto region = find_region(port, source.family, source.kind);
+    if (!region) return kFlashRegionReadFailed;
+    std::vector<u8> content;
+    if (read_flash_region(port, region->code, region->size, content) != SDM_OK) return fail();
+    const std::optional<NvramImage> image = build(port, source, *region, content);
+    if (!image) return fail();
 
     const std::vector<u8> before = content;
-    base::store_bytes(content, 0, image.bytes());
+    base::store_bytes(content, 0, image->bytes());
     ComputeNVRAMDataChecksum(content);
     if (const u64 last = content.size() - sizeof(u32);
         last >= kLargeNvram)  // a larger region has a sum of its own
         base::store_le32(content, last, -base::sum32(base::Bytes(content).first(last)));
 
-    announce(port, kind == NvramKind::Fc ? "Updating FC NVRAM Data on HBA instance %d (%s)..."
-                                         : "Updating FCoE NVRAM Data on HBA instance %d (%s)...");
+    announce(port, source.kind == NvramKind::Fc ? "Updating FC NVRAM Data on HBA instance %d (%s)..."
+                                                : "Updating FCoE NVRAM Data on HBA instance %d (%s)...");
     if (replace_flash_region(port, region->code, before, content) != SDM_OK) return fail();
     return report_as_text(kSuccess, "Success");
 }
@@ -151,7 +149,7 @@ int XMFGUpdateNVRAMFromFileToHBAPort(SDMDevice& port, const FactoryRequest& requ
     if (isVirtualPortHBA(&port)) return report_as_text(kHbaNotFound, kNoSuchPortText);
     const Family* family = find_family(request.family);
     if (!can_load(port, request.family, kind)) return family ? family->not_done : kHbaNotFound;
-    return family ? load_converged(port, *family, NvramFile(request.file), kind)
+    return family ? load_converged(port, {*family, NvramFile(request.file), kind, false})
                   : UpdateAdapterNVRAMFromFile(port, request.file);
 }
 
@@ -167,7 +165,7 @@ int XMFGUpdateNVRAMFromFileToAllHBAs(const FactoryRequest& request, NvramKind ki
     auto is_meant = [&](const SDMDevice& port) { return can_load(port, request.family, kind); };
     const Family* family = find_family(request.family);
     const Tally tally = !family ? load_into_each(file, is_meant) : change_all_ports([&](SDMDevice& port) {
-        return is_meant(port) ? Outcome(load_converged(port, *family, file, kind)) : passed_over();
+        return is_meant(port) ? Outcome(load_converged(port, {*family, file, kind, true})) : passed_over();
     });
     return tally.result(kNvramUpdateFailed);
 }

@@ -23,7 +23,7 @@ constexpr Message kRefusalsAmongAll[] = {
     {kFileCorrupted, kCorruptedFile, Message::kFile},
 };
 
-// `own_words` go before the common refusals.
+// Among other ports with `own_words`, which go before the common refusals.
 Told load(SDMDevice& port, const NvramFile& file, bool force, std::span<const Message> own_words = {}) {
     if (force) VTCXLogMessage(kDebug, "UpdateAdapterNVRAMFromFile: Skip checking ssdid and ssvid!");
     if (!force && !isAdapterSupported(&port)) return {kHbaNotSupported, about(port, kUpdateNotSupported)};
@@ -42,6 +42,7 @@ Told load(SDMDevice& port, const NvramFile& file, bool force, std::span<const Me
         return refusal;
     }
 
+    if (!own_words.empty()) forget_names(image, isFCoECNA(&port));
     announce(port, kUpdating);
     status = updateNVRam(port, image, Preserve::HostSettings);
     if (status == kSuccess) return {kSuccess, update_complete(port).text, true};
