@@ -153,9 +153,8 @@ int validateUpdateMultibootOptionROM(const BootTarget& target, base::MutableByte
         return image.size() > kLargestFirmware ? kFirmwareFileRefused : validateFirmware(image, target.kxp);
     if (region == kRegionFcBoot)
         return image.size() == kBootCodeSize ? fit_chain(target, image) : kBootFileRefused;
-    const bool any_size = region != kRegionNone && region != kRegionWholeFlash;
     region = kRegionWholeFlash;
-    return any_size || image.size() == kWholeImageSize ? fit_whole_image(target, image) : kFlashFileRefused;
+    return image.size() == kWholeImageSize ? fit_whole_image(target, image) : kFlashFileRefused;
 }
 
 int validateUpdateOptionROM(const BootTarget& target, base::MutableBytes image, std::size_t file_size,

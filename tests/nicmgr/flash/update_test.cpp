@@ -152,7 +152,7 @@ TEST_F(Update, KallorGoesThroughTheFcLibrary) {
     EXPECT_EQ(load(handle, image), CNA_STATUS_SYSTEM_CALL);
     EXPECT_EQ(compare(handle, image), CNA_STATUS_NOT_SUPPORTED);
     machine.add("fault", "old_vpd",
-                {{"call", "SDGetOptionRomEx"}, {"region", "0x2C"}, {"status", "0x2000006F"}});
+                {{"call", "SDGetOptionRomEx"}, {"region", "0x2C"}, {"status", "0x2000006F"}, {"times", "0"}});
     EXPECT_EQ(load(handle, image), CNA_STATUS_FLASH_DATA);
 }
 
