@@ -11,8 +11,8 @@
 #include "fc/engine/engine.h"
 #include "port/engine/access.h"
 #include "port/info/port_text.h"
+#include "port/walk/told.h"
 #include "report/fields.h"
-#include "report/report.h"
 
 namespace {
 
@@ -54,10 +54,24 @@ bool validateVestraFirmware(base::Bytes image, const SDMDevice& port) {
     return port.DeviceChipProperty.DeviceID == kEnginesChip && isVestraFirmwareImage(image);
 }
 
-int refuse_file(int status, const std::string& file) {
-    return report(
+Told refused_file(int status, const std::string& file) {
+    return {
         status,
-        file + " is not an acceptable flash FW file, wrong size and wrong file for this specific adapter!");
+        file + " is not an acceptable flash FW file, wrong size and wrong file for this specific adapter!"};
+}
+
+// Nothing when all is well.
+std::optional<Told> read_image(const std::string& file, std::vector<u8>& image) {
+    std::error_code error;
+    if (!std::filesystem::exists(file, error))
+        return Told{kFileUnreadable, "Unable to open file '" + file + "'!"};
+    if (std::filesystem::file_size(file, error) > kLargestFirmware && !error)
+        return refused_file(kFileSizeIncorrect, file);
+    auto content = error ? std::nullopt : base::file::read(file, kLargestFirmware);
+    if (!content) return Told{kFileUnreadable, "Selected file (" + file + ") appears to be corrupted!"};
+    if (content->empty()) return Told{kOutOfMemory, "Unable to allocate memory for read buffer!"};
+    image = std::move(*content);
+    return {};
 }
 
 int load_image(const SDMDevice& port, base::Bytes image) {
@@ -92,23 +106,18 @@ int DisplayVestraGeneralInfo(SDMDevice& port) {
 }
 
 int VestraFirmwareUpdate(SDMDevice& port, const std::string& file) {
+    std::vector<u8> image;
+    const auto obstacle = read_image(file, image);  // others may write while a slow file is read
     WritingAdapter until_the_document_is_whole;
     XmlDocument document;
     XmlPort element(&port);
-    std::error_code error;
-    if (!std::filesystem::exists(file, error))
-        return report(kFileUnreadable, "Unable to open file '" + file + "'!");
-    if (std::filesystem::file_size(file, error) > kLargestFirmware && !error)
-        return refuse_file(kFileSizeIncorrect, file);
-    const auto image = error ? std::nullopt : base::file::read(file, kLargestFirmware);
-    if (!image) return report(kFileUnreadable, "Selected file (" + file + ") appears to be corrupted!");
-    if (image->empty()) return report(kOutOfMemory, "Unable to allocate memory for read buffer!");
+    if (obstacle) return report(*obstacle);
 
     if (!command.xml())
-        dkmoPrint("Updating to firmware version " + GetVestraFirmwareVersionFromImage(*image) +
+        dkmoPrint("Updating to firmware version " + GetVestraFirmwareVersionFromImage(image) +
                   ", please wait...");
-    if (!validateVestraFirmware(*image, port)) return refuse_file(kFirmwareFileMismatch, file);
-    return load_image(port, *image);
+    if (!validateVestraFirmware(image, port)) return report(refused_file(kFirmwareFileMismatch, file));
+    return load_image(port, image);
 }
 
 int ResetVestraChip(SDMDevice& port) {
