@@ -39,8 +39,8 @@ uint16_t Compute16BitsChecksum(uint8_t* data, uint32_t length);
 
 // ---- These tell their result as a command does ----
 
-// Loads a region from a text file: on 8 Gb chips as a preload or serdes table, on Orvell and Tamber chips as
-// an FC board configuration, whatever region is named.
+// Loads a region from a text file: the preload table, on 8 Gb chips the serdes table, on Orvell and Tamber
+// chips the FC board configuration. Any other region is refused.
 int UpdateSpecificFlashRegionFromFile(SDMDevice* port, uint32_t region, const char* file);
 
 // The feature configuration area of an Orvell adapter, from a text file.

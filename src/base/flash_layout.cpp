@@ -24,10 +24,13 @@ std::optional<FlashLayoutTableEntry> find_flash_region(Bytes table, u32 region_c
     return std::nullopt;
 }
 
+u64 flash_layout_summed(Bytes table) {
+    return (kHeader + load_record<FlashLayoutTableHeader>(table).fltLength + kEntry) / 2 * 2;
+}
+
 bool flash_layout_is_valid(Bytes table) {
     if (!holds(table, 0, kHeader)) return false;
-    const u64 words = (kHeader + load_record<FlashLayoutTableHeader>(table).fltLength + kEntry) / 2;
-    const auto summed = part(table, 0, words * 2);
+    const auto summed = part(table, 0, flash_layout_summed(table));
     return summed && sum16(*summed) == 0;
 }
 

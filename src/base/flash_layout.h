@@ -32,7 +32,9 @@ std::vector<FlashLayoutTableEntry> flash_layout_entries(Bytes table);
 // The first entry of a region. Its size and addresses are as the flash has them: not checked.
 std::optional<FlashLayoutTableEntry> find_flash_region(Bytes table, u32 region_code);
 
-// Whether the table sums to zero. The sum covers the 16 bytes behind the last entry, too.
+// Whether the table sums to zero. The sum covers the 16 bytes behind the last entry, too. The table must hold
+// a header to be asked for how many bytes that makes.
+u64 flash_layout_summed(Bytes table);
 bool flash_layout_is_valid(Bytes table);
 
 }  // namespace base

@@ -57,10 +57,8 @@ constexpr FactoryMember kEport[] = {{kFactoryOrvell, load_eport}, {kFactoryBresk
 // Where nothing was loaded, the status says so.
 constexpr FactoryForm form_of(std::span<const FactoryMember> members) {
     return {.members = members,
-            .other_chip = kRegionUpdateFailed,
-            .other_switch = kRegionUpdateFailed,
-            .none_eligible = kHbaNotFound,
-            .none_named = kHbaNotFound};
+            .one = {kRegionUpdateFailed, kRegionUpdateFailed},
+            .all = {kRegionUpdateFailed, kHbaNotFound, kHbaNotFound}};
 }
 
 }  // namespace

@@ -28,12 +28,17 @@ struct Machines {
 };
 
 void build_tables(const Board& board, const DataFile& file) {
-    std::vector<u8> image(kImageSize);
-    for (auto build :
-         {updateOrvellSerdesTableBuffer, updateOrvellFCBoardCfgBuffer, updateFlashJumpTableBuffer,
-          updateFlashLayoutTableBuffer, updateXTBBoardConfigBuffer, updateFeatureCfgBuffer,
-          updateUserInfoBuffer, updateUserInfoBufferForR7V, updateActiveCfgBuffer})
+    std::vector<u8> image(kXtbImageSize);
+    for (auto build : {updateOrvellSerdesTableBuffer, updateOrvellFCBoardCfgBuffer,
+                       updateFlashLayoutTableBuffer, updateActiveCfgBuffer})
         build(board, file, image);
+    for (const auto& [build, summed] : {std::pair(&updateFlashJumpTableBuffer, kJumpTableSize),
+                                        std::pair(&updateXTBBoardConfigBuffer, kXtbImageSize),
+                                        std::pair(&updateFeatureCfgBuffer, kFeatureAreaSize),
+                                        std::pair(&updateUserInfoBuffer, kUserInfoSize),
+                                        std::pair(&updateUserInfoBufferForR7V, kUserInfoSize)})
+        if (build(board, file, image) == 0)
+            require(base::sum32(base::Bytes(image).first(summed)) == 0, "an area gets its readers' sum");
     for (u32 region : {kRegionPreloadTable, kRegionSerdesTable, kRegionFcBoardConfig}) {
         updateFwAreaBuffer(board, file, image, region);
         ValidateFirmwareDataFile(board, region, file, image);

@@ -48,6 +48,7 @@ class Child {
         ::waitpid(std::exchange(process_, 0), &status, 0);
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
+    void end() const { ::kill(process_, SIGTERM); }  // as a user does it
     void kill() {
         if (process_ > 0 && ::kill(process_, SIGKILL) == 0) result();
     }

@@ -28,10 +28,11 @@ Parsed parse_fec() {
                               asks("--enable"), command.bAllPorts);
 }
 
-std::optional<u8> CheckBBCRCmdInputs(const std::string& value) {
+std::optional<u8> CheckBBCRCmdInputs(const std::string& value, u64 lowest) {
     constexpr u64 kHighest = 15;
     const auto count = base::parse_number(value);
-    return count && *count >= 1 && *count <= kHighest ? std::optional(static_cast<u8>(*count)) : std::nullopt;
+    return count && *count >= lowest && *count <= kHighest ? std::optional(static_cast<u8>(*count))
+                                                           : std::nullopt;
 }
 
 Parsed parse_credit_recovery() {
@@ -44,11 +45,11 @@ Parsed parse_credit_recovery() {
     if (asks("--stats"))
         return choose(
             {.port = DisplayAdapterBBCreditsStats, .all = report_disabled, .refuses = kVirtualPorts});
-    const auto count = CheckBBCRCmdInputs(word(4));
-    if (word_count() != 4 || !(asks("--enable") ? count.has_value() : asks("--disable")))
-        return refuse(kOptionValueUnrecognized, kUnrecognized);
-    return for_physical_ports(ConfigureAdapterBBCRSCN, ConfigureAllAdaptersBBCRSCN, asks("--enable"),
-                              count.value_or(0), command.bAllPorts);
+    const bool known = asks("--enable") || asks("--disable");
+    const auto count = CheckBBCRCmdInputs(word(4), asks("--enable") ? 1 : 0);
+    if (word_count() != 4 || !known || !count) return refuse(kOptionValueUnrecognized, kUnrecognized);
+    return for_physical_ports(ConfigureAdapterBBCRSCN, ConfigureAllAdaptersBBCRSCN, asks("--enable"), *count,
+                              command.bAllPorts);
 }
 
 Parsed parse_personality() {

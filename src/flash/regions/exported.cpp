@@ -15,10 +15,12 @@ namespace {
 
 std::string name_of(const char* file) { return file ? file : ""; }
 
-int load(const SDMDevice* port, const base::Borrowed<Told()>& operation) {
+int load(const SDMDevice* port, const char* name, const base::Borrowed<Told(const DataFile&)>& operation) {
     return at_work([&] {
+        if (!port) return report_no_such_port();
+        const DataFile file(name_of(name));
         const WritingAdapter writing;
-        return port ? tell(operation()) : report_no_such_port();
+        return tell(operation(file));
     });
 }
 
@@ -27,7 +29,7 @@ int run_for_port(const FactoryForm& form, const SDMDevice* port, const char* fil
         if (port)
             return run_factory_form(form, *port, {name_of(file), static_cast<FactoryFamily>(family), ""});
         dkmoPrint(kNoSuchPortText);
-        return form.other_chip;
+        return form.one.other_chip;
     });
 }
 
@@ -75,11 +77,14 @@ u16 Compute16BitsChecksum(u8* data, u32 length) {
 }
 
 int UpdateSpecificFlashRegionFromFile(SDMDevice* port, u32 region, const char* file) {
-    return load(port, [&] { return load_specific_region(*port, region, name_of(file)); });
+    return load(port, file,
+                [&](const DataFile& content) { return load_specific_region(*port, region, content); });
 }
 
 int UpdateAdapterFeatureConfigFromDatFile(SDMDevice* port, const char* file) {
-    return load(port, [&] { return UpdateOrvellAdapterFeatureConfigAreaFromFile(*port, name_of(file)); });
+    return load(port, file, [&](const DataFile& content) {
+        return UpdateOrvellAdapterFeatureConfigAreaFromFile(*port, content);
+    });
 }
 
 int XMFGSaveFCBoardConfigToFile(SDMDevice* port, const char* file, int family) {

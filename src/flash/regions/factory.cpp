@@ -26,6 +26,9 @@ Told save_board_config(const SDMDevice& port, const DataFile& file) {
 template <auto kRun, FactoryFamily... kFamilies>
 constexpr FactoryMember kEach[] = {{kFamilies, kRun}...};
 
+constexpr auto& kJumpTable = kEach<UpdateAdapterFlashJumpTableFromFile, Orvell, Tamber>;
+constexpr auto& kXtbConfig = kEach<UpdateXTBBrdCfgFromDatFile, Tamber>;
+
 // Members where the families differ.
 constexpr FactoryMember kSerdes[] = {
     {Orvell, load_serdes_table, J9}};  // 8 Gb chips, by the switch of another
@@ -61,30 +64,20 @@ constexpr FactoryMember kIscsiParameters[] = {
     {Breska, UpdateOrvellAdapterIscsiParametersFromDatFile},
 };
 
-// A form that answers every port that it does not take with one status, and leaves the file to its member.
-constexpr FactoryForm direct(int not_taken, FactoryForm form) {
-    form.other_chip = form.other_switch = not_taken;
-    if (form.virtual_port == kHbaNotFound) form.virtual_port = kAsOtherChip;
-    if (form.some_failed == 0) form.some_failed = not_taken;
-    form.file_first = false;
-    return form;
-}
-
 template <u32 kRegion>
 constexpr FactoryForm binary(int some_failed) {
     return {.members = kEach<in_region<load_binary_file, kRegion>, Orvell, Tamber>,
-            .virtual_port = kAsOtherChip,
-            .some_failed = some_failed,
+            .one = {0, 0, FactoryForm::kAsOtherChip},
+            .all = {some_failed},
             .file = FactoryForm::kBinary,
             .plain = true};
 }
 
 template <u32 kRegion>
-constexpr FactoryForm kSave = direct(kRegionUpdateFailed,
-                                     {.members = kEach<save_board_config<kRegion>, Orvell>,
-                                      .none_eligible = kHbaNotFound,
-                                      .none_named = kHbaNotFound,
-                                      .file = FactoryForm::kSaved});
+constexpr FactoryForm kSave = {.members = kEach<save_board_config<kRegion>, Orvell>,
+                               .one = silently(kRegionUpdateFailed),
+                               .all = {kRegionUpdateFailed, kHbaNotFound, kHbaNotFound},
+                               .file = FactoryForm::kSaved};
 
 template <u32 kRegion>
 constexpr auto& kPartitions =
@@ -94,37 +87,18 @@ constexpr auto& kPartitions =
 
 // clang-format off
 constexpr FactoryForm
-    XMFGUpdateFirmwarePreloadTableFromFile = direct(kPreloadTableFailed,
-        {.members = kEach<loading<kPreloadTableLoad>, Orvell, J9, Tamber>, .virtual_port = kPreloadTableFailed,
-         .passes_misfits = true}),
-    XMFGUpdatePreloadTableJumpAreaFromFile = direct(kJumpAreaFailed,
-        {.members = kEach<UpdateAdapterFlashJumpTableFromFile, Orvell, Tamber>, .some_failed = kRegionUpdateFailed}),
-    XMFGUpdateFCSerdesAreaFromFile = direct(kRegionUpdateFailed, {.members = kSerdes, .passes_misfits = true}),
-    XMFGUpdateFCBoardConfigFromFile = direct(kRegionUpdateFailed,
-        {.members = kEach<UpdateFCBoardCfgFromDatFile, Orvell, Tamber>, .plain = true}),
-    XMFGUpdateXTBBoardConfigFromFile = direct(kXtbConfigHbaMissing,
-        {.members = kEach<UpdateXTBBrdCfgFromDatFile, Tamber>}),
-
-    XMFGUpdateCNABoardConfigRegionFromFile =
-        {.members = kBoardConfig, .other_chip = kBoardConfigFailed, .none_eligible = kBoardConfigFailed},
-    XMFGUpdateFlashLayoutTableFromFile =
-        {.members = kLayoutTable, .other_chip = kLayoutTableFailed, .some_failed = kRegionUpdateFailed},
-    XMFGUpdateFeatureConfigAreaFromFile = {kFeatureConfig, kFeatureConfigFailed},
-    XMFGUpdateUserInfoRegionFromFile    = {kUserInfo, kUserInfoWriteFailed},
-    XMFGUpdateActiveCfgFromFile         = {kPartitions<kRegionActivePartitions>, kActiveConfigFailed},
-    XMFGUpdateDefaultCfgFromFile        = {kPartitions<kRegionDefaultPartitions>, kDefaultConfigFailed},
-
-    XMFGUpdateiSCSIFactoryDefaultsFromFile =
-        {.members = kIscsiDefaults, .other_chip = kIscsiDefaultsFailed, .some_failed = kRegionUpdateFailed},
-    XMFGUpdateiSCSIParametersFromFile =
-        {.members = kIscsiParameters, .other_chip = kIscsiParametersFailed, .some_failed = kRegionUpdateFailed},
-    XMFGEraseiSCSIDriverRegion = direct(kIscsiParametersFailed,
-        {.members = kEach<without_file<EraseiSCSIDriverUseRegion>, R7V>, .virtual_port = kIscsiParametersFailed,
-         .some_failed = kIscsiEraseFailed, .none_eligible = kHbaNotFound, .none_named = kHbaNotFound,
-         .file = FactoryForm::kNone, .plain = true}),
-    kPopulateControlBlocks = direct(kIscsiControlBlockFailed,
-        {.members = kEach<without_file<PopulateIscsiFwCtrBlkFromIscsiFactoryDefaults>, Orvell>,
-         .file = FactoryForm::kNone}),
+    //                                        members                           one port                        all adapters
+    XMFGUpdatePreloadTableJumpAreaFromFile = {kJumpTable,                       silently(kJumpAreaFailed),      {kRegionUpdateFailed}},
+    XMFGUpdateFCSerdesAreaFromFile         = {kSerdes,                          silently(kRegionUpdateFailed),  {kRegionUpdateFailed}},
+    XMFGUpdateXTBBoardConfigFromFile       = {kXtbConfig,                       silently(kXtbConfigHbaMissing), {kXtbConfigHbaMissing}},
+    XMFGUpdateCNABoardConfigRegionFromFile = {kBoardConfig,                     {kBoardConfigFailed},           {kBoardConfigFailed, kBoardConfigFailed}},
+    XMFGUpdateFlashLayoutTableFromFile     = {kLayoutTable,                     {kLayoutTableFailed},           {kRegionUpdateFailed}},
+    XMFGUpdateFeatureConfigAreaFromFile    = {kFeatureConfig,                   {kFeatureConfigFailed},         {kFeatureConfigFailed}},
+    XMFGUpdateUserInfoRegionFromFile       = {kUserInfo,                        {kUserInfoWriteFailed},         {kUserInfoWriteFailed}},
+    XMFGUpdateActiveCfgFromFile            = {kPartitions<kRegionActivePartitions>,  {kActiveConfigFailed},     {kActiveConfigFailed}},
+    XMFGUpdateDefaultCfgFromFile           = {kPartitions<kRegionDefaultPartitions>, {kDefaultConfigFailed},    {kDefaultConfigFailed}},
+    XMFGUpdateiSCSIFactoryDefaultsFromFile = {kIscsiDefaults,                   {kIscsiDefaultsFailed},         {kRegionUpdateFailed}},
+    XMFGUpdateiSCSIParametersFromFile      = {kIscsiParameters,                 {kIscsiParametersFailed},       {kRegionUpdateFailed}},
 
     kResetSequenceFromFile     = binary<kRegionResetSequence>(kResetSequenceFailed),
     kMinidumpTemplatesFromFile = binary<kRegionMinidumpTemplate>(kMiniDumpTemplateFailed),
@@ -132,3 +106,26 @@ constexpr FactoryForm
     kSaveCnaBoardConfig        = kSave<kRegionBoardConfig>,
     kSaveFcBoardConfig         = kSave<kRegionFcBoardConfig>;
 // clang-format on
+
+// A virtual port is told, though the other ports that are not taken are not.
+constexpr FactoryForm XMFGUpdateFirmwarePreloadTableFromFile = {
+    .members = kEach<loading<kPreloadTableLoad>, Orvell, J9, Tamber>,
+    .one = {kPreloadTableFailed, kPreloadTableFailed, kPreloadTableFailed, false},
+    .all = {kPreloadTableFailed}};
+constexpr FactoryForm XMFGEraseiSCSIDriverRegion = {
+    .members = kEach<without_file<EraseiSCSIDriverUseRegion>, R7V>,
+    .one = {kIscsiParametersFailed, kIscsiParametersFailed, kIscsiParametersFailed, false},
+    .all = {kIscsiEraseFailed, kHbaNotFound, kHbaNotFound},
+    .file = FactoryForm::kNone,
+    .plain = true};
+
+constexpr FactoryForm XMFGUpdateFCBoardConfigFromFile = {
+    .members = kEach<UpdateFCBoardCfgFromDatFile, Orvell, Tamber>,
+    .one = silently(kRegionUpdateFailed),
+    .all = {kRegionUpdateFailed},
+    .plain = true};
+constexpr FactoryForm kPopulateControlBlocks = {
+    .members = kEach<without_file<PopulateIscsiFwCtrBlkFromIscsiFactoryDefaults>, Orvell>,
+    .one = silently(kIscsiControlBlockFailed),
+    .all = {kIscsiControlBlockFailed},
+    .file = FactoryForm::kNone};

@@ -64,10 +64,11 @@ base::Mac BoardConfigLayout::enode_address(base::Bytes image, const SDMDevice& p
 
 int read_enode_address(const SDMDevice& port, base::Mac& mac) {
     const BoardConfigLayout* layout = layout_for(port);
-    std::vector<u8> image;
-    const int status = layout ? getHBAOptionROMInfos(port, image, kRegionBoardConfig) : kSuccess;
+    std::vector<u8> image, again;  // a cut answer can pass for a good one
+    int status = layout ? getHBAOptionROMInfos(port, image, kRegionBoardConfig) : kSuccess;
     if (status != kSuccess || image.empty()) return status;
-    if (image.size() < layout->size) return kFlashRegionReadFailed;
+    status = getHBAOptionROMInfos(port, again, kRegionBoardConfig);
+    if (status != kSuccess || image != again || image.size() < layout->size) return kFlashRegionReadFailed;
     mac = layout->enode_address(image, port);
     return kSuccess;
 }

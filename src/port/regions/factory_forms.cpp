@@ -21,6 +21,11 @@ const FactoryMember* member_for(const FactoryForm& form, FactoryFamily named) {
     return found == form.members.end() ? nullptr : &*found;
 }
 
+DataFile input_of(const FactoryForm& form, const std::string& path) {
+    const bool is_read = form.file == FactoryForm::kText || form.file == FactoryForm::kBinary;
+    return is_read ? DataFile(path) : DataFile(path, "");
+}
+
 Obstacle refuse_input(const FactoryForm& form, const DataFile& file) {
     const bool tested = form.file == FactoryForm::kText ||
                         (form.file == FactoryForm::kBinary && file.status() == kFileOpenFailed);
@@ -33,28 +38,27 @@ bool takes(const FactoryMember& member, const SDMDevice& port) {
 
 Told run_for_adapter(const FactoryForm& form, const FactoryMember& member, const SDMDevice& port,
                      const DataFile& file) {
-    if (!member.run) return {form.other_chip};
+    if (!member.run) return {form.one.other_chip};
     if (form.file != FactoryForm::kSaved) return member.run(port, file);
     const std::string prefix = base::format("%s_%u_", model_text(port).c_str(), port.DeviceNumber);
-    return member.run(port, with_name_prefix(file.path(), prefix));
+    return member.run(port, {with_name_prefix(file.path(), prefix), ""});
 }
 
-Outcome weigh(const FactoryForm& form, const FactoryMember& member, int status) {
-    if (member.oem_files && command.uOEMType == kOemOxa && status == kSubsystemIdMismatch)
-        return passed_over(status);
-    return form.passes_misfits && is_misfit(status) ? for_other_hardware(status) : status;
+Outcome weigh(const FactoryMember& member, int status) {
+    if (!member.oem_files) return is_misfit(status) ? for_other_hardware(status) : status;
+    return command.uOEMType == kOemOxa && status == kSubsystemIdMismatch ? passed_over(status) : status;
 }
 
 }  // namespace
 
 int run_factory_form(const FactoryForm& form, const SDMDevice& port, const FactoryRequest& request) {
-    const DataFile file(request.file);
-    if (auto obstacle = form.file_first ? refuse_input(form, file) : Obstacle()) return say(*obstacle);
-    if (isVirtualPortHBA(&port) && form.virtual_port != kAsOtherChip)
-        return say({form.virtual_port, kNoSuchPortText});
+    const DataFile file = input_of(form, request.file);
+    if (auto obstacle = form.one.file_first ? refuse_input(form, file) : Obstacle()) return say(*obstacle);
+    if (isVirtualPortHBA(&port) && form.one.virtual_port != FactoryForm::kAsOtherChip)
+        return say({form.one.virtual_port, kNoSuchPortText});
     const FactoryMember* member = member_for(form, request.family);
-    if (!member) return form.other_switch;
-    if (!takes(*member, port) || !member->run) return form.other_chip;
+    if (!member) return form.one.other_switch;
+    if (!takes(*member, port) || !member->run) return form.one.other_chip;
 
     const WritingAdapter writing;
     return (form.plain ? say : tell)(member->run(port, file));
@@ -62,13 +66,13 @@ int run_factory_form(const FactoryForm& form, const SDMDevice& port, const Facto
 
 int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
     if (GetMyDeviceList().empty()) return say({kHbaNotFound, kNoAdaptersText});
-    const DataFile file(request.file);
+    const DataFile file = input_of(form, request.file);
     if (auto obstacle = refuse_input(form, file)) return say(*obstacle);
     const FactoryMember* member = member_for(form, request.family);
-    if (!member) return form.none_named;
+    if (!member) return form.all.none_named;
 
     std::optional<PortBlocks> document;  // begins with the first adapter that has something to tell
-    int last_status = form.none_eligible;
+    int last_status = form.all.none_eligible;
     const Tally tally = change_all_ports([&](const SDMDevice& port) {
         if (!takes(*member, port) || !holds_board_flash(port)) return passed_over(last_status);
         const Told told = run_for_adapter(form, *member, port, file);
@@ -77,9 +81,9 @@ int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
         else
             (document ? *document : document.emplace()).add(&port, told);
         last_status = told.status();
-        return weigh(form, *member, last_status);
+        return weigh(*member, last_status);
     });
-    return tally.result(member->some_failed ? member->some_failed : form.some_failed);
+    return tally.result(member->some_failed ? member->some_failed : form.all.some_failed);
 }
 
 bool holds_board_flash(const SDMDevice& port) {
@@ -88,6 +92,6 @@ bool holds_board_flash(const SDMDevice& port) {
 }
 
 bool is_misfit(int status) {
-    return status == kSubsystemIdMismatch || status == kFileSignatureInvalid ||
-           status == kPreloadFileMismatch;
+    return status == kFileForOtherAdapter || status == kSubsystemIdMismatch ||
+           status == kFileSignatureInvalid || status == kPreloadFileMismatch;
 }

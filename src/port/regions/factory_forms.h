@@ -9,28 +9,33 @@ struct FactoryMember {
     Told (*run)(const SDMDevice& port, const DataFile& file);  // null: every such port fails without a word
     FactoryFamily chips = named;
     int some_failed = 0;     // in place of the form's
-    bool oem_files = false;  // with -oxa, a file for another board is no failure
+    bool oem_files = false;  // a file for another board is a failure, but not with -oxa
 };
 
 struct FactoryForm {
     std::span<const FactoryMember> members;
 
-    // One port. A switch without a member, and a chip of another family, end without a word.
-    int other_chip = 0;
-    int other_switch = 0;
-    int virtual_port = kHbaNotFound;  // with "Unable to locate ..."; kAsOtherChip: without
-    bool file_first = true;           // a missing file is told before the port is looked at
-
-    // All adapters.
-    int some_failed = other_chip;
-    int none_eligible = 0;
-    int none_named = 0;           // for a switch without a member
-    bool passes_misfits = false;  // a file for other hardware is no failure when an adapter takes it
+    static constexpr int kAsOtherChip = -1;
+    struct OnePort {  // why nothing was done
+        int other_chip;
+        int other_switch = 0;             // it has no member
+        int virtual_port = kHbaNotFound;  // with "Unable to locate ..."; kAsOtherChip: without
+        bool file_first = true;           // a missing file is told before the port is looked at
+    } one;
+    struct AllAdapters {
+        int some_failed;
+        int none_eligible = 0;
+        int none_named = 0;  // the switch has no member
+    } all;
 
     enum File { kText, kBinary, kSaved, kNone } file = kText;  // kSaved: each adapter gets one of its own
     bool plain = false;                                        // it answers in lines, also under -x
 };
-constexpr int kAsOtherChip = -1;
+
+// Whatever the port is, it is not taken without a word.
+constexpr FactoryForm::OnePort silently(int status) {
+    return {status, status, FactoryForm::kAsOtherChip, false};
+}
 
 int run_factory_form(const FactoryForm& form, const SDMDevice& port, const FactoryRequest& request);
 int run_factory_form(const FactoryForm& form, const FactoryRequest& request);

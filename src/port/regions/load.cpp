@@ -32,10 +32,13 @@ Told unreadable(const SDMDevice& port, int status, bool tells = true) {
     return {status, tells ? about(port, kRegionUnreadable) : ""};
 }
 
-Obstacle measure(const SDMDevice& port, u32 region, u32 least, const RegionRead& how, u32& size) {
-    if (int status = GetOptionROMRegionSize(port, region, size))
-        return unreadable(port, status, how.tells_no_size);
-    return size < std::max(least, 1u) ? unreadable(port, kFlashRegionReadFailed) : Obstacle();
+Obstacle begin_blank(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image) {
+    u32 size = 0;
+    if (int status = GetOptionROMRegionSize(port, row.region, size))
+        return unreadable(port, status, row.read.tells_no_size);
+    if (size < std::max(row.image_size, 1u)) return unreadable(port, kFlashRegionReadFailed);
+    image.assign(size, *row.blank);
+    return {};
 }
 
 }  // namespace
@@ -76,19 +79,21 @@ Obstacle refuse_file(const DataFile& file) {
 
 Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image,
                      const RegionRead& how) {
-    u32 size = 0;
-    if (auto obstacle = measure(port, region, least, how, size)) return obstacle;
+    // The library can pass a cut answer off as a good one, and what is read here is written back. So it is
+    // read twice.
+    std::vector<u8> first;
+    if (int status = GetOptionROMRegionData(port, first, region))
+        return unreadable(port, status, how.tells_no_size);
     image.clear();
-    if (int status = how.data(port, image, region)) return unreadable(port, status, how.tells_no_data);
-    return image.size() != size ? unreadable(port, kFlashRegionReadFailed) : Obstacle();
+    if (int status = first.size() < least ? kSuccess : how.data(port, image, region))
+        return unreadable(port, status, how.tells_no_data);
+    return image.empty() || image != first ? unreadable(port, kFlashRegionReadFailed) : Obstacle();
 }
 
 Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image) {
-    u32 size = 0;
-    if (auto obstacle = row.blank ? measure(port, row.region, row.image_size, row.read, size)
+    if (auto obstacle = row.blank ? begin_blank(row, port, image)
                                   : read_region(port, row.region, row.image_size, image, row.read))
         return obstacle;
-    if (row.blank) image.assign(size, *row.blank);
     if (row.writes_image_only) image.resize(row.image_size);
     return {};
 }

@@ -11,21 +11,19 @@ constexpr u64 kLargestFile = 16 << 20;
 PerCommand<std::map<std::string, DataFile>> templates;
 }  // namespace
 
-int DataFile::status() const {
-    if (!status_) {
-        auto read = base::file::read_text(path_, kLargestFile);
-        status_ = read ? kSuccess : access(path_.c_str(), R_OK) == 0 ? kFileReadFailed : kFileOpenFailed;
-        content_ = std::move(read).value_or("");
-    }
-    return *status_ == kSuccess && content_.empty() ? kFileCorrupted : *status_;
+DataFile::DataFile(std::string path) : path_(std::move(path)) {
+    auto read = base::file::read_text(path_, kLargestFile);
+    status_ = read ? kSuccess : access(path_.c_str(), R_OK) == 0 ? kFileReadFailed : kFileOpenFailed;
+    content_ = std::move(read).value_or("");
 }
+
+int DataFile::status() const { return status_ == kSuccess && content_.empty() ? kFileCorrupted : status_; }
 
 base::Bytes DataFile::bytes() const {
     return status() == kSuccess ? base::bytes_of(content_) : base::Bytes();
 }
 
 const Template& DataFile::lines(const Dialect& dialect) const {
-    status();
     return parsed_.try_emplace(&dialect, content_, dialect).first->second;
 }
 

@@ -1,5 +1,6 @@
-// A file that a user names for a load. It is read when it is first needed, and once, however many ports it
-// serves.
+// A file that a user names for a load. It is read where it is named, and once, however many ports it serves.
+// A pipe or a stalled mount may keep that waiting. So name it before a WritingAdapter begins: one that holds
+// the turn to write would keep the whole host waiting.
 #pragma once
 #include <map>
 
@@ -7,8 +8,8 @@
 
 class DataFile {
   public:
-    DataFile(std::string path) : path_(std::move(path)) {}
-    DataFile(std::string path, std::string content)
+    DataFile(std::string path);
+    DataFile(std::string path, std::string content)  // is not read
         : path_(std::move(path)), status_(0), content_(std::move(content)) {}
 
     const std::string& path() const { return path_; }
@@ -21,8 +22,8 @@ class DataFile {
 
   private:
     std::string path_;
-    mutable std::optional<int> status_;
-    mutable std::string content_;
+    int status_;
+    std::string content_;
     mutable std::map<const Dialect*, Template> parsed_;
 };
 

@@ -116,6 +116,11 @@ void store_sum16(base::MutableBytes image, u64 place, u64 from, u64 to) {
     base::store_le16(image, place, static_cast<u16>(-base::sum16(whole_words(image, from, to, sizeof(u16)))));
 }
 
+int seal_sum32(base::MutableBytes image, u64 place, u64 from, u64 to) {
+    store_sum32(image, place, from, to);
+    return base::sum32(whole_words(image, from, to, sizeof(u32))) == 0 ? kSuccess : kChecksumIncorrect;
+}
+
 int updateBufferFromHex32File(const DataFile& file, base::MutableBytes image, u64 least) {
     const Overlay overlay(file, kKeyless);
     if (int status = overlay.check()) return status;

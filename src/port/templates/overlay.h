@@ -55,5 +55,8 @@ class Overlay {
 void store_sum32(base::MutableBytes image, u64 place, u64 from, u64 to);
 void store_sum16(base::MutableBytes image, u64 place, u64 from, u64 to);
 
+// The same for a place that a file tells. kChecksumIncorrect when the sum does no good there.
+[[nodiscard]] int seal_sum32(base::MutableBytes image, u64 place, u64 from, u64 to);
+
 // The values as they stand: no ids, no sums.
 int updateBufferFromHex32File(const DataFile& file, base::MutableBytes image, u64 least = 0);

@@ -1,5 +1,7 @@
 #include "flash/regions/factory.h"
 
+#include "base/checksum.h"
+#include "base/flash_layout.h"
 #include "base/text.h"
 #include "hbacli/regions.h"
 #include "tests/flash/regions/fixture.h"
@@ -105,40 +107,77 @@ TEST_P(FactoryLoad, RefusesABadFileBeforeAnythingIsWritten) {
 INSTANTIATE_TEST_SUITE_P(Areas, FactoryLoad, testing::ValuesIn(kAreas),
                          [](auto& row) { return row.param.name; });
 
-TEST_F(Regions, AnAreaWithoutAFixedLengthTakesNoFileThatIsSeenToBeCut) {
+// A word a line, each with a value of its own.
+std::string settings(u64 from, u64 to) {
+    std::string lines;
+    for (u64 at = from; at < to; at += 4)
+        lines += base::format("Setting [0-FFFFFFFFh] = %X\n", static_cast<u32>(at + 0xA0000001));
+    return lines;
+}
+
+TEST_F(Regions, AnAreaGetsTheSumThatItsReadersMakeHoweverMuchAFileDescribes) {
+    constexpr Dialect kHexadecimal{Dialect::Radix::Hexadecimal};
     const struct {
         const FactoryForm& form;
         u32 region;
         Card card;
-        int cut;
+        u32 summed;  // 0: the table tells
+        int lines;   // of the shortest complete file
     } kCases[] = {
-        {XMFGUpdatePreloadTableJumpAreaFromFile, kRegionPreloadJumpTable, orvell, kFileSizeIncorrect},
-        {XMFGUpdateXTBBoardConfigFromFile, kRegionXtbBoardConfig, tamber, kFileSizeIncorrect},
-        {XMFGUpdateUserInfoRegionFromFile, kRegionUserInfo, breska, kFileDataInvalid},
+        {XMFGUpdatePreloadTableJumpAreaFromFile, kRegionPreloadJumpTable, orvell, 256, 5},
+        {XMFGUpdatePreloadTableJumpAreaFromFile, kRegionTamberJumpTable, tamber, 256, 5},
+        {XMFGUpdateXTBBoardConfigFromFile, kRegionXtbBoardConfig, tamber, 0x20000, 5},
+        {XMFGUpdateUserInfoRegionFromFile, kRegionUserInfo, breska, 3072, 3},
+        {XMFGUpdateUserInfoRegionFromFile, kRegionUserInfo, r7v, 3072, 768},
+        {XMFGUpdateFlashLayoutTableFromFile, kRegionLayoutTable, r7v, 0, 0},
+        {XMFGUpdateFCBoardConfigFromFile, kRegionFcBoardConfig, tamber, 4608, 0},
     };
     for (const auto& row : kCases) {
-        SCOPED_TRACE(row.region);
+        SCOPED_TRACE(testing::Message() << row.card.family << " " << row.region);
         const SDMDevice& adapter = port(row.card.instance);
         const auto load = [&](const std::string& text) {
-            return run_factory_form(row.form, adapter, {holding(text), row.card.named, ""});
+            EXPECT_EQ(run_factory_form(row.form, adapter, {holding(text), row.card.named, ""}), 0);
+            EXPECT_NE(writes().at(0), "sum=bad");
+            const Image stored = content(adapter, row.region);
+            EXPECT_TRUE(row.summed ? base::sum32(base::Bytes(stored).first(row.summed)) == 0
+                                   : base::flash_layout_is_valid(stored));
+            return stored;
         };
         const std::string text = data_file(row.region, row.card.family, row.card.board);
-        const std::string head = text.substr(0, text.find('\n', 1000) + 1);
-        EXPECT_EQ(load(head + "Reser"), row.cut);
-        EXPECT_EQ(load(head), 0) << "a short file over zeros";
-        EXPECT_EQ(load(head + "Setting [0-FFFFFFFFh] = 7"), 0);
-        EXPECT_EQ(load(head), row.cut) << "the setting would stay behind, outside the new sum";
-        EXPECT_EQ(writes(), std::vector<std::string>(2, "sum=ok"));
+        const u64 described = DataFile("", text).lines(kHexadecimal).image_size();
+        const u64 end = row.region == kRegionUserInfo ? row.summed : content(adapter, row.region).size();
+        const Image whole = load(text + settings(described, end));
+
+        std::size_t length = 0;
+        for (int line = 0; line < row.lines; ++line) length = text.find('\n', length) + 1;
+        const std::string head = length ? text.substr(0, length) : text;
+        const Image after = load(head);
+        const u64 covered = DataFile("", head).lines(kHexadecimal).image_size();
+        EXPECT_TRUE(std::equal(after.begin() + static_cast<long>(covered), after.end(),
+                               whole.begin() + static_cast<long>(covered)));
     }
 }
 
-TEST_F(Regions, ALayoutTableThatLacksItsLastSummedWordIsRefused) {
-    std::string text = data_file(kRegionLayoutTable, r7v.family, 0);
-    text.erase(text.rfind('\n', text.size() - 2) + 1);
-    EXPECT_EQ(
-        run_factory_form(XMFGUpdateFlashLayoutTableFromFile, port(kR7V), {holding(text), r7v.named, ""}),
-        kFileSizeIncorrect);
+TEST_F(Regions, ALineTooFewDoesNotShiftTheRecordsBehindIt) {
+    const SDMDevice& adapter = port(kOrvellCna);
+    const auto load = [&](const FactoryForm& form, const std::string& text) {
+        return run_factory_form(form, adapter, {holding(text), kFactoryOrvell, ""});
+    };
+    const std::string partitions = data_file(kRegionActivePartitions, "orvell", 0);
+    const std::size_t line = partitions.find("Max Bandwidth"), next = partitions.find('\n', line) + 1;
+    const std::string missing = partitions.substr(0, line) + partitions.substr(next);
+    EXPECT_EQ(load(XMFGUpdateActiveCfgFromFile, missing), kFileDataInvalid);
+    EXPECT_EQ(load(XMFGUpdateActiveCfgFromFile, missing + "Reserved [0-FFFFh] = 0\n"), kFileDataInvalid);
+
+    const std::string feature = data_file(kRegionFeatureConfig, "orvell", 0);
+    EXPECT_EQ(load(XMFGUpdateFeatureConfigAreaFromFile,
+                   without_lines(feature, "Personality") + "Reserved [0-FFFFFFFFh] = 0\n"),
+              kFileDataInvalid);
     EXPECT_TRUE(writes().empty());
+
+    // Whatever sum the file names.
+    ASSERT_EQ(load(XMFGUpdateActiveCfgFromFile, with_value(partitions, "Checksum", "5")), 0);
+    EXPECT_EQ(writes(), one_good_write);
 }
 
 TEST_F(Regions, APartitionFileGivesAddressesOnlyToABoardThatHasNone) {
@@ -157,7 +196,6 @@ TEST_F(Regions, APartitionFileGivesAddressesOnlyToABoardThatHasNone) {
     };
     const Image before = content(adapter, kRegionActivePartitions);
     const std::string foreign = record("11") + record("22") + record("33");
-    EXPECT_EQ(load(foreign + "Signa"), kFileDataInvalid);
     for (const std::string& text : {foreign, data_file(kRegionActivePartitions, "orvell", 0)}) {
         ASSERT_EQ(load(text), 0);
         EXPECT_EQ(writes(), one_good_write);

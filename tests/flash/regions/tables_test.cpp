@@ -55,6 +55,13 @@ TEST_F(Regions, ASerdesTableOf32EntriesIsSavedWhole) {
         UpdateAdapterSerdesRegionFromFile(adapter, holding(data_file(kRegionSerdesTable, "fc8", 0x10D))), 0);
     ASSERT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
     EXPECT_NE(saved().find("Serdes entry 32 word 4 [0-FFFFFFFFh] = 200003"), std::string::npos);
+
+    // No file has room for more.
+    Image image = content(adapter, kRegionSerdesTable);
+    image[8] = 33;
+    ASSERT_EQ(AppUpdateOptionRomEx2(adapter, image, kRegionSerdesTable, true), 0u);
+    EXPECT_EQ(SaveAdapterSerdesRegionToFile(adapter, file + ".33"), kFileOpenFailed);
+    EXPECT_FALSE(base::file::read(file + ".33"));
 }
 
 TEST_F(Regions, AKallorPreloadTableKeepsTheBoardsOwnBytesAndGetsItsIds) {
@@ -177,9 +184,17 @@ TEST_F(Regions, AHostTurnsADumpIntoTextAndLoadsARegionByItsCode) {
               kHbaFeatureUnsupported);
     EXPECT_TRUE(writes().empty());
 
-    ASSERT_EQ(XMFGSaveFCBoardConfigToFile(&port(kOrvellFc), file.c_str(), kFactoryOrvell), 0);
-    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&port(kOrvellFc), kRegionFcBoardConfig, file.c_str()), 0);
-    EXPECT_EQ(writes(), one_good_write);
+    SDMDevice& orvell = port(kOrvellFc);
+    ASSERT_EQ(XMFGSaveFCBoardConfigToFile(&orvell, file.c_str(), kFactoryOrvell), 0);
+    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&orvell, kRegionFcFirmware, file.c_str()),
+              kFileSignatureInvalid);
+    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&orvell, kRegionPreloadTable, file.c_str()),
+              kFileSignatureInvalid);
+    EXPECT_TRUE(writes().empty());
+    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&orvell, kRegionFcBoardConfig, file.c_str()), 0);
+    ASSERT_EQ(SaveAdapterFirmwareTableToFile(orvell, file), 0);
+    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&orvell, kRegionPreloadTable, file.c_str()), 0);
+    EXPECT_EQ(writes(), std::vector<std::string>(2, "sum=ok"));
 }
 
 TEST_F(Regions, ABoardConfigurationKeepsTheBoardsAddresses) {

@@ -3,15 +3,16 @@
 #pragma once
 #include "flash/regions/board.h"
 
-constexpr u32 kXtbImageSize = 0x20000, kXtbSignature = 0x5F4C545F;
-constexpr u32 kFeatureAreaSize = 256;
+// What readers sum, whatever a file describes. An image holds as much.
+constexpr u32 kJumpTableSize = 256, kXtbImageSize = 0x20000, kFeatureAreaSize = 256, kUserInfoSize = 3072;
+constexpr u32 kXtbSignature = 0x5F4C545F;
 
-// Without a checksum line: kChecksumIncorrect.
+// Without a checksum line, or with one where the sum does no good: kChecksumIncorrect.
 int updateFlashJumpTableBuffer(const Board& board, const DataFile& file, base::MutableBytes image);
 int updateFlashLayoutTableBuffer(const Board& board, const DataFile& file, base::MutableBytes image);
 int updateXTBBoardConfigBuffer(const Board& board, const DataFile& file, base::MutableBytes image);
 
-// Without a checksum line, too long or cut: kFileDataInvalid.
+// The same, a file that is too long, and records that do not have their size: kFileDataInvalid.
 int updateFeatureCfgBuffer(const Board& board, const DataFile& file, base::MutableBytes image);
 int updateUserInfoBuffer(const Board& board, const DataFile& file, base::MutableBytes image);
 int updateUserInfoBufferForR7V(const Board& board, const DataFile& file, base::MutableBytes image);

@@ -135,12 +135,12 @@ Obstacle prepare(const IscsiLoad& load, const SDMDevice& port, const DataFile& f
     const auto fail = [&](Words words, int status) { return failure(words, status, port, file.path()); };
 
     const BoardConfigForm& form = board_config_form(port);
-    std::vector<u8> board;
-    if (u32 size = 0; int status = GetOptionROMRegionSize(port, kRegionBoardConfig, size))
+    std::vector<u8> board, again;  // as read_region(), in other words
+    if (int status = GetOptionROMRegionData(port, again, kRegionBoardConfig))
         return fail(load.board_size, status);
     if (int status = getHBAOptionROMInfos(port, board, kRegionBoardConfig))
         return fail(load.board_data, status);
-    if (board.size() < form.layout.size) return fail(kRegion, kFlashRegionReadFailed);
+    if (board.size() < form.layout.size || board != again) return fail(kRegion, kFlashRegionReadFailed);
     if (!form.has_right_sum(board)) return fail(load.board_sum, kChecksumIncorrect);
 
     if (auto obstacle = begin_image(load.row, port, image)) return fail(load.own_size, obstacle->status());

@@ -20,6 +20,7 @@ constexpr RegionLoad jump_table(u32 region) {
     return {.serves = has_jump_table,
             .checks_board_list = false,
             .region = region,
+            .image_size = kJumpTableSize,
             .build = for_port<updateFlashJumpTableBuffer>,
             .progress = "Updating FC Preload Table Jump Area of HBA instance %d - %s...",
             .name = "FC Preload table jump area",
@@ -55,7 +56,7 @@ constexpr RegionLoad kUserInfo = {
     .serves = of_family<kFamilies...>,
     .checks_board_list = false,
     .region = kRegionUserInfo,
-    .image_size = 3072,
+    .image_size = kUserInfoSize,
     .build = for_port<kBuilder>,
     .progress = "Updating User Info region of HBA instance %d - %s...",
     .writes_image_only = true,
@@ -141,8 +142,11 @@ Told load_binary_file(const SDMDevice& port, const DataFile& file, u32 region) {
                 about(port, "Unable to get option rom flash layout of HBA instance %d!")};
     const std::optional<u32> size = layout.size_of(region);
     if (!size) return {kFlashRegionReadFailed, about(port, kRegionUnreadable)};
-    std::vector<u8> image;
-    if (const u32 status = read_flash_region(port, region, *size, image))
+    std::vector<u8> image, again;  // a cut answer can pass for a good one
+    u32 status = read_flash_region(port, region, *size, image);
+    if (status == SDM_OK) status = read_flash_region(port, region, *size, again);
+    if (status == SDM_OK && image != again) status = SDM_DATA_UNDERRUN;
+    if (status != SDM_OK)
         return {kRegionWriteFailed,
                 about(port, "Unable to retrieve current flash region of HBA instance %d (%s).") +
                     base::format(" Error = 0x%x (%s)", status, SDGetErrorString(status))};

@@ -63,6 +63,7 @@ Told load_if_newer(const SDMDevice& port, const DataFile& file) {
                        port.DeviceNumber);
         return {kXtbConfigPortRefused};
     }
+    if (auto obstacle = refuse_file(file)) return *obstacle;
     if (command.g_ForceUpdate) return UpdateXTBBrdCfgFromDatFile(port, file);
     if (const XTBComparison order = CompareXTBBoardConfigVersion(port, file); order != kXtbFileNewer) {
         const int status = order == kXtbSameVersion ? kXtbConfigSame : kXtbConfigOlder;
@@ -78,10 +79,16 @@ Told load_if_newer(const SDMDevice& port, const DataFile& file) {
 // An adapter that has a newer configuration or gets no file leaves the work undone.
 int load_all(bool named, const std::function<const DataFile*(const SDMDevice&)>& file_for) {
     if (GetMyDeviceList().empty()) return report(kXtbConfigPortRefused, kNoAdaptersText);
+    const auto is_meant = [&](const SDMDevice& port) {
+        return named && !isVirtualPortHBA(&port) && has_xtb(port);
+    };
+    for (const auto& port : GetMyDeviceList())
+        if (is_meant(*port)) file_for(*port);  // is read before an adapter has the turn to be written
+
     const PortBlocks document;
     std::optional<int> refused;  // a bad file ends the work
     const Tally tally = change_all_ports([&](SDMDevice& port) -> Outcome {
-        if (refused || !named || isVirtualPortHBA(&port) || !has_xtb(port)) return passed_over();
+        if (refused || !is_meant(port)) return passed_over();
         const DataFile* file = file_for(port);
         if (!file) return kXtbConfigHbaMissing;
         if (auto obstacle = refuse_file(*file)) return refused.emplace(document.add(&port, *obstacle).status);

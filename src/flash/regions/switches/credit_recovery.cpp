@@ -60,9 +60,7 @@ int AccessAdapterBBCRConfigData(const SDMDevice& port, BBCRSupportInfo& info, ba
             state.OfflineReason = kReasonBeforeAsking;
         }
     }
-    if (change)
-        ComputeFCBoardConfigAreaChecksum(image, kBoardChecksum, form.start, kSerdesChecksum, form.end);
-    return kSuccess;
+    return change ? ComputeFCBoardConfigAreaChecksum(form, image, kBoardChecksum, kSerdesChecksum) : kSuccess;
 }
 
 int AccessAdapterBBCRSettings(const Board& board, BBCRSupportInfo& info, base::MutableBytes image) {

@@ -58,7 +58,7 @@ int access_by_template(const Board& board, const PortSelection& request, base::M
     if (int status = layout.check([&](const TemplateLine& number) { return parts.examine(number); }))
         return status;
     if (!parts.has_signature()) return kFileSignatureInvalid;
-    if (image.size() < layout.size()) return kFlashRegionReadFailed;
+    if (image.size() < std::max<u64>(layout.size(), form.end)) return kFlashRegionReadFailed;
     access(layout);
     return request.AccessMode == PortSelection::kWrite ? parts.store_sums(image) : kSuccess;
 }

@@ -200,20 +200,15 @@ bool BoardConfigParts::has_signature() const {
 }
 
 int BoardConfigParts::store_sums(base::MutableBytes image) const {
-    const std::vector<u64> sums = file_.checksums();
-    if (sums.size() < 2) return kChecksumIncorrect;
-    // Without a number that begins there, all is one serdes part.
-    const bool parted = std::ranges::any_of(file_.fields().lines(), [&](const TemplateLine& line) {
-        return line.kind == TemplateLine::Kind::Number && line.offset == form_.start;
-    });
-    ComputeFCBoardConfigAreaChecksum(image, sums.front(), parted ? form_.start : 0, sums.back(),
-                                     file_.size());
-    return kSuccess;
+    std::vector<u64> sums = file_.checksums();
+    std::erase_if(sums, [&](u64 place) { return place >= form_.end; });  // what lies there is for others
+    return sums.size() < 2 ? kChecksumIncorrect
+                           : ComputeFCBoardConfigAreaChecksum(form_, image, sums.front(), sums.back());
 }
 
-void ComputeFCBoardConfigAreaChecksum(base::MutableBytes image, u64 boardChecksumOffset, u64 boardLength,
-                                      u64 serdesChecksumOffset, u64 serdesEnd) {
+int ComputeFCBoardConfigAreaChecksum(const SerdesForm& form, base::MutableBytes image,
+                                     u64 boardChecksumOffset, u64 serdesChecksumOffset) {
     VTCXLogMessage(kDebug, "ComputeFCBoardConfigAreaChecksum: Signature=0x%x", base::load_le32(image, 0));
-    store_sum32(image, boardChecksumOffset, 0, boardLength);
-    store_sum32(image, serdesChecksumOffset, boardLength, serdesEnd);
+    if (int status = seal_sum32(image, boardChecksumOffset, 0, form.start)) return status;
+    return seal_sum32(image, serdesChecksumOffset, form.start, form.end);
 }

@@ -36,12 +36,13 @@ class BoardConfigParts {
     bool is_serdes_signature(const TemplateLine& number) const;  // by its key and place
     int examine(const TemplateLine& number) const;               // for Overlay::check()
     bool has_signature() const;                                  // in such a line, or in other fields there
-    int store_sums(base::MutableBytes image) const;
+    int store_sums(base::MutableBytes image) const;              // at the file's places
 
   private:
     const SerdesForm& form_;
     const Overlay& file_;
 };
 
-void ComputeFCBoardConfigAreaChecksum(base::MutableBytes image, u64 boardChecksumOffset, u64 boardLength,
-                                      u64 serdesChecksumOffset, u64 serdesEnd);
+// The sums of both parts, over what their readers sum. kChecksumIncorrect when a place lies outside its part.
+[[nodiscard]] int ComputeFCBoardConfigAreaChecksum(const SerdesForm& form, base::MutableBytes image,
+                                                   u64 boardChecksumOffset, u64 serdesChecksumOffset);

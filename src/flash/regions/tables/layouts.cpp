@@ -31,9 +31,9 @@ const char* preload_template_name(const Board& board) {
 }
 
 const char* serdes_template_name(const SerdesForm& form, u16 entries) {
-    constexpr u16 kEntriesOfSmallTable = 16;
     if (form.layout) return form.layout;
-    return entries <= kEntriesOfSmallTable ? "serdes_table.dat" : "serdes_table_32.dat";
+    if (entries > 32) return nullptr;  // a file would lack the others, and could not be loaded again
+    return entries <= 16 ? "serdes_table.dat" : "serdes_table_32.dat";
 }
 
 int WriteFwAreaBufferToFile(base::Bytes image, const DataFile& layout, const std::string& file) {

@@ -5,8 +5,8 @@
 // The board's own template of this name, else the common one. Null when there is neither.
 const DataFile* FindFWAreaTemplateDir(const Board& board, const char* name);
 
-const char* preload_template_name(const Board& board);  // null for a chip without the table
-const char* serdes_template_name(const SerdesForm& form, u16 entries);
+const char* preload_template_name(const Board& board);                  // null for a chip without the table
+const char* serdes_template_name(const SerdesForm& form, u16 entries);  // null for more than any has
 
 // As save_by_template().
 int WriteFwAreaBufferToFile(base::Bytes image, const DataFile& layout, const std::string& file);

@@ -68,6 +68,28 @@ RegionLoad table_load(u32 region) {
             .success = kRebootPlease};
 }
 
+// The tables that a host program may load by the code of their region.
+constexpr RegionLoad by_code(u32 region, bool (*serves)(const SDMDevice&), decltype(RegionLoad::build) build,
+                             const char* name, std::span<const Message> messages) {
+    return {.serves = serves,
+            .region = region,
+            .build = build,
+            .messages = messages,
+            .progress = "Updating selected flash sector of HBA instance %d - %s...",
+            .name = name,
+            .write_failed = kFlashUpdateFailed,
+            .success = kRebootPlease};
+}
+constexpr auto J9 = kFactoryJ9, Orvell = kFactoryOrvell, Tamber = kFactoryTamber;
+constexpr RegionLoad kLoadsByCode[] = {
+    by_code(kRegionPreloadTable, of_family<J9, Orvell, Tamber>, for_port<merge_preload_table>, kPreloadTable,
+            {}),
+    by_code(kRegionSerdesTable, of_family<J9>, build_serdes<build_table<kRegionSerdesTable>>, kSerdesTable,
+            kSerdesMessages),
+    by_code(kRegionFcBoardConfig, of_family<Orvell, Tamber>, build_serdes<updateOrvellSerdesTableBuffer>,
+            kSerdesTable, kSerdesMessages),
+};
+
 // Null for a status that the serdes commands have no words of their own for.
 std::optional<Told> serdes_result(int status, const SDMDevice& port, const DataFile& file) {
     if (status == kSuccess)
@@ -179,16 +201,12 @@ int UpdateSerdesTableToAllHBAsFromFile(const DataFile& file) {
 }
 
 Told load_specific_region(const SDMDevice& port, u32 region, const DataFile& file) {
-    const bool two_parts = serdes_form(region_traits(port)).is_part();
-    RegionLoad row = table_load(region);
-    row.serves = of_family<kFactoryJ9, kFactoryOrvell, kFactoryTamber>;
-    if (two_parts) row.build = for_port<updateOrvellSerdesTableBuffer>;
-    row.progress = "Updating selected flash sector of HBA instance %d - %s...";
-    row.name =
-        region == (two_parts ? kRegionFcBoardConfig : kRegionSerdesTable) ? kSerdesTable : kPreloadTable;
-    row.write_failed = kFlashUpdateFailed;
-    const Told told = load_region(row, port, file);
-    if (region == kRegionSerdesTable || region == kRegionFcBoardConfig) FreeSerdesVersion();
+    const auto row = std::ranges::find(kLoadsByCode, region, &RegionLoad::region);
+    if (row == std::end(kLoadsByCode))
+        return has_tables(port) ? told_about_file(kFileSignatureInvalid, port, file.path(), kSerdesMessages)
+                                : Told{kHbaFeatureUnsupported, unsupported_feature(port)};
+    const Told told = load_region(*row, port, file);
+    FreeSerdesVersion();
     return told;
 }
 

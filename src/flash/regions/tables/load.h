@@ -19,7 +19,8 @@ int UpdateAdapterSerdesRegionFromFile(const SDMDevice& port, const DataFile& fil
 int UpdateSerdesTableToAllHBAsFromFile(const DataFile& file);
 int UpdateSerdesTableFromDatFile(const SDMDevice& port, u32 region, const DataFile& file);  // silently
 
-// Any region, with the builder of the port's chip.
+// The preload table, the serdes table or the FC board configuration, where the port's chip has it. Any other
+// region is refused.
 Told load_specific_region(const SDMDevice& port, u32 region, const DataFile& file);
 
 // Where the port's serdes table lies. A pending flash request is told so.

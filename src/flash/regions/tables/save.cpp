@@ -32,7 +32,7 @@ Told with_file(int status, const char* pattern, const SDMDevice& port, const std
 // Boards from before the table had its place in the flash layout keep it at a fixed address.
 int read_serdes_table(const SDMDevice& port, u32 region, std::vector<u8>& image) {
     if (u32 size = 0; GetOptionROMRegionSize(port, region, size) == kSuccess)
-        return GetOptionROMRegionData(port, image, region) == kSuccess ? kSuccess : kFlashRegionReadFailed;
+        return read_region(port, region, 0, image) ? kFlashRegionReadFailed : kSuccess;
     const SerdesForm& form = serdes_form(region_traits(port));
     image.resize(form.skipped + form.region_size);
     if (SDGetOptionRomOffset(port.DeviceHandle, 0, image.data(), static_cast<u32>(image.size()),
@@ -121,6 +121,7 @@ int save_dumped_table(const SDMDevice& port, u32 region, const std::string& imag
     const Board board(port);
     const auto table = dumped_table(board, region);
     if (!table) return kOutOfMemory;  // hosts know this answer for a region that has no table
+    if (!table->layout) return kFileOpenFailed;
     const DataFile dump(image_file);
     if (dump.status() == kFileOpenFailed) return kFileOpenFailed;
     if (dump.bytes().size() < table->size) return kFileSizeIncorrect;
