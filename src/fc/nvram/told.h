@@ -1,10 +1,9 @@
 // What several operations on the NVRAM say.
 #pragma once
-#include "port/walk/told.h"
+#include "port/nvram/told.h"
 
 constexpr char kUpdating[] = "Updating HBA Parameters on HBA instance %d - %8s. Please wait...";
 constexpr char kUpdateNotSupported[] = "Parameters update not supported with selected HBA (Instance %d)!";
-constexpr char kCannotRetrieve[] = "Unable to retrieve HBA parameters of HBA instance %d!";
 constexpr char kFailedToUpdate[] = "Failed to update HBA parameters of selected HBA (Instance %u)!";
 constexpr char kFailedToProgram[] = "Failed to program HBA parameters (Instance %u)!";
 constexpr char kIncorrectFile[] =
@@ -19,5 +18,3 @@ constexpr char kUpdateComplete[] =
 
 Told update_complete(const SDMDevice& port);  // with the request for a reboot, when the last write needs one
 Told written_but_not_read(const SDMDevice& port);
-// After read_sound_nvram() has given nothing: that it could not be read, or that a file has to be loaded.
-Told not_to_be_changed(SDMDevice& port);

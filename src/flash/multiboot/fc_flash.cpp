@@ -32,14 +32,17 @@ u32 FcFlash::read_layout(FlashLayout& layout) const {
 }
 
 u32 FcFlash::read(u32 region, base::MutableBytes content) const {
-    u8 none = 0;  // the library wants a buffer even for an empty region
-    return calls.GetOptionRomEx(handle, 0, content.empty() ? &none : content.data(),
-                                static_cast<u32>(content.size()), region);
-}
-
-u32 FcFlash::read_whole(u32 region, base::MutableBytes content, bool (*is_whole)(base::Bytes)) const {
-    const u32 status = read(region, content);
-    return status != SDM_OK || is_whole(content) ? status : read(region, content);
+    auto ask = [&] {
+        u8 none = 0;  // the library wants a buffer even for an empty region
+        return calls.GetOptionRomEx(handle, 0, content.empty() ? &none : content.data(),
+                                    static_cast<u32>(content.size()), region);
+    };
+    // An answer can break off and pass for a success. It has zeros at its end, as a region hardly ever has.
+    constexpr std::size_t kEnd = 16;
+    const u32 status = ask();
+    const base::Bytes end = content.last(std::min(content.size(), kEnd));
+    const bool may_be_cut = std::ranges::all_of(end, [](u8 byte) { return byte == 0; });
+    return status == SDM_OK && may_be_cut ? ask() : status;
 }
 
 u32 FcFlash::write(RomWriter writer, u32 region, base::Bytes content, bool no_reset) const {

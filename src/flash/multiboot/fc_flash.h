@@ -47,9 +47,7 @@ struct FcFlash {
     u32 handle;
 
     u32 read_layout(FlashLayout& layout) const;
-    u32 read(u32 region, base::MutableBytes content) const;
-    // Asks once more for what is not whole: that may be the answer's fault, not the region's.
-    u32 read_whole(u32 region, base::MutableBytes content, bool (*is_whole)(base::Bytes)) const;
+    u32 read(u32 region, base::MutableBytes content) const;  // asks once more when the answer breaks off
     u32 write(RomWriter writer, u32 region, base::Bytes content, bool no_reset) const;
     u32 AppActivateOnlineFlashUpdate() const;  // waits for a pending reset up to ten minutes
 

@@ -192,6 +192,23 @@ std::optional<std::vector<Write>> Image::plan(const FlashLayout& layout,
     return writes;
 }
 
+bool Image::is_for_other_revision() const {
+    constexpr u32 kSections[][2] = {{kRegionCrbInit, kRegionCrbInit},
+                                    {kRegionBootLoader, kRegionBootLoader},
+                                    {kRegionPegTune, kRegionPegTune},
+                                    {kRegionOldNicFirmware, kRegionNicFirmware}};
+    return std::ranges::any_of(kSections, [this](const auto& codes) {
+        bool is_there = false, is_used = false;
+        for (const Step& step : driver_.steps)
+            for (const ILT_Region_t& entry : table_->regions)
+                if (std::ranges::count(codes, u32{step.code}) && entry.regionType == step.code) {
+                    is_there = true;
+                    is_used |= is_written(step, entry);
+                }
+        return is_there && !is_used;
+    });
+}
+
 void Image::make_content(const Write& write, std::vector<u8>& content) const {
     base::Bytes bytes = bytes_of(table_->file, write.entry);
     if (bytes.size() > write.size) {

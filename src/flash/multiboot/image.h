@@ -26,6 +26,9 @@ class Image {
     std::optional<std::vector<Write>> plan(const FlashLayout& layout,
                                            const std::function<u32(u32)>& target_of) const;
 
+    // Whether the file has a section of the NIC processor for other revisions of the chip alone.
+    bool is_for_other_revision() const;
+
     // The whole region as it will be, but for the adapter's BIOS settings.
     void make_content(const Write& write, std::vector<u8>& content) const;
 

@@ -23,12 +23,6 @@ bool tells_of_other_hardware(int refusal) {
     return refusal == kMbiSignatureMismatch || refusal == kMbiCardTypeMissing ||
            refusal == kMbiCardTypeUnknown || refusal == kMbiChipRevisionMismatch;
 }
-
-bool is_boot_code(base::Bytes region) {
-    base::RomWalk chain(region);
-    while (chain.next()) continue;
-    return chain.complete();
-}
 }  // namespace
 
 void pause(unsigned seconds) { base::host::wait(std::chrono::seconds(seconds)); }
@@ -130,7 +124,7 @@ Stop Run::read_boot_code(const std::function<u32(u32)>& source_of) {
         if (!(step.flags & kKeepsSettings) || !size) continue;
         std::vector<u8>& code = boot_code_[step.code];
         code.resize(*size);
-        const u32 status = adapter.flash.read_whole(source_of(step.code), code, is_boot_code);
+        const u32 status = adapter.flash.read(source_of(step.code), code);
         if (status == SDM_OK) continue;
         for (auto log : {core_log, trace})
             log("%s: SDGetOptionRomEx return 0x%x (%s)!", driver.name, status, adapter.flash.text_of(status));
@@ -200,7 +194,8 @@ Stop Run::validate(const std::function<u32(u32)>& target_of, u32 needed) {
     // This message completes the line itself.
     if (!writes) return Outcome{kFlashUpdateFailed, "Incompatible flash image (Region size mismatched)!"};
     if (request_.region == kRegionWholeFlash) writes_ = std::move(*writes);
-    if (driver.needs_all_regions && !brings_all_regions()) return failed(incomplete(), false);
+    if (driver.needs_all_regions && !brings_all_regions())
+        return failed(incomplete(), image.is_for_other_revision());
     const bool is_missing =
         needed != kRegionNone &&
         !std::ranges::count(writes_, needed, [](const Write& write) { return u32{write.step->code}; });

@@ -25,8 +25,7 @@ int read_image(const Run& run, const char* name, u32 region, int attempts, std::
     const FcFlash& flash = run.adapter.flash;
     image.assign(run.layout.size_of(region).value_or(0), 0);
     for (int attempt = 1; attempt <= attempts; ++attempt) {
-        const u32 status = flash.read_whole(
-            region, image, [](base::Bytes answer) { return check_image(answer) != kVpdCorrupted; });
+        const u32 status = flash.read(region, image);
         if (status == SDM_OK) return check_image(image);
         trace("%s: attempt %d to read the VPD failed (0x%x - %s)", name, attempt, status,
               flash.text_of(status));

@@ -9,7 +9,9 @@
 #include "core/runtime/writing.h"
 #include "flash/update/methods.h"
 #include "flash/update/option_rom.h"
+#include "port/nvram/image.h"
 #include "port/nvram/san_boot.h"
+#include "port/nvram/told.h"
 #include "port/regions/request.h"
 #include "port/walk/told.h"
 #include "report/report.h"
@@ -26,6 +28,11 @@ constexpr char kDisabledHere[] = "Option is currently disabled with this OS/driv
 Outcome refuse(const SDMDevice& port, int status, const std::string& text) {
     show_update(port, [&] { return UpdateResult{status, text, UpdateResult::Stage::File}; });
     return passed_over(status);
+}
+
+Outcome refuse_unsound(SDMDevice& port) {
+    const Told told = not_to_be_changed(port);
+    return refuse(port, told.status(), told.text).status;
 }
 
 Outcome refuse_adapter(const SDMDevice& port) {
@@ -75,16 +82,16 @@ bool carries_update(Method method, UpdatePort role, bool all_ports) {
     return method == Method::Tamber ? role == UpdatePort::Yes : holds_flash;  // one chip serves four ports
 }
 
-// The first port of the board's second chip.
+// A port of the board's second chip: the first one, unless that cannot be opened.
 SDMDevice* partner_of(const SDMDevice& port) {
-    const std::vector<SDMDevice*> board = ports_of_board(&port);
-    if (board.size() <= 2) return nullptr;
-    for (SDMDevice* other : board) {
-        const int index = GetPortIndex(other);
-        if (!isVirtualPortHBA(other) && other->port() != port.port() && index >= 3 && index % 2 == 1)
-            return other;
+    constexpr int kFirstOfSecondChip = 3;
+    if (GetPortIndex(&port) >= kFirstOfSecondChip) return nullptr;
+    SDMDevice* partner = nullptr;
+    for (SDMDevice* other : ports_of_board(&port)) {
+        if (isVirtualPortHBA(other) || GetPortIndex(other) < kFirstOfSecondChip) continue;
+        if (!partner || GetPortIndex(other) == kFirstOfSecondChip) partner = other;
     }
-    return nullptr;
+    return partner;
 }
 
 bool is_reset_left_out(SDMDevice& port, bool asked) {
@@ -95,7 +102,14 @@ bool is_reset_left_out(SDMDevice& port, bool asked) {
     return boot.configured || !boot.certain;  // a reset on a guess could take the host's system disk away
 }
 
-Outcome update_chip(Method method, const SDMDevice& port, const std::string& file, bool no_reset) {
+// Boot code is given the subsystem ids that the NVRAM holds, and files are chosen by them. Of one that could
+// not be read they are 0.
+bool goes_by_nvram(Method method) {
+    return method == Method::Regions || method == Method::ExpressRegions || method == Method::Tamber;
+}
+
+Outcome update_chip(Method method, SDMDevice& port, const std::string& file, bool no_reset) {
+    if (goes_by_nvram(method) && !read_sound_nvram(port)) return refuse_unsound(port);
     const UpdateResult result = run_method(method, port, file, no_reset);
     if (is_updated(result.status)) UpdateHBADeviceNodeProperty(&port);
     return result.is_for_other_hardware ? for_other_hardware(result.status) : Outcome(result.status);
@@ -162,7 +176,7 @@ Outcome updateOptionROMSingleHBA(SDMDevice& named, const std::string& file, Upda
     std::optional<XmlDocument> both_chips;
     if (!command.bAllHBA) both_chips.emplace();
     const Outcome first = update_chip(method, port, file, no_reset);
-    const SDMDevice* partner = method == Method::Tamber ? nullptr : partner_of(port);
+    SDMDevice* partner = method == Method::Tamber ? nullptr : partner_of(port);
     if (first.kind != Outcome::kDone || !partner) return first;
     return update_chip(method, *partner, file, no_reset).status;
 }
@@ -205,7 +219,7 @@ int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const std::string& fil
     if (isHostSystemType("IA64") || isHostSystemType("ia64")) return kUpdateNotNeeded;
     Tally tally;
     tally.add(passed_over(kUpdateNotNeeded));
-    for (const SDMDevice* other : ports_of_board(&port))
+    for (SDMDevice* other : ports_of_board(&port))
         if (!isVirtualPortHBA(other) && other->node() != port.node() && other->port() != port.port() &&
             CheckAdapterFlashUpdateStatus(other, false) == UpdatePort::Yes)
             tally.add(update_chip(Method::Bios, *other, file, false).status);

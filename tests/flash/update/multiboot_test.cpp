@@ -199,6 +199,21 @@ TEST_P(Multiboot, BiosSettingsAndSerialNumberStay) {
         << "the adapter has the file's version";
 }
 
+TEST_F(Flashing, AFileForAnotherRevisionOfAChipMaySuitTheNextAdapter) {
+    use("card11");
+    const ImageSpec whole = multiboot_spec(chip);
+    auto kind_of_failure = [&](const ImageSpec& spec) {
+        EXPECT_EQ(flash(build(spec)), kFlashUpdateFailed);
+        EXPECT_TRUE(writes().empty());
+        return updateOptionROMSingleHBA(*adapter, file).kind;
+    };
+    ImageSpec other = whole, cut = whole;
+    other.components.at(index_of(other, kRegionBootLoader)).chip_revision = kR7vB0;
+    EXPECT_EQ(kind_of_failure(other), ::Outcome::kForOtherHardware);
+    cut.components.erase(cut.components.begin() + static_cast<long>(index_of(cut, kRegionBootLoader)));
+    EXPECT_EQ(kind_of_failure(cut), ::Outcome::kFailed);
+}
+
 TEST_F(Flashing, AnAdapterThatTheHostMayBootFromIsNotReset) {
     use("card11");
     const std::vector<u8> content = file_for(chip);

@@ -9,6 +9,8 @@
 #include "flash/update/methods.h"
 #include "flash/update/option_rom.h"
 #include "hbacli/flash.h"
+#include "port/nvram/image.h"
+#include "port/nvram/told.h"
 #include "port/regions/access.h"
 #include "port/regions/boot_code.h"
 #include "port/walk/told.h"
@@ -116,6 +118,7 @@ int doOptionROMUpdate(SDMDevice* port, const char* imageFile) {
         const FlashUpdateMethod method = doKXPCheckForOptionROM(*port);
         if (method != FlashUpdateMethod::Regions && method != FlashUpdateMethod::ExpressRegions)
             return report(kFlashUpdateUnsupported, about(*port, kNoUpdateOfAdapter));
+        if (!read_sound_nvram(*port)) return report(not_to_be_changed(*port));
         return show_update(*port, [=] { return update_in_one_write(*port, imageFile ? imageFile : ""); })
             .status;
     });
