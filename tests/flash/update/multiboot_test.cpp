@@ -305,6 +305,15 @@ TEST_F(Flashing, ACutStatusRecordLeavesASetThatStarts) {
         }
 }
 
+TEST_F(Flashing, ADamagedAnswerDoesNotEndInTheRunningSet) {
+    installation.prefer("node.hba.secured.flash.enable", 1);
+    use("card10");
+    machine.add("fault", "damaged",
+                {{"call", "SDGetOptionRomEx"}, {"region", "0x95"}, {"short", "8"}, {"times", "1"}});
+    ASSERT_EQ(flash(file_for(chip)), kSuccess);
+    EXPECT_EQ(writes().at(0).item, "0x9f");
+}
+
 TEST_F(Flashing, OfTwoActiveSetsTheNewerOneIsSaidToRun) {
     use("card10");
     for (const auto& [primary, secondary, told] :
