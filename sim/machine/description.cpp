@@ -28,7 +28,8 @@ struct Kind {
 };
 
 namespace {
-const Kind kKinds[] = {
+const std::vector<Kind>& kKinds = *new std::vector<Kind>{
+    // never destroyed, like the machine
     {"host",
      "name; sysname = Linux; release; machine = x86_64; uid; distribution; scale = 1000; start; logregs;"
      "sdm_version = V6.04 Build26; fo_flags = 0x40; tdr_mask = 1; tdr_features = 0xFFFFF"},
@@ -86,7 +87,7 @@ void give_up(const std::string& message) {
 static const Kind* kind_named(std::string_view name) {
     auto row = row_named(kKinds, name);
     if (row == std::end(kKinds)) give_up("unknown kind of record: " + std::string(name));
-    return row;
+    return &*row;
 }
 
 Record::Record(std::string_view kind, std::string_view name) : kind_(kind_named(kind)), name_(name) {}

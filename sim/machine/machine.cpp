@@ -20,8 +20,9 @@ namespace sim {
 namespace {
 constexpr const char* kDescription = "machine.txt";
 
-std::string g_directory;             // chosen by sim_use
-std::unique_ptr<Machine> g_machine;  // opened by the first call
+// Never destroyed: threads of a host program still ask while their process ends.
+std::string& g_directory = *new std::string;  // chosen by sim_use
+Machine* g_machine = nullptr;                 // opened by the first call
 
 std::string chosen_directory() {
     if (!g_directory.empty()) return g_directory;
@@ -91,16 +92,16 @@ Machine::Machine(const std::string& folder) : directory(usable(folder)) {
     log_ = open_or_give_up(directory + "/calls.log", O_WRONLY | O_APPEND);
 
     map_marks();
-    lock();
+    marks->turn.lock();
     load_if_changed();
     if (u64 start = description.only("host").number("start");
         marks->calls == 0 && marks->wall == 0 && start != 0)
         marks->wall = static_cast<i64>(start) * 1'000'000 - real_time_us();
-    unlock();
+    marks->turn.unlock();
 }
 
 // A command makes a thousand calls, so their turns are taken in shared memory, without the kernel. The first
-// user of the folder makes that mutex anew: the file may tell of a holder from before the last boot.
+// user of the folder makes that mutex anew, and switches the chips on.
 void Machine::map_marks() {
     int clock = open_or_give_up(directory + "/state/clock", O_RDWR);
     lock_file(clock, LOCK_EX);  // one newcomer at a time
@@ -110,12 +111,9 @@ void Machine::map_marks() {
     if (shared == MAP_FAILED) give_up("cannot map the clock of " + directory);
     marks = static_cast<Marks*>(shared);
     if (lock_file(lock_, LOCK_EX | LOCK_NB)) {
-        pthread_mutexattr_t kind;
-        pthread_mutexattr_init(&kind);
-        pthread_mutexattr_setpshared(&kind, PTHREAD_PROCESS_SHARED);
-        pthread_mutexattr_setrobust(&kind, PTHREAD_MUTEX_ROBUST);
-        pthread_mutex_init(&marks->turn, &kind);
-        pthread_mutexattr_destroy(&kind);
+        marks->turn.make();
+        std::error_code none_yet;
+        std::filesystem::remove_all(directory + "/state/registers", none_yet);
     }
     lock_file(lock_, LOCK_SH);
     lock_file(clock, LOCK_UN);
@@ -131,15 +129,9 @@ Machine::~Machine() {
 
 Machine& Machine::in_use() {
     std::scoped_lock guard(threads);
-    if (!g_machine) g_machine = std::make_unique<Machine>(chosen_directory());
+    if (!g_machine) g_machine = new Machine(chosen_directory());
     return *g_machine;
 }
-
-void Machine::lock() const {
-    // Files are replaced whole, so a holder who was killed has left nothing half done.
-    if (pthread_mutex_lock(&marks->turn) == EOWNERDEAD) pthread_mutex_consistent(&marks->turn);
-}
-void Machine::unlock() const { pthread_mutex_unlock(&marks->turn); }
 
 std::string Machine::place(const std::string& relative) const {
     std::filesystem::path path = std::filesystem::path(directory) / relative;
@@ -184,6 +176,6 @@ void Machine::save() {
 void sim_use(const char* directory) {
     std::scoped_lock guard(sim::Machine::threads);
     sim::g_directory = directory;
-    sim::g_machine.reset();
+    delete std::exchange(sim::g_machine, nullptr);
     ++sim::Machine::edition;
 }

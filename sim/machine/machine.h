@@ -2,8 +2,6 @@
 // a Session, which keeps other threads and processes away, so that each sees at once what another has
 // changed.
 #pragma once
-#include <pthread.h>
-
 #include <atomic>
 #include <functional>
 #include <map>
@@ -14,6 +12,7 @@
 
 #include "sim/machine/card/flash.h"
 #include "sim/machine/fc/ports.h"
+#include "sim/machine/turn.h"
 
 namespace sim {
 
@@ -39,11 +38,11 @@ struct Handles {
 
 // Numbers that all processes share without asking for the machine (state/clock).
 struct Marks {
-    u64 calls;             // lines of the call log
-    i64 wall;              // added to the real time of day, microseconds
-    u64 lead;              // waits that did not take their full length, microseconds
-    u32 has_files;         // root/ has been filled
-    pthread_mutex_t turn;  // held by the process that has the machine
+    u64 calls;      // lines of the call log
+    i64 wall;       // added to the real time of day, microseconds
+    u64 lead;       // waits that did not take their full length, microseconds
+    u32 has_files;  // root/ has been filled
+    Turn turn;      // held by the process that has the machine
 };
 
 class NicChip;
@@ -88,7 +87,7 @@ class Machine {
     std::map<std::string, std::vector<u8>> mailboxes;           // of iSCSI ports: the last reply
     std::map<std::string, std::vector<u8>> echo_buffers;        // of targets
     std::map<std::string, u32> flash_sessions;                  // by card
-    std::map<std::string, std::shared_ptr<NicChip>> nic_chips;  // by card: registers, until a reset
+    std::map<std::string, std::shared_ptr<NicChip>> nic_chips;  // by card: as this process reaches them
     std::map<std::string, Phy> phys;                            // by port
 
     // Rises when the description changes: for those who keep something of it and do not ask for the machine.
@@ -106,8 +105,6 @@ class Machine {
     void load_if_changed();
     void save();
     void map_marks();
-    void lock() const;
-    void unlock() const;
 
     Stamp read_;        // of the description as it was read or written last
     int sessions_ = 0;  // of the thread that has the machine

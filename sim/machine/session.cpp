@@ -34,13 +34,13 @@ void with_description(std::string_view what, const std::function<void()>& work) 
 
 Session::Session() : machine_((Machine::threads.lock(), Machine::in_use())) {
     if (machine_.sessions_++ > 0) return;  // part of a call that has the machine already
-    machine_.lock();
+    machine_.marks->turn.lock();
     machine_.load_if_changed();
 }
 
 Session::~Session() {
     if (changed_) machine_.save();
-    if (--machine_.sessions_ == 0) machine_.unlock();
+    if (--machine_.sessions_ == 0) machine_.marks->turn.unlock();
     Machine::threads.unlock();
 }
 

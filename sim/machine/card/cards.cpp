@@ -7,6 +7,7 @@
 #include "sim/machine/chip/firmware.h"
 #include "sim/machine/chip/tables.h"
 #include "sim/machine/iscsi/firmware.h"
+#include "sim/machine/nic/chip.h"
 
 namespace sim {
 
@@ -202,7 +203,8 @@ void reset_chip(Session& session, const PortChip& chip) {
     const std::string chosen = chosen_firmware(chip.chip);
     start_network_firmware(session, chip);
     restart_iscsi_ports(session, chip.card);
-    if (session->nic_chips.erase(chip.card.name())) ++Machine::edition;
+    session->nic_chips.erase(chip.card.name());
+    stop_registers(session, chip.card.name());
     for (const Port* port : ports_of(session, chip)) {
         PortPlaces places = chip_of(session, *port->physical).places;
         std::vector<u8> settings = chip.chip.read(places.nvram);

@@ -114,7 +114,7 @@ Content r7_board_configuration(const ChipFacts&, const Region&) {
 
 struct Holds {
     Content (*make)(const ChipFacts&, const Region&);
-    std::vector<u32> regions;
+    std::initializer_list<u32> regions;
 };
 const Holds kContents[] = {
     {&new_fc_firmware, {kRegionFcFirmware, kRegionSecondaryFcFirmware, kRegionFcoeFirmware}},

@@ -41,7 +41,7 @@ struct OpenNode {
     std::string path;
 };
 std::mutex g_guard;
-std::map<int, OpenNode> g_open;  // by descriptor
+std::map<int, OpenNode>& g_open = *new std::map<int, OpenNode>;  // by descriptor; outlives the threads
 std::atomic<u64> g_closed = 0;
 }  // namespace
 

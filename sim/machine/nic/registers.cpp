@@ -102,7 +102,8 @@ void access(View& view, cvcnic_ioctl_data_t& data) {
 
 SystemResult serve_register(const std::string& path, cvcnic_ioctl_data_t& data) {
     thread_local View view;
-    if (view.edition != Machine::edition || view.path != path) renew(view, path);
+    if (view.edition != Machine::edition || view.path != path || (view.chip && !view.chip->runs()))
+        renew(view, path);
     const bool reading = data.cmd == kReadRegister;
     if (!view.chip || (!reading && !view.writable)) return {-1, EOPNOTSUPP};
     if (data.size != 4) return {-1, EINVAL};
