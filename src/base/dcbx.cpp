@@ -80,7 +80,7 @@ Settings read(Bytes region, Family family) {
         if (group >= settings.group_percent.size()) return settings;  // no group, no shares
         settings.san_percent = settings.group_percent[group];
     }
-    settings.lan_percent = 100 - settings.san_percent;
+    if (settings.san_percent <= 100) settings.lan_percent = 100 - settings.san_percent;  // 255: erased
     return settings;
 }
 

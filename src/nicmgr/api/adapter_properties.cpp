@@ -30,7 +30,7 @@ CNA_STATUS read_demo(Adapter& adapter, CNA_ADAPTER_PROPERTIES& p) {
     read("port.0.DriverVersion", p.DriverVersion);
     read("hba.FirmwareVersion", p.MPIFirmwareVersion);
     read("hba.OptionRomVersion", p.OptionRomVersion);
-    read("port.count", p.EthernetPortCount);
+    p.EthernetPortCount = port_count(file, index);
     base::set_field(p.SerialNumber, adapter.serialNo);
     return CNA_STATUS_OK;
 }
@@ -153,7 +153,7 @@ CNA_STATUS cnaGetAdapterVPDInfo(CNA_HANDLE handle, CNA_VPD_INFO* info) {
     return on_adapter(__func__, handle, info, [&](Adapter& adapter) {
         if (adapter.accessMode == AccessMode::Sd) return sdGetVPDInfo2(*adapter.device, *info);
         if (adapter.accessMode != AccessMode::Fr) return CNA_STATUS_NOT_SUPPORTED;
-        return with_interface("cnaGetAdapterVPDInfo", adapter.netCfgGuid,
+        return with_interface(Use::Reads, adapter.netCfgGuid,
                               [&] { return frGetVPDInfo2(adapter.netCfgGuid, *info); });
     });
 }

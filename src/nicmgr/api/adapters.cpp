@@ -44,7 +44,7 @@ CNA_STATUS open_cached(const char* call, const CacheCNAPort& record, Adapter& ad
                 .deviceInstance = record.bus_instance,
                 .netCfgGuid = record.WMI_GuidInstName}};
     if (record.PortType == AccessMode::Fr)
-        return with_interface(call, adapter.netCfgGuid, [] { return CNA_STATUS_OK; });
+        return with_interface(Use::Asks, adapter.netCfgGuid, [] { return CNA_STATUS_OK; });
     if (record.PortType != AccessMode::Sd) return CNA_STATUS_NOT_SUPPORTED;
     const u32 status = open_fc_device(record.bus_instance, adapter.device);
     if (status) LOG_ERROR("%s() : sdSDOpenDevice failed (0x%x) (%s)", call, WITH_FC_TEXT(status));

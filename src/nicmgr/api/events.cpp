@@ -13,19 +13,34 @@ struct Consumer {
 
 std::vector<Consumer>& consumers() { return for_the_process<std::vector<Consumer>>(); }
 bool is_registered(const Consumer& consumer) { return std::ranges::count(consumers(), consumer) > 0; }
+
+std::recursive_mutex running_handlers;
+thread_local int depth = 0;
 }  // namespace
 
+EventLock::EventLock() {
+    running_handlers.lock();
+    ++depth;
+}
+
+EventLock::~EventLock() {
+    --depth;
+    running_handlers.unlock();
+}
+
+bool EventLock::owned_by_this_thread() { return depth > 0; }
+
 void broadcast(CNA_EVENT& event) {
-    const ProcessLock lock;
-    if (!lock) return;
+    const EventLock lock;
+    if (!gLibLoaded) return;
     for (const Consumer& consumer : std::vector(consumers()))  // a handler may change the list
         if (consumer.event == event.EventID && is_registered(consumer)) consumer.handler(&event);
 }
 
 CNA_STATUS cnaRegisterForEvent(CNA_UINT32 eventID, CNA_EVENT_HANDLER handler) {
     return exported([&] {
-        const ProcessLock lock;
-        if (!lock) return CNA_STATUS_MUTEX;
+        const EventLock lock;
+        if (!gLibLoaded) return CNA_STATUS_MUTEX;
         if (!handler) return CNA_STATUS_BAD_PARAMETER;
         if (!is_registered({eventID, handler})) consumers().push_back({eventID, handler});
         return CNA_STATUS_OK;
@@ -34,8 +49,8 @@ CNA_STATUS cnaRegisterForEvent(CNA_UINT32 eventID, CNA_EVENT_HANDLER handler) {
 
 CNA_STATUS cnaUnRegisterForEvent(CNA_UINT32 eventID, CNA_EVENT_HANDLER handler) {
     return exported([&] {
-        const ProcessLock lock;
-        if (!lock) return CNA_STATUS_MUTEX;
+        const EventLock lock;
+        if (!gLibLoaded) return CNA_STATUS_MUTEX;
         return std::erase(consumers(), Consumer{eventID, handler}) ? CNA_STATUS_OK : CNA_STATUS_NOT_FOUND;
     });
 }

@@ -93,6 +93,7 @@ class PortTest {
   private:
     std::optional<u32> run_cycle();  // the driver's result; nothing when the test could not run
     void count(u32 result);
+    CNA_EVENT note(std::optional<u32> result);
     bool report(std::optional<u32> result);  // whether another cycle is due
 
     const TestKind& kind_;
@@ -140,7 +141,7 @@ void PortTest::stop() {
 
 void PortTest::wait_for_its_end() {
     // An event handler cannot wait: it holds the lock that every worker needs to finish.
-    if (ProcessLock::owned_by_this_thread())
+    if (EventLock::owned_by_this_thread())
         worker_.detach();
     else
         worker_.join();
@@ -183,18 +184,24 @@ void PortTest::count(u32 result) {
     if (status_.Status != CNA_TEST_RUNNING) status_.ErrorCode = kind_.error_code(result);
 }
 
-bool PortTest::report(std::optional<u32> result) {
+CNA_EVENT PortTest::note(std::optional<u32> result) {
     const ProcessLock lock;
-    if (stopped_) return false;
     if (!lock) LOG_DEBUG("%s: cvCloseLock() failed", kind_.names.worker);  // the library has been let go
     if (!result) LOG_WARNING("%s: Unable to execute test!", kind_.names.worker);
     if (lock && result)
         count(*result);
     else
         status_.Status = CNA_TEST_ABORTED;
-    CNA_EVENT event{CNA_EVENT_PORT_TEST, handle_, {.testStatus = status_}};
+    return {CNA_EVENT_PORT_TEST, handle_, {.testStatus = status_}};
+}
+
+bool PortTest::report(std::optional<u32> result) {
+    const EventLock lock;
+    if (stopped_) return false;
+    CNA_EVENT event = note(result);
+    const bool goes_on = event.Payload.testStatus.Status == CNA_TEST_RUNNING;
     broadcast(event);
-    return status_.Status == CNA_TEST_RUNNING && !stopped_;
+    return goes_on && !stopped_;
 }
 
 CNA_STATUS cnaStartPortTest(CNA_HANDLE handle, CNA_PORT_TEST_CFG config, CNA_HANDLE* test) {

@@ -5,8 +5,6 @@
 #include "nicmgr/ground/nic_calls.h"
 
 namespace {
-constexpr u32 kMostVirtualFunctions = 64;
-
 template <typename Work>
 CNA_STATUS on_nic_port(const char* call, CNA_HANDLE handle, bool arguments_given, Work work) {
     return on_port(call, handle, 0, arguments_given, [&](Port& port) {
@@ -16,10 +14,9 @@ CNA_STATUS on_nic_port(const char* call, CNA_HANDLE handle, bool arguments_given
 }
 
 // One operation of the driver layer.
-#define ON_DRIVER(caller, handle, given, operation, ...)                                                     \
-    on_nic_port(__func__, handle, given, [&](const std::string& ifname) {                                    \
-        return call_driver(caller, #operation, ifname, [&] { return nic::operation(ifname, __VA_ARGS__); }); \
-    })
+#define ON_DRIVER(use, handle, given, operation, ...) \
+    on_nic_port(__func__, handle, given,              \
+                [&](const std::string& ifname) { return ASK_DRIVER(use, ifname, operation, __VA_ARGS__); })
 
 // The caller's record changes only after a success.
 template <typename Record>
@@ -39,7 +36,7 @@ CNA_STATUS cnaGetSRIOVCapabilities(CNA_HANDLE handle, CNA_SRIOV_CAPS* caps1, CNA
             return CNA_STATUS_OK;
         }
         caps1->GetSRIOVStatus = caps1->SetSRIOVStatus = CNA_TRUE;
-        caps1->MaxVF = kMostVirtualFunctions;
+        caps1->MaxVF = nic::kMostVirtualFunctions;
         *caps2 = *caps1;
         return CNA_STATUS_OK;
     });
@@ -50,8 +47,7 @@ CNA_STATUS cnaGetSRIOVStatus_v2(CNA_HANDLE port, CNA_UINT32* enabled, CNA_UINT32
     return on_nic_port(__func__, port, true, [&](const std::string& ifname) {
         if (!enabled || !vf1 || !vf2) return CNA_STATUS_BAD_PARAMETER;
         nic::SriovSettings stored{};
-        const CNA_STATUS status = call_driver("frGetSRIOVStatus", "cv_get_sriov_status", ifname,
-                                              [&] { return nic::cv_get_sriov_status(ifname, stored); });
+        const CNA_STATUS status = ASK_DRIVER(Use::Reads, ifname, cv_get_sriov_status, stored);
         if (!status)
             std::tie(*enabled, *vf1, *vf2) = std::tuple(stored.enabled, stored.counts[0], stored.counts[1]);
         return status;
@@ -62,49 +58,46 @@ CNA_STATUS cnaSetSRIOVStatus(CNA_HANDLE port, CNA_UINT32* enabled, CNA_UINT32* v
                              CNA_UINT32*) {
     return on_nic_port(__func__, port, true, [&](const std::string& ifname) {
         if (!enabled || !vf1 || !vf2) return CNA_STATUS_BAD_PARAMETER;
-        const WriteLock lock;  // the region is that of the partitions
-        if (!lock) return CNA_STATUS_MUTEX;
-        return call_driver("frChangeSRIOVStatus", "cv_change_sriov_status", ifname, [&] {
-            return nic::cv_change_sriov_status(ifname, {*enabled, {*vf1, *vf2}});
-        });
+        const nic::SriovSettings wanted = {*enabled, {*vf1, *vf2}};
+        return ASK_DRIVER(Use::Writes, ifname, cv_change_sriov_status, wanted);
     });
 }
 
 CNA_STATUS cnaSRIOVGetPfInfo(CNA_HANDLE port, CNA_SRIOV_PF_INFO* info, CNA_UINT64*) {
     CNA_SRIOV_PF_INFO read{};
-    return deliver(ON_DRIVER("frSRIOVGetPfInfo", port, info, cv_get_sriov_pf_info, read), read, info);
+    return deliver(ON_DRIVER(Use::Asks, port, info, cv_get_sriov_pf_info, read), read, info);
 }
 
 CNA_STATUS cnaSRIOVGetVfInfo(CNA_HANDLE port, CNA_UINT32 vf, CNA_SRIOV_VF_INFO* info, CNA_UINT64*) {
     CNA_SRIOV_VF_INFO read{};
-    return deliver(ON_DRIVER("frSRIOVGetVfInfo", port, info, cv_get_sriov_vf_info, vf, read), read, info);
+    return deliver(ON_DRIVER(Use::Asks, port, info, cv_get_sriov_vf_info, vf, read), read, info);
 }
 
 CNA_STATUS cnaSRIOVGetVPortInfo(CNA_HANDLE port, CNA_SRIOV_GET_VPORT_INFO* info, CNA_UINT64*) {
     CNA_SRIOV_GET_VPORT_INFO read{};
     if (info) read.vf_id = info->vf_id;
-    return deliver(ON_DRIVER("frSRIOVGetVPortInfo", port, info, cv_get_sriov_vport_info, read), read, info);
+    return deliver(ON_DRIVER(Use::Asks, port, info, cv_get_sriov_vport_info, read), read, info);
 }
 
 CNA_STATUS cnaSRIOVSetVfBandwidth(CNA_HANDLE port, CNA_UINT32 vf, CNA_UINT32 min_bw, CNA_UINT32 max_bw,
                                   CNA_UINT64*) {
-    return ON_DRIVER("frSRIOVSetVfBandwidth", port, true, cv_set_sriov_vf_bw, vf, min_bw, max_bw);
+    return ON_DRIVER(Use::Asks, port, true, cv_set_sriov_vf_bw, vf, min_bw, max_bw);
 }
 
 CNA_STATUS cnaSRIOVSetVfAntiMacSpoofChk(CNA_HANDLE port, CNA_UINT32 vf, CNA_UINT32 on, CNA_UINT64*) {
-    return ON_DRIVER("frSRIOVSetVfAntiMacSpoofChk", port, true, cv_set_sriov_vf_anti_mac_spoof_chk, vf, on);
+    return ON_DRIVER(Use::Asks, port, true, cv_set_sriov_vf_anti_mac_spoof_chk, vf, on);
 }
 
 CNA_STATUS cnaSRIOVCreateVfs(CNA_HANDLE port, CNA_UINT32 count, CNA_UINT64*) {
-    return ON_DRIVER("frSRIOVCreateVfs", port, true, cv_sriov_create_vfs, count);
+    return ON_DRIVER(Use::Asks, port, true, cv_sriov_create_vfs, count);
 }
 
 CNA_STATUS cnaSRIOVSetVfMacAddress(CNA_HANDLE port, CNA_UINT32 vf, cna_mac_t address, CNA_UINT64*) {
-    return ON_DRIVER("frSRIOVSetVfMacAddress", port, true, cv_set_sriov_vf_mac_address, vf, address);
+    return ON_DRIVER(Use::Asks, port, true, cv_set_sriov_vf_mac_address, vf, address);
 }
 
 CNA_STATUS cnaSRIOVSetVfPortVlanId(CNA_HANDLE port, CNA_UINT32 vf, CNA_UINT32 vlanId, CNA_UINT64*) {
-    return ON_DRIVER("frSRIOVSetVfPortVlanId", port, true, cv_set_sriov_vf_port_vlan_id, vf, vlanId);
+    return ON_DRIVER(Use::Asks, port, true, cv_set_sriov_vf_port_vlan_id, vf, vlanId);
 }
 
 CNA_STATUS cnaGetVMQStatus(CNA_HANDLE port, CNA_VMQ_STATUS* status, CNA_UINT64*) {

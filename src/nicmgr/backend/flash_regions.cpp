@@ -27,6 +27,7 @@ flash::FcFlash flash_of(const FcDevice& device) { return {kFcCalls, kLogs, devic
 
 CNA_STATUS cnaGetFlashRegion(const FcDevice& device, u32 region, std::vector<u8>& content) {
     content.clear();
+    const NparLock turn;
     const flash::FcFlash chip = flash_of(device);
     flash::FlashLayout layout;
     if (chip.read_layout(layout)) return CNA_STATUS_SYSTEM_CALL;
@@ -89,7 +90,7 @@ CNA_STATUS sdGetNicBootVersions(Port& port, BootVersions& versions) {
 }
 
 CNA_STATUS frGetNicBootVersions(Port& port, BootVersions& versions) {
-    return with_interface(__func__, port.netCfgGuid, [&] {
+    return with_interface(Use::Reads, port.netCfgGuid, [&] {
         std::vector<u8> chain(kBootRegionSize);
         const CV_STATUS status = nic::cv_r7v_read_flash_region(port.netCfgGuid, kRegionNicBoot, chain);
         if (!status) return boot_versions_in(chain, AccessMode::Fr, versions);

@@ -26,7 +26,7 @@ CNA_STATUS cnaNParCVStatusToCNAStatus(CV_STATUS status) {
 }
 
 CNA_STATUS get_management_functions(nic::InterfaceList& names, int* port) {
-    return npar_call("cnaNparGetMgmtFunc", "cv_npar_get_mgmt_func", "", NparUse::Reads, [&] {
+    return npar_call("cnaNparGetMgmtFunc", "cv_npar_get_mgmt_func", "", Use::Reads, [&] {
         if (CV_STATUS status = nic::cv_npar_get_mgmt_func(names, port)) return status;
         LOG_DEBUG("cnaNparGetMgmtFunc: returned port=%d count=%zu", port ? *port : 0, names.size());
         for (const std::string& name : names) LOG_DEBUG("cnaNparGetMgmtFunc: found %s", name.c_str());
@@ -35,16 +35,16 @@ CNA_STATUS get_management_functions(nic::InterfaceList& names, int* port) {
 }
 
 CNA_STATUS get_npar_serial(const std::string& ifname, std::string& serial) {
-    return npar_call("cnaNparGetSerialID", "cv_napr_get_serial_id", ifname, NparUse::Reads,
+    return npar_call("cnaNparGetSerialID", "cv_napr_get_serial_id", ifname, Use::Reads,
                      [&] { return nic::cv_napr_get_serial_id(ifname, serial); });
 }
 
 CNA_STATUS get_npar_feature_mask(const std::string& ifname, u32& mask) {
-    return npar_call("cnaNparGetFeatureMask", "cv_npar_get_feature_mask", ifname, NparUse::Reads,
+    return npar_call("cnaNparGetFeatureMask", "cv_npar_get_feature_mask", ifname, Use::Reads,
                      [&] { return nic::cv_npar_get_feature_mask(ifname, mask); });
 }
 
 CNA_STATUS get_npar_board_info(const std::string& ifname, base::MutableBytes info) {
-    return npar_call("cnaNparGetBoardInfo", "cv_npar_get_board_info", ifname, NparUse::Reads,
+    return npar_call("cnaNparGetBoardInfo", "cv_npar_get_board_info", ifname, Use::Reads,
                      [&] { return nic::cv_npar_get_board_info(ifname, info); });
 }

@@ -7,17 +7,13 @@
 
 CNA_STATUS cnaNParCVStatusToCNAStatus(CV_STATUS status);  // not the table of the other calls
 
-enum class NparUse { Reads, Writes };  // a write does not go on without the mutex
-
 // One operation of the driver layer, under the mutex between processes; a failure is logged and translated.
 template <typename Operation>
-CNA_STATUS npar_call(const char* caller, const char* name, const std::string& ifname, NparUse use,
+CNA_STATUS npar_call(const char* caller, const char* name, const std::string& ifname, Use use,
                      Operation operation) {
     return profiled(caller, [&] {
-        const NparLock lock;
-        std::optional<base::AdapterWrite> turn;
-        if (use == NparUse::Writes) turn.emplace();
-        if (turn && !(lock && *turn)) return CNA_STATUS_MUTEX;
+        const NparLock lock(use);
+        if (!lock) return CNA_STATUS_MUTEX;
         const CV_STATUS status = operation();
         if (status) LOG_ERROR("%s: %s(%s) failed with CV_STATUS: %u", caller, name, ifname.c_str(), status);
         return cnaNParCVStatusToCNAStatus(status);

@@ -56,7 +56,7 @@ Port CacheCNAPort::port() const {
              .portCurrAddr = CnaCurrentMacAddr,
              .devicePortNo = PortNumber,
              .demoAdapterIndex = AdapterNumber,
-             .demoPortIndex = PortNumber,
+             .demoPortIndex = CnaPortProperties.FunctionID,
              .device = device,
              .netCfgGuid = WMI_GuidInstName}};
 }

@@ -39,6 +39,12 @@ bool has_address(const PropertyFile& file, Place place, const CNA_MACADDR& addre
     return !cnaDemoGet(file, place.key("mac.address"), stored) && stored == address;
 }
 
+// A function of the network driver has the place of its number. Where partitions once shared that of their
+// port, it may still tell the address of another one.
+bool may_lie_at(Place place, const Port& port) {
+    return port.accessMode != AccessMode::Fr || place.port == port.demoPortIndex;
+}
+
 u32 find_or_enter(PropertyFile& file, const Adapter& adapter) {
     const Entered entered(file);
     for (const auto& row : entered.rows)
@@ -58,13 +64,14 @@ Place find_or_enter(PropertyFile& file, const Port& port) {
             LOG_DEBUG("Bad properties file, macaddr is missing for port");
         if (row.serial != port.serialNo) continue;
         sibling = row.place;
-        if (has_address(file, row.place, port.portPhysAddr)) itself = row.place;
+        if (has_address(file, row.place, port.portPhysAddr) && may_lie_at(row.place, port))
+            itself = row.place;
     }
     entered.state_adapters(file, entered.adapters() + !sibling);
     if (itself) return *itself;
 
     const Place place{sibling ? sibling->adapter : entered.adapters(),
-                      port.accessMode == AccessMode::Demo ? port.demoPortIndex : port.devicePortNo};
+                      port.accessMode == AccessMode::Sd ? port.devicePortNo : port.demoPortIndex};
     file.set(adapter_key(place.adapter, "port.count"),
              std::to_string(std::max(place.port, sibling ? sibling->port : 0) + 1));
     file.set(place.key("serial"), port.serialNo);

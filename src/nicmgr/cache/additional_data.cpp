@@ -9,6 +9,7 @@
 #include "nicmgr/cache/port_properties.h"
 #include "nicmgr/ground/addresses.h"
 #include "nicmgr/ground/trace.h"
+#include "nicmgr/hostinfo/interfaces.h"
 
 namespace {
 constexpr const char* kNotAvailable = "N/A";
@@ -80,7 +81,7 @@ struct BootMemo {
 BootVersions cnaGetCachedNicBootVersions(Port& port, BootMemo& memo) {
     Profile profile(__func__);
     const char* serial = port.serialNo.c_str();
-    if (cnaCheckESXType() == CNA_ESX_OS_TYPE_COS) {
+    if (is_vmkernel_console()) {
         LOG_INFO("cnaGetCachedNicBootVersions( sn=%s ) NOP on ESX_OS_TYPE_COS", serial);
         return {};
     }

@@ -14,7 +14,7 @@ struct Reader {
 
     template <typename T>
     CNA_STATUS operator()(const Setting<T>& row, T& member) const {
-        if (row.flags & kCleared) member = {};
+        if (row.flags & kCleared && row.served(port).get) member = {};
         return noted(port, "Get", row.name, row.get(port, member));
     }
 };

@@ -33,8 +33,13 @@ template <NicTest code>
 CV_STATUS diagnose(Interface ifname, u32& result) {
     return cv_orvell_diag_test(ifname, result, code);
 }
-template <typename... Arguments>
-CV_STATUS nothing_to_do(Interface, Arguments...) {
+// Of chips that do not have it.
+inline CV_STATUS always_off(Interface, bool& on) {
+    on = false;
+    return CV_OK;
+}
+inline CV_STATUS no_capabilities(Interface, u32& length, u32* masks) {
+    if (masks) std::memset(masks, 0, length);
     return CV_OK;
 }
 
@@ -78,13 +83,13 @@ constexpr NumberQuery cv_get_beacon_state       = {nullptr,                    n
 constexpr SwitchChange cv_beacon_test           = {nullptr,                    nullptr,                       cv_orvell_toggle_beacon};
 
 constexpr ByFamily<u32&, u32*> cv_npar_get_func_cap_mask_array  // length in bytes, masks
-                                                = {nothing_to_do,              r7v_function_capabilities,     orvell_function_capabilities};
+                                                = {no_capabilities,            r7v_function_capabilities,     orvell_function_capabilities};
 constexpr NumberQuery cv_npar_get_feature_mask  = {r7v_feature_mask,           r7v_feature_mask,              orvell_feature_mask};
 constexpr NumberQuery cv_npar_get_feature_exclusivity_mask
                                                 = {nullptr,                    r7v_feature_exclusivity,       orvell_feature_exclusivity};
 constexpr ByFamily<base::MutableBytes> cv_npar_get_board_info
                                                 = {nullptr,                    r7v_board_info,                nullptr};
-constexpr SwitchQuery cv_check_sriov_status     = {nothing_to_do,              nothing_to_do,                 orvell_check_sriov_status};
+constexpr SwitchQuery cv_check_sriov_status     = {always_off,                 always_off,                    orvell_check_sriov_status};
 constexpr ByFamily<SriovSettings&> cv_get_sriov_status
                                                 = {nullptr,                    nullptr,                       orvell_get_sriov_status};
 constexpr Action<const SriovSettings&> cv_change_sriov_status

@@ -66,7 +66,8 @@ CV_STATUS orvell_change_sriov_status(Interface ifname, const SriovSettings& sett
     std::vector<u8> region;
     if (CV_STATUS status = read_whole_region(ifname, kRegionActivePartitions, region)) return status;
     if (region.size() < 2 * kNparBlockSize) return CV_BAD_LAYOUT;
-    if (settings.enabled > 1 || (settings.enabled && settings.counts[0] == 0 && settings.counts[1] == 0))
+    const auto [fewest, most] = std::ranges::minmax(settings.counts);
+    if (settings.enabled > 1 || (settings.enabled && (most == 0 || most > kMostVirtualFunctions)))
         return CV_BAD_ARGUMENT;
     for (u32 port = 0; port < 2; ++port) {
         const base::MutableBytes block = block_of(region, port);

@@ -18,9 +18,10 @@ CV_STATUS cv_r7v_write_active_npar_region(Interface ifname, u32 length, void* bl
 CV_STATUS write_npar_blocks(Interface ifname, base::MutableBytes blocks);  // the same for any family
 
 // Orvell and Breska keep the numbers of their ports' virtual functions in the first two blocks.
+constexpr u32 kMostVirtualFunctions = 64;  // of a port
 struct SriovSettings {
-    u32 enabled;    // 0 or 1
-    u32 counts[2];  // of each only the low byte is kept
+    u32 enabled;  // 0 or 1
+    u32 counts[2];
 };
 CV_STATUS orvell_check_sriov_status(Interface ifname, bool& enabled);
 CV_STATUS orvell_get_sriov_status(Interface ifname, SriovSettings& settings);

@@ -127,6 +127,9 @@ CV_STATUS cv_r7v_check_wol_status(Interface ifname, bool& on) {
 }
 
 CV_STATUS cv_r7v_change_wol_status(Interface ifname, bool on) {
+    bool allowed = true;
+    if (CV_STATUS status = on ? cv_r7v_check_wol_mask(ifname, allowed) : CV_OK) return status;
+    if (!allowed) return CV_FORBIDDEN;
     return change_port_bit(ifname, kWakingPorts, on);
 }
 

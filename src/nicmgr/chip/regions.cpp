@@ -28,7 +28,7 @@ class OverRegisters : public Road {
     explicit OverRegisters(Interface ifname) : flash_(ifname) {}
 
     CV_STATUS read(u32 address, base::MutableBytes data) override {
-        return flash_.get_tkm_flash_block(address, data) == CV_OK ? CV_OK : CV_FLASH_READ_FAILED;
+        return flash_.read_flash_to_mem(address, data) == CV_OK ? CV_OK : CV_FLASH_READ_FAILED;
     }
     CV_STATUS erase(u32 address) override { return written(flash_.rom_se(address)); }
     CV_STATUS program(u32 address, base::Bytes data) override {
@@ -160,9 +160,7 @@ CV_STATUS cv_r7_read_flash_region(Interface ifname, u32 region, base::MutableByt
     constexpr std::pair<FlashRegionCode, u32> r7_flash_layout_table[] = {
         {kRegionUserInfo, kR7BoardData}, {kRegionAdapterVpd, kR7Vpd}, {kRegionBoardConfig, kR7BoardConfig}};
     for (auto [code, address] : r7_flash_layout_table)
-        if (code == region)
-            return SerialFlash(ifname).cv_r7_get_tkm_flash_block(address, data,
-                                                                 SerialFlash::Holder::DismissedAtOnce);
+        if (code == region) return SerialFlash(ifname).cv_r7_get_tkm_flash_block(address, data);
     return CV_BAD_LAYOUT;
 }
 

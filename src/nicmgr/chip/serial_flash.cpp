@@ -11,13 +11,13 @@ constexpr u32 kLockPolls = 200'001, kControllerPolls = 2'000'000;
 constexpr u32 kAddressBytes = 3, kWord = 4, kAnyBit = 0xFFFFFFFF;
 constexpr u32 kEngines = 4, kEngineDistance = 0x100000;
 
-// A sector takes longer than the wait for the semaphore. Without this, one port's test would dismiss the
+// An erase takes longer than the wait for the semaphore. Without this, one port's test would dismiss the
 // thread that tests the other port of the chip.
 std::mutex g_rom_user;
 }  // namespace
 
-SerialFlash::Lock::Lock(SerialFlash& flash, Holder holder)
-    : one_thread_(g_rom_user), flash_(flash), held_(flash.rom_lock(holder)) {}
+SerialFlash::Lock::Lock(SerialFlash& flash)
+    : one_thread_(g_rom_user), flash_(flash), held_(flash.rom_lock()) {}
 
 SerialFlash::Lock::~Lock() {
     if (held_) flash_.give_back(kRomUnlock);
@@ -37,16 +37,10 @@ SerialFlash::Poll SerialFlash::poll(u32 address, u32 bits, u32 reads) {
     return Poll::TimedOut;
 }
 
-// Readers take no mutex. One that dismissed a living writer would change the addresses of his instructions.
-bool SerialFlash::may_dismiss(Holder holder) {
-    if (holder == Holder::DismissedIfOurs) return registers.tkm_crb_read_val(kRomLockOwner) == RomLockOwnerId;
-    return holder != Holder::Respected && !base::another_is_writing_adapters();
-}
-
-bool SerialFlash::rom_lock(Holder holder) {
-    if (holder == Holder::DismissedAtOnce && may_dismiss(holder)) give_back(kRomUnlock);
+// Only an erase lasts longer than the wait, and who erases has the turn to write.
+bool SerialFlash::rom_lock() {
     Poll grant = poll(kRomLock, kAnyBit, kLockPolls);
-    if (grant == Poll::TimedOut && holder != Holder::DismissedAtOnce && may_dismiss(holder)) {
+    if (grant == Poll::TimedOut && !base::another_is_writing_adapters()) {
         give_back(kRomUnlock);
         grant = poll(kRomLock, kAnyBit, kLockPolls);
     }
@@ -54,6 +48,13 @@ bool SerialFlash::rom_lock(Holder holder) {
     if (set(kRomLockOwner, RomLockOwnerId)) return true;
     give_back(kRomUnlock);
     return false;
+}
+
+bool SerialFlash::is_held_by_another() {
+    const std::scoped_lock one_thread(g_rom_user);
+    const Poll grant = poll(kRomLock, kAnyBit, kLockPolls);
+    if (grant == Poll::Seen) give_back(kRomUnlock);
+    return grant == Poll::TimedOut && registers.tkm_crb_read_val(kRomLockOwner) != RomLockOwnerId;
 }
 
 // A semaphore that stays taken stalls the driver: that is worth a second request, on a node opened anew.
@@ -122,32 +123,28 @@ bool SerialFlash::rom_se(u32 address) {
     return lock && do_rom_se(address);
 }
 
-CV_STATUS SerialFlash::read_flash_to_mem(u32 address, base::MutableBytes data, Holder holder) {
-    const Lock lock(*this, holder);
-    if (!lock) return CV_ROM_LOCK_FAILED;
-    for (u32 at = 0, word = 0; at < data.size(); at += kWord) {
+CV_STATUS SerialFlash::read_flash_to_mem(u32 address, base::MutableBytes data) {
+    return for_each_word(data.size(), [&](u32 at) -> CV_STATUS {
         const std::size_t length = std::min<std::size_t>(kWord, data.size() - at);
+        u32 word = 0;
         if (!do_rom_fast_read(address + at, word))
             return length == kWord ? CV_WORD_READ_FAILED : CV_LAST_WORD_READ_FAILED;
         std::memcpy(&data[at], &word, length);
-    }
-    return CV_OK;
+        return CV_OK;
+    });
 }
 
-CV_STATUS SerialFlash::cv_r7_get_tkm_flash_block(u32 address, base::MutableBytes data, Holder holder) {
-    const CV_STATUS status = read_flash_to_mem(address, data, holder);
+CV_STATUS SerialFlash::cv_r7_get_tkm_flash_block(u32 address, base::MutableBytes data) {
+    const CV_STATUS status = read_flash_to_mem(address, data);
     return status == CV_OK ? CV_OK : status == CV_ROM_LOCK_FAILED ? CV_R7_LOCK_FAILED : CV_R7_READ_FAILED;
 }
 
 CV_STATUS SerialFlash::write_flash_from_mem(u32 address, base::Bytes data) {
-    const Lock lock(*this);
-    if (!lock) return CV_ROM_LOCK_FAILED;
-    for (u32 at = 0; at < data.size(); at += kWord) {
+    return for_each_word(data.size(), [&](u32 at) -> CV_STATUS {
         u32 word = kErasedWord;
         std::memcpy(&word, &data[at], std::min<std::size_t>(kWord, data.size() - at));
-        if (word != kErasedWord && !do_rom_fast_write(address + at, word)) return CV_WORD_WRITE_FAILED;
-    }
-    return CV_OK;
+        return word == kErasedWord || do_rom_fast_write(address + at, word) ? CV_OK : CV_WORD_WRITE_FAILED;
+    });
 }
 
 CV_STATUS SerialFlash::check_flash_lock() {

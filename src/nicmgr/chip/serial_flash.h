@@ -16,18 +16,11 @@ class SerialFlash {
   public:
     explicit SerialFlash(Interface ifname) : registers(ifname) {}
 
-    // What to do about a semaphore that somebody has taken: a holder that died never gives it back.
-    enum class Holder {
-        Respected,
-        Dismissed,  // after the wait
-        DismissedAtOnce,
-        DismissedIfOurs,  // after the wait, if the owner register names this library
-    };
-
-    // The ROM semaphore around a scope.
+    // The ROM semaphore around a scope. Whoever works gives it back long before the wait of the others ends;
+    // a holder that died never does, and is dismissed.
     class Lock {
       public:
-        explicit Lock(SerialFlash& flash, Holder holder = Holder::Respected);
+        explicit Lock(SerialFlash& flash);
         ~Lock();
         explicit operator bool() const { return held_; }
 
@@ -46,15 +39,26 @@ class SerialFlash {
     bool do_rom_se(u32 address);  // erases a sector
     bool do_rom_be();             // erases all
 
+    // Whether somebody else than this library keeps the semaphore for all of the wait.
+    bool is_held_by_another();
+
     // These take the lock.
     bool rom_se(u32 address);
-    CV_STATUS read_flash_to_mem(u32 address, base::MutableBytes data, Holder holder = Holder::Respected);
-    CV_STATUS get_tkm_flash_block(u32 address, base::MutableBytes data) {
-        return read_flash_to_mem(address, data, Holder::Dismissed);
-    }
-    CV_STATUS cv_r7_get_tkm_flash_block(u32 address, base::MutableBytes data,
-                                        Holder holder = Holder::Respected);
+    CV_STATUS read_flash_to_mem(u32 address, base::MutableBytes data);
+    CV_STATUS cv_r7_get_tkm_flash_block(u32 address, base::MutableBytes data);
     CV_STATUS write_flash_from_mem(u32 address, base::Bytes data);  // into erased flash
+
+    // `work` gets the offset of each word of a block, under the lock, which is given back every 4 KB.
+    template <typename Work>
+    CV_STATUS for_each_word(std::size_t size, Work work) {
+        for (std::size_t at = 0; at < size;) {
+            const Lock lock(*this);
+            if (!lock) return CV_ROM_LOCK_FAILED;
+            for (const std::size_t end = std::min(size, at + kHeldFor); at < end; at += sizeof(u32))
+                if (CV_STATUS status = work(static_cast<u32>(at))) return status;
+        }
+        return CV_OK;
+    }
 
     // Write protection.
     CV_STATUS check_flash_lock();  // makes the status register writable
@@ -69,13 +73,13 @@ class SerialFlash {
     Registers registers;
 
   private:
+    static constexpr std::size_t kHeldFor = 4096;
     enum class Poll { Seen, TimedOut, Failed };
     Poll poll(u32 address, u32 bits, u32 reads);
     bool set(u32 address, u32 value) { return registers.tkm_crb_writelit(address, value) == CV_OK; }
     bool get(u32 address, u32& value);
 
-    bool may_dismiss(Holder holder);
-    bool rom_lock(Holder holder);
+    bool rom_lock();
     void give_back(u32 semaphore);
     bool wait_rom_busy();
     bool wait_rom_done();

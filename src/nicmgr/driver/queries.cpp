@@ -90,10 +90,11 @@ CV_STATUS cv_check_ioctl_version(Interface ifname, cna_sriov_ioctl_ver_t& versio
 }
 
 CV_STATUS cv_get_link_speed(Interface ifname, u32& speed) {
+    constexpr u16 kUnknownSpeed = 0xFFFF;
     ethtool_cmd settings = {};
     settings.cmd = ETHTOOL_GSET;
     if (!Device::node(ifname).ethtool(settings)) return CV_DEVICE_FAILED;
-    speed = static_cast<u32>(static_cast<i16>(settings.speed) * 10000);
+    speed = settings.speed == kUnknownSpeed ? 0 : settings.speed * 10000u;
     return CV_OK;
 }
 

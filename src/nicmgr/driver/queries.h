@@ -24,7 +24,7 @@ CV_STATUS cv_get_pci_location(Interface ifname, std::string& text);  // "PCI bus
 CV_STATUS cv_get_functn_id(Interface ifname, u32& function);
 CV_STATUS cv_check_ioctl_version(Interface ifname, cna_sriov_ioctl_ver_t& version);
 
-CV_STATUS cv_get_link_speed(Interface ifname, u32& speed);  // in units of 100 b/s
+CV_STATUS cv_get_link_speed(Interface ifname, u32& speed);  // in units of 100 b/s; 0: unknown
 CV_STATUS cv_get_link_status(Interface ifname, u32& down);  // 0 for a link that is up
 CV_STATUS cv_link_test(Interface ifname, u32& result);
 // These three give 0 where the driver does not know the request.

@@ -31,6 +31,7 @@ enum : CV_STATUS {
     CV_FLASH_READ_FAILED = 26,
     CV_FLASH_WRITE_FAILED = 27,
     CV_BAD_LAYOUT = 28,
+    CV_FORBIDDEN = 29,  // by the board's configuration
     CV_NO_PORT_NUMBER = 28,
     CV_NO_SERIAL_NUMBER = 43,
     CV_LAST_WORD_READ_FAILED = 52,

@@ -25,6 +25,8 @@ base::AccessLock& mutex_with_key(u32 key) {
     return mutexes.by_key.try_emplace(key, kForEverybody, kIdleCount).first->second;
 }
 
+base::AccessLock& npar_mutex() { return mutex_with_key(key_of(gsNPARMutexKey)); }
+
 base::AccessLock* getLockInfo(u32 id) {
     auto& mutexes = for_the_process<Mutexes>();
     std::scoped_lock guard(mutexes.guard);
@@ -45,10 +47,18 @@ CNA_STATUS on_mutex(const char* call, u32 id, Operation succeeds) {
 
 void create_npar_mutex() { cnaCreateNicMgrAccessMutex(gsNPARMutexKey.data(), gsNPARMutexKey.size()); }
 
-base::AccessLock& npar_mutex() {
-    base::AccessLock& mutex = mutex_with_key(key_of(gsNPARMutexKey));
-    if (!mutex.id()) create_npar_mutex();
-    return mutex;
+NparLock::NparLock(Use use) {
+    if (use == Use::Asks) return;
+    // Others may destroy the set, even while we wait for it.
+    constexpr int kTries = 3;
+    base::AccessLock& mutex = npar_mutex();
+    for (int tries = 0; tries < kTries && !(taken_ = mutex.take(~u32{0})); ++tries) create_npar_mutex();
+    if (use == Use::Writes) turn_.emplace();
+}
+
+NparLock::~NparLock() {
+    turn_.reset();
+    if (taken_) npar_mutex().release();
 }
 
 CNA_UINT32 cnaCreateNicMgrAccessMutex(const char* name, CNA_UINT32 length) {

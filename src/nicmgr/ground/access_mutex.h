@@ -1,24 +1,31 @@
 // The mutex that keeps processes apart while one of them partitions, flashes or surveys the adapters.
 #pragma once
+#include <optional>
+
 #include "base/access_lock.h"
 #include "base/adapter_writes.h"
 
-base::AccessLock& npar_mutex();  // created at the first use, and again when that has failed
-void create_npar_mutex();        // at each load: somebody may have destroyed it
+void create_npar_mutex();  // at each load
 
-// Holds it for a scope, however long that takes.
-class [[nodiscard]] NparLock : public base::AccessLock::Held {
-  public:
-    NparLock() : Held(npar_mutex(), ~u32{0}) {}
-};
+// What a call does. The functions of an adapter share flash and settings, so who reads or writes those waits
+// for his turn; the driver itself may be asked at any time.
+enum class Use { Asks, Reads, Writes };
 
-// The same for whoever writes to an adapter, who must not go on without it:
+// The turn for a scope, which a thread may nest. Without the mutex a reader goes on, and a writer must not:
 //     const WriteLock lock;
 //     if (!lock) return CNA_STATUS_MUTEX;
-class [[nodiscard]] WriteLock : public NparLock {
+class [[nodiscard]] NparLock {
   public:
-    explicit operator bool() const { return NparLock::operator bool() && turn_; }
+    explicit NparLock(Use use = Use::Reads);
+    ~NparLock();
+    NparLock(const NparLock&) = delete;
+    NparLock& operator=(const NparLock&) = delete;
+    explicit operator bool() const { return !turn_ || (taken_ && *turn_); }
 
   private:
-    const base::AdapterWrite turn_;  // the other libraries do not know the mutex
+    bool taken_ = false;
+    std::optional<base::AdapterWrite> turn_;  // the other libraries do not know the mutex
+};
+struct WriteLock : NparLock {
+    WriteLock() : NparLock(Use::Writes) {}
 };

@@ -25,6 +25,11 @@ CV_STATUS pci_function(const std::string& ifname, u32& function) {
 }
 }  // namespace
 
+CNA_STATUS driver_result(const char* operation, const std::string& ifname, CV_STATUS status) {
+    if (status) LOG_ERROR("%s(%s) failed with error %u", operation, ifname.c_str(), status);
+    return cnaCVStatusToCNAStatus(status);
+}
+
 CV_STATUS cna_get_permanent_mac(const std::string& ifname, CNA_MACADDR& address) {
     return profiled(__func__, [&]() -> CV_STATUS {
         std::string text;

@@ -155,13 +155,19 @@ CNA_STATUS cnaDemoSetIPADDR(PropertyFile& file, const std::string& key, const CN
     return replace_value(file, key, groups + (is_ipv4 ? "0" : "1"));
 }
 
+u32 port_count(const PropertyFile& file, u32 adapter) {
+    u32 count;
+    if (!cnaDemoGet(file, adapter_key(adapter, "port.count"), count)) return count;
+    while (count < 2 && file.find(Place{adapter, count}.key("serial"))) ++count;
+    return count;
+}
+
 CNA_STATUS listed_ports(const PropertyFile& file, std::vector<Place>& places) {
-    u32 adapters, ports;
+    u32 adapters;
     if (CNA_STATUS status = cnaDemoGet(file, kAdapterCountKey, adapters)) return status;
-    for (u32 adapter = 0; adapter < std::min(adapters, kMostListed); ++adapter) {
-        if (CNA_STATUS status = cnaDemoGet(file, adapter_key(adapter, "port.count"), ports)) return status;
-        for (u32 port = 0; port < std::min(ports, kMostListed); ++port) places.push_back({adapter, port});
-    }
+    for (u32 adapter = 0; adapter < std::min(adapters, kMostListed); ++adapter)
+        for (u32 port = 0, ports = port_count(file, adapter); port < std::min(ports, kMostListed); ++port)
+            places.push_back({adapter, port});
     return CNA_STATUS_OK;
 }
 

@@ -43,7 +43,9 @@ CNA_STATUS cnaDemoSetINT32(PropertyFile& file, const std::string& key, i32 value
 CNA_STATUS cnaDemoSetWWN(PropertyFile& file, const std::string& key, const CNA_WWN& value);
 CNA_STATUS cnaDemoSetIPADDR(PropertyFile& file, const std::string& key, const CNA_IPADDR& value);
 
-// The ports that the counts of the file announce; a count that is missing ends the list with its status.
+// The ports of an adapter. Without a count, those of the first two that have a serial number.
+u32 port_count(const PropertyFile& file, u32 adapter);
+// The ports of all adapters that the file counts; without that count its status.
 CNA_STATUS listed_ports(const PropertyFile& file, std::vector<Place>& places);
 
 // Settings in /etc; the default when the file or the key is missing.

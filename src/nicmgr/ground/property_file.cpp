@@ -27,12 +27,15 @@ PropertyFile cnaPrefOpenPreferenceFile(const std::string& path) {
 }
 
 std::string path_of_mode() { return gDemoEnabled ? kDemoFile : base::host::path(kSharedFile); }
+// What stands last on a line is a value, though it may look like a key.
+using Tokens = decltype(base::tokens("", ""));
+bool is_key(const Tokens& tokens, std::size_t index) { return index == 0 || index + 1 < tokens.size(); }
 }  // namespace
 
 PropertyFile::PropertyFile(std::string text) : open_(true), text_(std::move(text)) {
     for (std::string_view line : base::lines(text_, kLongestLine)) {
         const auto tokens = base::tokens(line.substr(0, line.find('\0')), "=\n");
-        for (std::size_t i = 0; i < tokens.size(); ++i) {
+        for (std::size_t i = 0; i < tokens.size() && is_key(tokens, i); ++i) {
             std::optional<std::string> value;
             if (i + 1 < tokens.size()) value = tokens[i + 1];
             if (value && value->ends_with('\r')) value->pop_back();
@@ -52,7 +55,8 @@ void PropertyFile::set(const std::string& key, const std::string& value) {
     bool replaced = false;
     for (std::string_view line : base::lines(text_, kLongestLine)) {
         const auto tokens = base::tokens(line, "=\n");
-        const bool has_key = std::ranges::find(tokens, key) != tokens.end();
+        const auto found = std::ranges::find(tokens, key);
+        const bool has_key = found != tokens.end() && is_key(tokens, found - tokens.begin());
         text += has_key ? fresh_line : line;
         replaced |= has_key;
     }

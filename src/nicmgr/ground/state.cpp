@@ -2,7 +2,6 @@
 
 namespace {
 std::recursive_mutex gProcessLock;
-thread_local int depth = 0;
 
 std::atomic<u32> gAPIFeatures_BM1 = CNA_API_FEATURE_BM1_LOAD_FC_LIBRARY;
 std::atomic<CNA_BOOLEAN> gCacheDataModeEnabled = CNA_FALSE;
@@ -10,16 +9,10 @@ std::atomic<CNA_BOOLEAN> gCacheDataModeEnabled = CNA_FALSE;
 
 ProcessLock::ProcessLock() {
     gProcessLock.lock();
-    ++depth;
     loaded_ = gLibLoaded;
 }
 
-ProcessLock::~ProcessLock() {
-    --depth;
-    gProcessLock.unlock();
-}
-
-bool ProcessLock::owned_by_this_thread() { return depth > 0; }
+ProcessLock::~ProcessLock() { gProcessLock.unlock(); }
 
 bool has_feature(u32 bit) { return gAPIFeatures_BM1 & bit; }
 

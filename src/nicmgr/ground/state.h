@@ -14,9 +14,9 @@ inline std::atomic<bool> gNPAREnabled = false;  // at the load some adapter had 
 
 bool has_feature(u32 bit);
 
-// Guards handles, identifiers, event consumers and the status of tests, for a scope; a thread may nest it. It
-// is false while the library is not loaded, and callers then answer CNA_STATUS_MUTEX. It holds all the same,
-// because a port test may outlive the load.
+// Guards handles, identifiers and the status of tests, for a scope; a thread may nest it. It is false while the
+// library is not loaded, and callers then answer CNA_STATUS_MUTEX. It holds all the same, because a port test
+// may outlive the load. Whoever holds it asks no adapter.
 class [[nodiscard]] ProcessLock {
   public:
     ProcessLock();
@@ -24,8 +24,6 @@ class [[nodiscard]] ProcessLock {
     ProcessLock(const ProcessLock&) = delete;
     ProcessLock& operator=(const ProcessLock&) = delete;
     explicit operator bool() const { return loaded_; }
-
-    static bool owned_by_this_thread();
 
   private:
     bool loaded_;

@@ -1,5 +1,7 @@
 #include "nicmgr/hostinfo/interfaces.h"
 
+#include <unistd.h>
+
 #include <ranges>
 
 #include "base/host.h"
@@ -235,6 +237,11 @@ CNA_UINT8 cnaCheckESXType() {
     if (type != CNA_STATUS_SYSTEM_CALL) return static_cast<u8>(type);
     LOG_WARNING("Error %u %s reading the OS type", WITH_ERRNO);
     return CNA_ESX_OS_TYPE_VISOR;
+}
+
+bool is_vmkernel_console() {
+    return cnaCheckESXType() == CNA_ESX_OS_TYPE_COS &&
+           ::access(base::host::path("/proc/vmware").c_str(), F_OK) == 0;
 }
 
 CNA_STATUS cnaGetInterfaces(CNA_INTERFACE_ATTR** interfaces, CNA_UINT32* count) {

@@ -23,3 +23,4 @@ CNA_STATUS find_demo_interface(const PropertyFile& file, const std::string& name
 
 // CNA_ESX_OS_TYPE_...; CNA_STATUS_SYSTEM_CALL on a host that does not tell.
 int NicMgr_CheckESXType();
+bool is_vmkernel_console();  // a Linux that runs beside a VMkernel

@@ -25,16 +25,16 @@ std::optional<u32> crbinit_ptr(base::Bytes image, u32 address) {
 }
 
 bool r7_read_flash_to_mem(SerialFlash& flash, u32 address, base::MutableBytes data) {
-    const SerialFlash::Lock lock(flash);
-    if (!lock) return false;
     const auto size = static_cast<u32>(data.size());
-    for (u32 at = 0, word = 0; at < size; at += sizeof word) {
-        if (!flash.do_rom_fast_read(address + at, word)) return false;
+    const CV_STATUS status = flash.for_each_word(size, [&](u32 at) -> CV_STATUS {
+        u32 word = 0;
+        if (!flash.do_rom_fast_read(address + at, word)) return CV_WORD_READ_FAILED;
         base::store_le32(data, at, word);
         show_progress_percent(size, at);
-    }
-    show_progress_percent(size, size, true);
-    return true;
+        return CV_OK;
+    });
+    if (status == CV_OK) show_progress_percent(size, size, true);
+    return status == CV_OK;
 }
 
 void carry(base::Bytes block, u32 offset, u32 size, base::MutableBytes image) {

@@ -73,7 +73,8 @@ bool Update::is_flash_supported() {
         std::printf("Unknown Chip Type\n");
         return false;
     }
-    const SerialFlash::Lock lock(flash_, SerialFlash::Holder::DismissedIfOurs);  // an update that was killed
+    if (flash_.is_held_by_another()) return false;
+    const SerialFlash::Lock lock(flash_);
     if (!lock) return false;
     for (u32 address = 0, word = 0; address < 4; ++address)
         if (!flash_.do_rom_fast_read(address, word) || word == kErasedWord) return false;

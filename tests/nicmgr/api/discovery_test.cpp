@@ -128,6 +128,8 @@ TEST_F(Discovery, VpdAndBootVersionsComeFromTheFlash) {
     char pxe[32], fcode[32], efi[32];
     ASSERT_EQ(cnaGetNicBootVersions(port("eth2"), pxe, fcode, efi, 32), CNA_STATUS_OK);
     EXPECT_EQ((Names{pxe, fcode, efi}), (Names{"02.21", "02.08", "02.28"}));
+    for (const char* model : {"VKE9320", "VKE9410", "VKE9520"})
+        EXPECT_STRNE(got(cnaGetAdapterProperties, adapter(model)).PXEVersion, "N/A") << model;
 }
 
 TEST_F(Discovery, KallorTellsItsTransceiverAndItsFcPort) {

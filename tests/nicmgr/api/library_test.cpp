@@ -162,6 +162,16 @@ TEST_F(AccessMutex, NestsAndWorksAsTheFirstSetOfAHost) {
     EXPECT_EQ(cnaLockNicMgrAccessMutex(id, 20), CNA_STATUS_MUTEX);
 }
 
+TEST_F(AccessMutex, IsMadeAnewWhenSomebodyHasDestroyedIt) {
+    start();
+    const CNA_HANDLE orvell = port("eth8");
+    for (u32 on : {1, 0}) {
+        EXPECT_EQ(cnaDestroyNicMgrAccessMutex(create_mutex()), CNA_STATUS_OK);
+        EXPECT_EQ(cnaSetPXEEnabled(orvell, on), CNA_STATUS_OK);
+        EXPECT_TRUE(is_free_for_others());
+    }
+}
+
 TEST_F(AccessMutex, KeepsAWritingThreadOutUntilItsHolderIsKilled) {
     start();
     const CNA_HANDLE kallor = port("eth2");

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "base/file.h"
+#include "base/flash_regions.h"
 #include "tests/nicmgr/api/library.h"
 #include "tests/support/child.h"
 
@@ -159,7 +160,35 @@ TEST_F(Settings, WhatAPortLacksIsRefused) {
     EXPECT_EQ(cnaSetDCBXEnabled(orvell, 0), CNA_STATUS_NOT_SUPPORTED);
     EXPECT_EQ(cnaSetPortVLANID(orvell, 7), CNA_STATUS_INVALID_HANDLE);
     EXPECT_EQ(set_share(kallor, 101), CNA_STATUS_OUT_OF_RANGE);
+    EXPECT_EQ(set_wake(port("eth7"), 1), CNA_STATUS_NOT_SUPPORTED);  // its board forbids it
+    EXPECT_EQ(set_virtual_functions(orvell, 256), CNA_STATUS_BAD_PARAMETER);
     EXPECT_EQ(flash_writes(), 0u);
+}
+
+TEST_F(Settings, WhatAnAdapterDoesNotHaveIsOffAndNeverTheCallersOwnValue) {
+    start();
+    for (const char* ifname : {"eth4", "eth6"}) {
+        u32 on = 1;
+        EXPECT_EQ(cnaGetSRIOVStatus(ifname, &on, nullptr), CNA_STATUS_OK);
+        EXPECT_EQ(on, 0u) << ifname;
+    }
+    u32 masks[8] = {1, 2, 3}, size = sizeof masks;
+    EXPECT_EQ(cnaNparGetPCIFunctionCapabilityMasks("eth4", masks, &size), CNA_STATUS_OK);
+    EXPECT_EQ(std::ranges::count(masks, 0u), 8);
+    CNA_HANDLE r7 = 0;
+    ASSERT_EQ(cnaOpenPortByPhysMACAddr(address_of("eth4"), &r7), CNA_STATUS_OK);
+    EXPECT_FALSE(got(cnaGetDCBXCapabilities, r7).GetDCBXConfig);
+
+    std::vector<u8> erased(1024, 0xFF);
+    ASSERT_EQ(cnaSDSetOptionRomRegion(port("eth6"), kRegionDcbx0, 1024, erased.data()), CNA_STATUS_OK);
+    const auto config = got(cnaGetDCBXConfig, port("eth6"));
+    EXPECT_EQ(std::pair(config.SAN_Bandwidth_Percentage, config.LAN_Bandwidth_Percentage), std::pair(0u, 0u));
+
+    // This call fills what it can read, and leaves the rest of the record.
+    CNA_PORT_PROPERTIES properties{};
+    properties.GSOEnabled = properties.HeaderDataSplitEnabled = 1;
+    EXPECT_EQ(cnaGetPortPropertiesV2(port("eth2"), &properties, true), CNA_STATUS_NOT_SUPPORTED);
+    EXPECT_EQ(properties.GSOEnabled + properties.HeaderDataSplitEnabled, 2u);
 }
 
 TEST_F(Settings, DefaultsComeFromThePropertyFileOrAreBuiltIn) {
@@ -273,6 +302,31 @@ TEST_F(Aliases, AreKeptForEachAdapterPortAndAddress) {
         EXPECT_EQ(cnaSetPortAlias(port("eth3"), bad), CNA_STATUS_OUT_OF_RANGE) << bad;
 }
 
+TEST_F(Aliases, EachPartitionOfAPortHasItsOwn) {
+    machine.only({"card12"});
+    machine.add("nic", "eth20",
+                {{"card", "card12"},
+                 {"ifname", "eth20"},
+                 {"driver", "cvcnic"},
+                 {"function", "2"},
+                 {"port", "0"},
+                 {"device", "0x9130"},
+                 {"mac", "B4-C0-4A-0C-00-02"},
+                 {"link", "up"},
+                 {"driver_version", "5.3.41"}});
+    // From when the partitions of a port took turns in one entry.
+    const std::string entry = "host.cna.ethernet.hba.0.port.";
+    write_file(kProperties, "host.cna.ethernet.hba.count=1\n" + entry + "count=1\n" + entry +
+                                "0.serial=" + machine.get("card12", "serial") + "\n" + entry +
+                                "0.mac.address=b4c04a0c0002\n" + entry + "0.port.alias=old\n");
+    start();
+    EXPECT_EQ(text_from(cnaGetPortAlias, port("eth20")), "");
+    EXPECT_EQ(cnaSetPortAlias(port("eth20"), "new"), CNA_STATUS_OK);
+    EXPECT_EQ(text_from(cnaGetPortAlias, port("eth8")), "old");
+    EXPECT_EQ(cnaSetPortAlias(port("eth8"), "first"), CNA_STATUS_OK);
+    EXPECT_EQ(text_from(cnaGetPortAlias, port("eth20")), "new");
+}
+
 TEST_F(Aliases, AFullDiskLeavesTheFileAsItWas) {
     write_file(kProperties,
                "filler=" + std::string(1 << 20, 'x') + "\n");  // more than the machine writes meanwhile
@@ -314,8 +368,7 @@ using Demo = WithLibrary;
 
 TEST_F(Demo, AFileInTheWorkingDirectoryIsTheAdapter) {
     std::ofstream("agent.properties") << "host.demomode=1\n"
-                                         "host.cna.ethernet.hba.count=1\n"
-                                         "host.cna.ethernet.hba.0.port.count=1\n"
+                                         "host.cna.ethernet.hba.count=1\n"  // its ports are not counted
                                          "host.cna.ethernet.hba.0.port.0.serial=DEMO1\n"
                                          "host.cna.ethernet.hba.0.port.0.Name=Showpiece\n"
                                          "host.cna.ethernet.hba.0.port.0.mac.address=020000000001\n"

@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "tests/nicmgr/api/library.h"
+#include "tests/support/child.h"
 
 namespace {
 
@@ -114,6 +115,33 @@ TEST_F(PortTestThreads, AnEndlessTestEndsWhenTheLibraryIsLetGo) {
     }
     EXPECT_EQ(got(cnaGetPortTestStatus, test).Status, CNA_TEST_ABORTED);
     EXPECT_EQ(cnaDestroyPortTest(test), CNA_STATUS_OK);
+}
+
+TEST_F(PortTestThreads, AHandlerMayAskAnAdapterThatOthersAsk) {
+    static CNA_HANDLE asked;
+    asked = port("eth11");
+    cnaRegisterForEvent(CNA_EVENT_PORT_TEST, [](CNA_EVENT*) {
+        for (int round = 0; round < 5; ++round) got(cnaGetPXEEnabled, asked, true);
+    });
+    const CNA_HANDLE test = begin("eth10", CNA_TEST_INTERNAL_LOOPBACK, 10);
+    for (int round = 0; round < 20; ++round) {
+        CNA_PORT_PROPERTIES properties{};
+        EXPECT_EQ(cnaGetPortPropertiesV2(asked, &properties, true), CNA_STATUS_OK);
+    }
+    wait_for(test, has_ended);
+    EXPECT_EQ(cnaDestroyPortTest(test), CNA_STATUS_OK);
+}
+
+TEST_F(PortTestThreads, AProgramMayEndWhileATestRuns) {
+    for (int round = 0; round < 8; ++round) {
+        Child program([](Child&) -> int {
+            ::alarm(20);
+            cnaUnRegisterForEvent(CNA_EVENT_PORT_TEST, collect);  // what it fills is destroyed at the end
+            begin("eth10", CNA_TEST_INTERNAL_LOOPBACK, 0);
+            std::exit(7);
+        });
+        EXPECT_EQ(program.result(), 7);
+    }
 }
 
 TEST_F(PortTestThreads, CallsOfSeveralThreadsMeetRefreshes) {

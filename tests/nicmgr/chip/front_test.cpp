@@ -83,14 +83,15 @@ TEST_F(Front, APortsSwitchLeavesTheOtherPortAndKeepsTheChecksum) {
         ASSERT_EQ(cv_change_pxe_status(first, true), CV_OK);
         ASSERT_EQ(cv_change_pxe_status(second, false), CV_OK);
         ASSERT_EQ(cv_change_wol_status(first, false), CV_OK);
-        ASSERT_EQ(cv_change_wol_status(second, true), CV_OK);
+        ASSERT_EQ(cv_change_wol_status(second, true),
+                  second == r7v_b ? CV_FORBIDDEN : CV_OK);  // by its board
         machine.restart();
         EXPECT_EQ(answer<bool>(cv_check_pxe_status, first), "1");
         EXPECT_EQ(answer<bool>(cv_check_pxe_status, second), "0");
         EXPECT_EQ(answer<bool>(cv_check_wol_status, first), "0");
     }
     EXPECT_EQ(answer<bool>(cv_check_wol_status, orvell_b), "1");
-    EXPECT_EQ(answer<bool>(cv_check_wol_status, r7v_b), "0");  // the board does not allow it
+    EXPECT_EQ(answer<bool>(cv_check_wol_status, r7v_b), "0");
     EXPECT_EQ(base::sum32(base::Bytes(flash(orvell)).subspan(0x4000, 20480)), 0u);
 }
 
@@ -146,6 +147,9 @@ TEST_F(Front, CapabilityMasksAskForTheirSize) {
         EXPECT_EQ(cv_npar_get_func_cap_mask_array(ifname, length, masks.data()), CV_OK);
     }
     EXPECT_EQ(masks[15], 7u);
+    u32 length = 32;
+    EXPECT_EQ(cv_npar_get_func_cap_mask_array(r7, length, masks.data()), CV_OK);
+    EXPECT_EQ(std::ranges::count(masks, 0u), 15);
 }
 
 TEST_F(Front, ThreadsNeverReachEachOthersAdapter) {

@@ -92,9 +92,10 @@ TEST_F(Regions, AFaultAtAnyStepOfAWriteHasItsStatusAndLeavesTheOldContentAndNoSe
         {kReads, kRomReadData, 200, CV_FLASH_READ_FAILED},  // what the sector holds
         {kInstructions, kEnableWrite, 1, CV_FLASH_WRITE_FAILED},
         {kInstructions, kWriteFlashStatus, 1, CV_FLASH_WRITE_FAILED},  // it stays protected
-        {kReads, kRomLock, 6, CV_FLASH_WRITE_FAILED},                  // the erase
+        {kReads, kRomLock, 19, CV_FLASH_READ_FAILED},                  // its last 4 KB
+        {kReads, kRomLock, 21, CV_FLASH_WRITE_FAILED},                 // the erase
         {kWrites, kRomWriteData, 5, CV_FLASH_WRITE_FAILED},            // a word
-        {kReads, kRomUnlock, 7, CV_OK},                                // the last release
+        {kReads, kRomUnlock, 37, CV_OK},                               // the last release
     };
     const std::vector<u8> before = flash(r7v);
     for (const auto& test : cases) {
@@ -132,11 +133,22 @@ TEST_F(Regions, AReaderDoesNotDismissAWriterWhoLives) {
 }
 
 TEST_F(Regions, ASemaphoreLeftTakenIsFreedAndOneInUseIsNot) {
-    for (const char* card : {"card11", "card14"}) machine.set(card, "romlock", "left");
-    EXPECT_EQ(answer<std::string>(cv_get_serial_id, r7), "status 9");
-    EXPECT_EQ(answer<std::string>(cv_get_bios_version, r7), "2.1.5");
-    EXPECT_EQ(cv_r7v_write_flash_region(r7v, kRegionAdapterVpd, pattern(4)), CV_FLASH_READ_FAILED);
-    EXPECT_EQ(answer<std::string>(cv_get_adapter_model, r7v), "VKE9320");
+    for (const std::string& ifname : {r7, r7v}) {
+        ASSERT_TRUE(semaphore_is_free(ifname));  // and this process uses the machine
+        Child reader([&](Child& self) {
+            SerialFlash chip(ifname);
+            const SerialFlash::Lock lock(chip);
+            self.ready();
+            return Child::stay();
+        });
+        ASSERT_TRUE(reader.wait_until_ready());
+        reader.kill();
+        EXPECT_FALSE(semaphore_is_free(ifname));
+        EXPECT_EQ(answer<std::string>(cv_get_serial_id, ifname),
+                  machine.get(machine.get(ifname, "card"), "serial"));
+    }
+    machine.set("card11", "romlock", "left");
+    EXPECT_EQ(cv_r7v_write_flash_region(r7v, kRegionAdapterVpd, pattern(4)), CV_OK);
     machine.set("card11", "romlock", "held");
     machine.set("card11", "pcielock", "held");
     std::vector<u8> table;

@@ -14,6 +14,8 @@ TEST_F(Driver, TellsOfAnInterfaceWhateverItsChip) {
     EXPECT_EQ(answer<std::string>(cv_get_current_mac, breska_b), "B4:C0:4A:0D:00:01");
     EXPECT_EQ(answer<std::string>(cv_get_mtu, kallor), "Max Ethernet Frame Size    [1500] { 576 - 9600 }");
     EXPECT_EQ(answer<u32>(cv_get_link_speed, r7), "100000000");
+    machine.set(r7_b, "speed", "65535");  // unknown
+    EXPECT_EQ(answer<u32>(cv_get_link_speed, r7_b), "0");
     EXPECT_EQ(answer<u32>(cv_get_link_status, breska), "0");
     EXPECT_EQ(answer<u32>(cv_get_link_status, breska_b), "1");
     EXPECT_EQ(answer<u32>(cv_link_test, breska_b), "15");
@@ -146,6 +148,8 @@ TEST_F(Driver, VirtualFunctionsComeWithTheSettingInFlash) {
     EXPECT_EQ(cv_get_sriov_pf_info(r7, function), CV_DEVICE_FAILED);
     EXPECT_NE(cv_set_sriov_vf_bw(breska_b, 2, 10, 40), CV_OK);
     ASSERT_EQ(cv_change_sriov_status(breska, {1, {0, 4}}), CV_OK);
+    for (u32 too_many : {65, 256, 300})
+        EXPECT_EQ(cv_change_sriov_status(breska, {1, {too_many, 4}}), CV_BAD_ARGUMENT);
     ASSERT_EQ(cv_get_sriov_pf_info(breska_b, function), CV_OK);
     EXPECT_EQ(function.swCapability.sriov_support, 1);
     EXPECT_EQ(function.num_active_vfs, 4u);

@@ -220,6 +220,11 @@ TEST_F(Update, AnImageIsCheckedAndAnOlderOneIsNamed) {
     const std::vector<u8> image = image_of(Family::Breska);
     EXPECT_EQ(cnaValidateFlashImage(adapter(kOrvell), image.data(), image.size(), nullptr),
               CNA_STATUS_WRONG_IMAGE);
+    const std::vector<u8> fitting = image_of(Family::Kallor);  // which only the update itself checks further
+    EXPECT_EQ(cnaValidateFlashImage(adapter(kKallor), fitting.data(), fitting.size(), nullptr),
+              CNA_STATUS_NOT_SUPPORTED);
+    EXPECT_EQ(cnaValidateFlashImage(adapter(kKallor), image.data(), image.size(), nullptr),
+              CNA_STATUS_WRONG_IMAGE);
 
     CNA_IMAGE_SUPPORTED_ADAPTER_ENTRY* cards = nullptr;
     CNA_UINT32 count = 0;

@@ -43,3 +43,12 @@ TEST(NicProperties, ValuesReadBackAsTheyWereSet) {
     EXPECT_EQ(cnaDemoGetINT32(file, "number", number), CNA_STATUS_OK);
     EXPECT_EQ(number, -5);
 }
+
+TEST(NicProperties, AValueThatLooksLikeAKeyIsNone) {
+    PropertyFile file("alias=count\ncount=1\nbare\n");
+    ASSERT_TRUE(file.find("count"));
+    EXPECT_EQ(*file.find("count"), "1");
+    file.set("count", "2");
+    file.set("bare", "3");
+    EXPECT_EQ(file.text(), "alias=count\ncount=2\nbare=3\n");
+}

@@ -140,10 +140,10 @@ TEST_F(Flasher, AFaultBeforeTheBackupIsCompleteLeavesTheFlashAlone) {
         FlasherStatus status;
     } cases[] = {
         {kReads, kPcieRevision, 1, kNotFlashable},   {kReads, kRomReadData, 3, kNotFlashable},
-        {kReads, kRomLock, 2, kBoardTypeUnreadable}, {kReads, kRomReadData, 20, kBoardDataUnreadable},
-        {kReads, kRomLock, 4, kBoardDataUnreadable}, {kReads, kRomLock, 5, kFileFailed},
-        {kReads, kRomLock, 6, kBoardDataUnreadable}, {kReads, kRomLock, 7, kBoardDataUnreadable},
-        {kReads, kRomLock, 8, kBoardDataUnreadable}, {kReads, kRomLock, 10, kNoRomLock},
+        {kReads, kRomLock, 3, kBoardTypeUnreadable}, {kReads, kRomReadData, 20, kBoardDataUnreadable},
+        {kReads, kRomLock, 5, kBoardDataUnreadable}, {kReads, kRomLock, 6, kFileFailed},
+        {kReads, kRomLock, 7, kBoardDataUnreadable}, {kReads, kRomLock, 8, kBoardDataUnreadable},
+        {kReads, kRomLock, 9, kBoardDataUnreadable}, {kReads, kRomLock, 11, kNoRomLock},
     };
     const std::vector<u8> before = content();
     for (const auto& test : cases) {

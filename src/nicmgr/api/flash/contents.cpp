@@ -30,7 +30,8 @@ CNA_STATUS read_versions(CNA_HANDLE handle, CNA_IMAGEVERSIONS& versions) {
     u32 revision = 0;
     if (CNA_STATUS status = STEP(kCall, cnaOpenPortByAdapter, handle, 0, &first.handle)) return status;
     if (CNA_STATUS status = STEP(kCall, cnaParsePortHandle, first.handle, port)) return status;
-    if (CNA_STATUS status = ASK_DRIVER(port.netCfgGuid, cv_get_chip_revision_bin, revision)) return status;
+    if (CNA_STATUS status = ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_get_chip_revision_bin, revision))
+        return status;
 
     const FlashLibrary library;
     CVFU_FW_IMAGE_VERSIONS found = {};
@@ -91,7 +92,7 @@ CNA_STATUS read_boot_settings(CNA_HANDLE handle, CNA_BOOTINFO& info) {
         return CNA_STATUS_INVALID_HANDLE;
     }
     const std::string& ifname = cached->WMI_GuidInstName;
-    return with_interface("cnaGetAdapterBootInfo", ifname, [&] {
+    return with_interface(Use::Reads, ifname, [&] {
         CNA_STATUS result = CNA_STATUS_OK;
         for (u32 port : storage_ports(ifname)) {
             const CNA_STATUS status =
@@ -115,8 +116,6 @@ CNA_STATUS apply_board_file(const char* call, const std::string& ifname, const P
         LOG_ERROR("%s(): image [%s] file is empty", call, path);
         return CNA_STATUS_CORRUPT_IMAGE;
     }
-    const WriteLock lock;
-    if (!lock) return CNA_STATUS_MUTEX;
     const FlashLibrary library;
     const int size = static_cast<int>(text->size());
     if (how == BoardConfig::Replace)
@@ -138,7 +137,8 @@ CNA_STATUS change_board_config(const char* call, CNA_HANDLE handle, const char* 
         if (CNA_STATUS status = cached_adapter(call, adapter, "validate", cached)) return status;
         if (STEP(call, getCacheAdapterDeviceID, adapter.serialNo, ids)) return CNA_STATUS_INVALID_HANDLE;
         const std::string& ifname = cached->WMI_GuidInstName;
-        return with_interface(call, ifname, [&] { return apply_board_file(call, ifname, ids, path, how); });
+        return with_interface(Use::Writes, ifname,
+                              [&] { return apply_board_file(call, ifname, ids, path, how); });
     });
 }
 }  // namespace

@@ -15,7 +15,7 @@ CNA_STATUS save_dump(CNA_HANDLE handle, const char* path, u32* size, bool captur
     if (adapter.accessMode != AccessMode::Fr) return CNA_STATUS_NOT_SUPPORTED;
     if (CNA_STATUS status = classify(adapter, kind)) return status;
     if (CNA_STATUS status = cached_adapter(kCall, adapter, "load", cached)) return status;
-    return with_interface(kCall, cached->WMI_GuidInstName, [&]() -> CNA_STATUS {
+    return with_interface(Use::Asks, cached->WMI_GuidInstName, [&]() -> CNA_STATUS {
         u64 length = 0;
         const CV_STATUS status = nic::cv_get_fw_mini_dump(cached->WMI_GuidInstName, path, length, capture);
         if (size) *size = static_cast<u32>(length);
@@ -48,7 +48,7 @@ void restore_states(CNA_HANDLE adapter, const std::vector<u32>& states) {
 CNA_STATUS set_states(CNA_HANDLE handle, u32 state) {
     constexpr const char* kCall = "cnaSetAdapterFwMiniDumpState";
     constexpr u32 kMostPorts = 256;
-    const NparLock lock;
+    const WriteLock lock;
     Adapter adapter;
     CNA_ADAPTER_PROPERTIES properties;
     if (CNA_STATUS status = checked_adapter(kCall, handle, adapter)) return status;

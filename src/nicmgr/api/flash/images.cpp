@@ -24,16 +24,16 @@ std::optional<std::array<int, 3>> numbers_of(const std::string& version) {
 CNA_STATUS cnaFrValidateFlashImage(const Adapter& adapter, const u8* image, int size,
                                    CNA_BOOLEAN* downgrade) {
     CachedPort cached;
-    PciIds ids;
     u32 revision = 0;  // stays so when it cannot be read
     if (CNA_STATUS status = cached_adapter(__func__, adapter, "validate", cached)) return status;
     if (adapter.accessMode == AccessMode::Fr)
-        ASK_DRIVER(cached->WMI_GuidInstName, cv_get_chip_revision_bin, revision);
-    if (CNA_STATUS status = STEP(__func__, getCacheAdapterDeviceID, adapter.serialNo, ids)) return status;
+        ASK_DRIVER(Use::Asks, cached->WMI_GuidInstName, cv_get_chip_revision_bin, revision);
 
+    // A Kallor image names its cards by their FCoE functions, not by the NIC functions that adapters tell.
+    const CHIPPROPERTY& chip = cached->DeviceChipProperty;
     const FlashLibrary library;
-    if (CVFU_STATUS status =
-            cvfuValidateFirmwareImage(ids.device, ids.subsystem, ids.sub_vendor, revision, size, image))
+    if (CVFU_STATUS status = cvfuValidateFirmwareImage(chip.DeviceID, chip.SubSystemID, chip.SubVendorID,
+                                                       revision, size, image))
         return library_result(__func__, "cvfuValidateFirmwareImage", status);
     if (!downgrade) return CNA_STATUS_OK;
     *downgrade = CNA_FALSE;
@@ -60,7 +60,7 @@ CNA_STATUS compare_with_flash(CNA_HANDLE handle, const u8* image, int size) {
     u32 revision = 0;
     if (CNA_STATUS status = cached_adapter(kCall, adapter, "post validate", cached)) return status;
     const std::string& ifname = cached->WMI_GuidInstName;
-    if (CNA_STATUS status = ASK_DRIVER(ifname, cv_get_chip_revision_bin, revision)) return status;
+    if (CNA_STATUS status = ASK_DRIVER(Use::Asks, ifname, cv_get_chip_revision_bin, revision)) return status;
     if (CNA_STATUS status = STEP(kCall, getCacheAdapterDeviceID, adapter.serialNo, ids)) return status;
     const FlashLibrary library;
     return library_result(

@@ -7,12 +7,12 @@
 
 namespace {
 template <typename Work>
-CNA_STATUS on_driver_port(const char* caller, CNA_HANDLE handle, bool arguments_given, Work work) {
+CNA_STATUS on_driver_port(Use use, CNA_HANDLE handle, bool arguments_given, Work work) {
     return when_loaded(arguments_given, [&] {
         Port port;
         if (cnaParsePortHandle(handle, port) != CNA_STATUS_OK) return CNA_STATUS_INVALID_HANDLE;
         if (port.accessMode != AccessMode::Fr) return CNA_STATUS_NOT_SUPPORTED;
-        return with_interface(caller, port.netCfgGuid, [&] { return work(port.netCfgGuid); });
+        return with_interface(use, port.netCfgGuid, [&] { return work(port.netCfgGuid); });
     });
 }
 
@@ -52,7 +52,7 @@ CNA_STATUS hand_out_layout(const std::string& ifname, CNA_FLASH_LAYOUT_TABLE*& t
 
 CNA_STATUS cnaSDGetOptionRomLayout(CNA_HANDLE port, CVFU_FLASH_LAYOUT_TABLE** table, CNA_UINT32* size) {
     const char* call = __func__;
-    return on_driver_port(call, port, table && size, [&](const std::string& ifname) {
+    return on_driver_port(Use::Reads, port, table && size, [&](const std::string& ifname) {
         return callback_result(call, "cnaCVFUGetFlashLayoutTable",
                                cnaCVFUGetFlashLayoutTable(port_id(ifname), table, size));
     });
@@ -62,24 +62,21 @@ CNA_STATUS cnaSDGetOptionRomLayout2(CNA_HANDLE port, CNA_FLASH_LAYOUT_TABLE** ta
     if (!table || !size) return CNA_STATUS_BAD_PARAMETER;
     *table = nullptr;
     *size = 0;
-    return on_driver_port(__func__, port, true,
+    return on_driver_port(Use::Reads, port, true,
                           [&](const std::string& ifname) { return hand_out_layout(ifname, *table, *size); });
 }
 
 CNA_STATUS cnaSDGetOptionRomRegion(CNA_HANDLE port, CNA_UINT32 region, CNA_UINT32 size, CNA_UINT8* buffer) {
     const char* call = __func__;
-    return on_driver_port(call, port, buffer, [&](const std::string& ifname) {
+    return on_driver_port(Use::Reads, port, buffer, [&](const std::string& ifname) {
         return callback_result(call, "cnaCVFUReadFlashRegion",
                                cnaCVFUReadFlashRegion(port_id(ifname), region, size, buffer));
     });
 }
 
-// Regions share sectors: a second writer would put back what the first has just replaced.
 CNA_STATUS cnaSDSetOptionRomRegion(CNA_HANDLE port, CNA_UINT32 region, CNA_UINT32 size, CNA_UINT8* buffer) {
     const char* call = __func__;
-    return on_driver_port(call, port, buffer, [&](const std::string& ifname) {
-        const WriteLock lock;
-        if (!lock) return CNA_STATUS_MUTEX;
+    return on_driver_port(Use::Writes, port, buffer, [&](const std::string& ifname) {
         return callback_result(call, "cnaCVFUWriteFlashRegion",
                                cnaCVFUWriteFlashRegion(port_id(ifname), region, size, buffer));
     });

@@ -154,7 +154,7 @@ CNA_STATUS update_r7v_generation(CNA_HANDLE adapter, const CacheCNAPort& cached,
     if (result == CNA_STATUS_NOT_SUPPORTED) result = CNA_STATUS_OK;
 
     const std::string& ifname = cached.WMI_GuidInstName;
-    const CNA_STATUS written = with_interface(kCall, ifname, [&] {
+    const CNA_STATUS written = with_interface(Use::Writes, ifname, [&] {
         set_quiescent(ifname, true);
         const CNA_STATUS status = write_by_chip_and_host(cached, image, options.progress);
         set_quiescent(ifname, false);
@@ -182,6 +182,6 @@ CNA_STATUS cnaFrLoadFlashImage(const Adapter& adapter, ImageSource& image, const
     CachedPort cached;
     if (CNA_STATUS status = cached_adapter(kCall, adapter, "load", cached)) return status;
     if (kind != AdapterClass::R7) return update_r7v_generation(adapter.handle, *cached, image, options);
-    return with_interface(kCall, cached->WMI_GuidInstName,
+    return with_interface(Use::Writes, cached->WMI_GuidInstName,
                           [&] { return write_r7(cached->WMI_GuidInstName, image); });
 }

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr std::size_t kSerialSize = 80, kBusIdSize = 32;
-using enum NparUse;
+using enum Use;
 
 template <typename Work>
 CNA_STATUS when_given(bool arguments_given, Work work) {
@@ -16,7 +16,7 @@ CNA_STATUS when_given(bool arguments_given, Work work) {
 }
 
 template <typename Operation, typename... Arguments>
-CNA_STATUS forward(const char* caller, const char* name, NparUse use, const Operation& operation,
+CNA_STATUS forward(const char* caller, const char* name, Use use, const Operation& operation,
                    const char* device, Arguments&&... arguments) {
     return when_given(device, [&] {
         return npar_call(caller, name, device, use, [&] { return operation(device, arguments...); });
@@ -64,11 +64,15 @@ CNA_STATUS cnaNparR7VWriteActiveNparRegion(const char* device, CNA_UINT32 size,
 }
 
 CNA_STATUS cnaNparGetFeatureExclusivityMask(const char* device, CNA_UINT32* mask) {
-    return mask ? FORWARD(Reads, cv_npar_get_feature_exclusivity_mask, *mask) : CNA_STATUS_BAD_PARAMETER;
+    if (!cleared(mask)) return CNA_STATUS_BAD_PARAMETER;
+    return FORWARD(Reads, cv_npar_get_feature_exclusivity_mask, *mask);
 }
 
 CNA_STATUS cnaNparGetPCIFunctionCapabilityMasks(const char* device, CNA_UINT32* masks, CNA_UINT32* size) {
-    if (size && (masks || *size == 0)) return FORWARD(Reads, cv_npar_get_func_cap_mask_array, *size, masks);
+    if (size && (masks || *size == 0)) {
+        if (masks) std::memset(masks, 0, *size);
+        return FORWARD(Reads, cv_npar_get_func_cap_mask_array, *size, masks);
+    }
     LOG_ERROR("cnaNparGetPCIFunctionCapabilityMasks: invalid param\n");
     return CNA_STATUS_BAD_PARAMETER;
 }
@@ -99,7 +103,7 @@ CNA_STATUS cnaNparGetSerialID(const char* device, char* serial) {
 }
 
 CNA_STATUS cnaNparGetFeatureMask(const char* device, CNA_UINT32* mask) {
-    return when_given(device && mask, [&] { return get_npar_feature_mask(device, *mask); });
+    return when_given(device && cleared(mask), [&] { return get_npar_feature_mask(device, *mask); });
 }
 
 CNA_STATUS cnaNparGetBoardInfo(const char* device, CNA_UINT32 size, CNA_NPAR_BOARD_INFO_T* info) {
@@ -151,17 +155,10 @@ CNA_STATUS cnaGetNPARCount(const CNA_NPAR_PCI_CFG_T* data, CNA_UINT32* count) {
 }
 
 CNA_STATUS cnaGetSRIOVStatus(const char* device, CNA_UINT32* enabled, CNA_UINT64*) {
-    Profile profile(__func__);
-    return profile.leave(when_given(device && enabled, [&] {
-        bool on = *enabled != 0;  // the older families leave it
-        if (CV_STATUS status = nic::cv_check_sriov_status(device, on)) {
-            LOG_ERROR("cv_check_sriov_status failed with CV_STATUS: %u", status);
-            return cnaNParCVStatusToCNAStatus(status);
-        }
-        *enabled = on;
-        LOG_DEBUG("cv_check_sriov_status SRIOV status %u", *enabled);
-        return CNA_STATUS_OK;
-    }));
+    bool on = false;
+    const CNA_STATUS status = enabled ? FORWARD(Reads, cv_check_sriov_status, on) : CNA_STATUS_BAD_PARAMETER;
+    if (!status) *enabled = on;
+    return status;
 }
 
 CNA_STATUS cnaNparGetAPIFeatures(CNA_NPAR_API_FEATURES* mask) {

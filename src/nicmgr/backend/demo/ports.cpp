@@ -33,13 +33,13 @@ CNA_STATUS open_first(Fits fits, Port& port) {
 
 CNA_STATUS demoInitPortIdentifiers() {
     const PropertyFile file = cnaDemoOpen();
-    u32 adapters, ports;
+    u32 adapters;
     CNA_STATUS status = cnaDemoGet(file, kAdapterCountKey, adapters);  // the last read decides
     for (u32 adapter = 0; adapter < std::min(adapters, kMostListed); ++adapter) {
         std::string serial;
         if ((status = read_serial(file, {adapter, 0}, serial))) continue;
-        status = cnaDemoGet(file, adapter_key(adapter, "port.count"), ports);
-        for (Place place{adapter, 0}; place.port < std::min(ports, kMostListed); ++place.port)
+        const u32 ports = std::min(port_count(file, adapter), kMostListed);
+        for (Place place{adapter, 0}; place.port < ports; ++place.port)
             if (CNA_MACADDR address; !(status = cnaDemoGet(file, place.key("mac.address"), address)))
                 getPortID(serial, address);
     }
@@ -62,8 +62,7 @@ CNA_STATUS demoOpenPortByAdapter(Adapter& adapter, u32 index, Port& port) {
     Place place{0, index};
     if (CNA_STATUS status = getAdapterDemoIndex(adapter, place.adapter)) return status;
     const PropertyFile file = cnaDemoOpen();
-    u32 ports;
-    cnaDemoGet(file, adapter_key(place.adapter, "port.count"), ports);
+    const u32 ports = port_count(file, place.adapter);
     if (index < ports) return open_at(file, place, port);
     LOG_DEBUG("cnaOpenPortByAdapter() index %u does not match portcount %u", index, ports);
     return CNA_STATUS_NOT_FOUND;

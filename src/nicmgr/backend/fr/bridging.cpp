@@ -20,7 +20,7 @@ void fill(CNA_DCBX_PORT_CONFIG& config, const base::dcbx::Settings& stored) {
     config.Port_Pause_Type = stored.pause_type;
     config.SAN_Priority_CoS = base::dcbx::kSanPriorityClass;
     config.LAN_Bandwidth_Percentage = stored.lan_percent;
-    config.SAN_Bandwidth_Percentage = stored.san_percent;
+    config.SAN_Bandwidth_Percentage = stored.san_percent <= 100 ? stored.san_percent : 0;
     config.LAN_BW_to_SAN = stored.lan_to_san != 0;
     config.SAN_BW_to_LAN = stored.san_to_lan != 0;
     std::ranges::copy(stored.group_percent, config.GroupPercentages);
@@ -88,16 +88,14 @@ CNA_TLV_PARAMS frParseDCBXParams(base::Bytes view) {
 CNA_STATUS frGetDCBXCapabilities(Port& port, CNA_DCBX_CAPABILITIES& caps) {
     Profile profile(__func__);
     std::memset(&caps, 0, offsetof(CNA_DCBX_CAPABILITIES, reserved1));
-    caps.GetDCBXEnabled = caps.GetDCBXConfig = family_of(port) != Family::None;
+    caps.GetDCBXEnabled = caps.GetDCBXConfig = port.deviceID != kR7Nic && family_of(port) != Family::None;
     caps.DCBXConfigIeeeExt = family_of(port) == Family::Breska;
     return CNA_STATUS_OK;
 }
 
 CNA_STATUS frGetDCBXConfig(Port& port, CNA_DCBX_PORT_CONFIG& config) {
     Profile profile(__func__);
-    const nic::OpenInterface open(port.netCfgGuid);
-    if (!open.status()) return read_config(port, config);
-    return DRIVER_RESULT(open.status(), "frGetDCBXConfig() - cna_open_handle() failed with error %u", why);
+    return with_interface(Use::Reads, port.netCfgGuid, [&] { return read_config(port, config); });
 }
 
 CNA_STATUS frGetDCBXEnabled(Port& port, CNA_BOOLEAN& enabled) {
@@ -138,16 +136,13 @@ CNA_STATUS frGetDCBXTLVParams(Port& port, CNA_DCBX_TLV& params) {
         return CNA_STATUS_NOT_SUPPORTED;
     u8 reply[kDcbxSize] = {};
     u32 size = sizeof reply;
-    const CNA_STATUS status = with_interface(__func__, port.netCfgGuid, [&] {
-        return DRIVER_RESULT(nic::cv_get_dcbx_tlv_v2(port.netCfgGuid, reply, size),
-                             "frGetDCBXTLVParams() - cv_get_dcbx_tlv_v2() failed with error %u", why);
-    });
+    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_get_dcbx_tlv_v2, reply, size);
     if (!status) params = parse_dcbx_reply(reply);
     return status;
 }
 
 CNA_STATUS frGetRawDCBXTLVParams(Port& port, u8* buffer, u32& size) {
     Profile profile(__func__);
-    const CNA_STATUS status = ASK_DRIVER(port.netCfgGuid, cv_get_dcbx_tlv_v2, buffer, size);
+    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_get_dcbx_tlv_v2, buffer, size);
     return status == CNA_STATUS_DRIVER_BUFFER ? CNA_STATUS_BUFFER_TOO_SMALL : status;
 }
