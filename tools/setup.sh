@@ -55,6 +55,6 @@ build_for_use() {
         return
     local began
     began=$(date +%s.%N)
-    build release "tsxadm share make_image"
+    build release "tsxadm share make_image simflash"
     touch -d "@$began" "$stamp"
 }

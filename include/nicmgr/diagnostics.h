@@ -80,8 +80,8 @@ typedef struct _cna_event {
 } CNA_EVENT;
 CNA_ASSERT_SIZE(CNA_EVENT, 32);
 
-/* Runs on the test's thread while other threads' calls wait. It may ask for a test's status, and
- * must not wait for another thread or process that uses the library. */
+/* Runs on the test's thread, one handler at a time. It may call the library, and must not wait for another
+ * thread that registers handlers or destroys a test. */
 typedef void (*CNA_EVENT_HANDLER)(CNA_EVENT* event);
 
 /* These two answer CNA_STATUS_MUTEX while the library is not loaded. */

@@ -43,7 +43,8 @@ CNA_STATUS cnaNparR7VWriteActiveNparRegion(const char* device, CNA_UINT32 size,
 CNA_STATUS cnaSaveNparSettings(const char* device, const CNA_NPAR_CFG_T* data); /* the mapped bandwidths */
 
 enum {
-    /* The second function of a port. */
+    /* Of R7V and Orvell the second function of the port. Of Breska the function that is named: disabled, it
+     * is no network function any more, and most ports have no other. */
     CNA_NPAR_ENABLE = 0x10003,
     CNA_NPAR_DISABLE = 0x10004,
     /* What a function is. */

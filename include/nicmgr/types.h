@@ -1,4 +1,4 @@
-/* Numbers, addresses and statuses of libnicmgr. */
+/* Numbers, addresses and statuses of libnicmgr. Its headers are for C11 and later, and for C++. */
 #ifndef NICMGR_TYPES_H
 #define NICMGR_TYPES_H
 #include <assert.h>

@@ -2,8 +2,8 @@
 #pragma once
 #include "nicmgr/diagnostics.h"
 
-// Held while handlers run, so that none runs once it has been taken off the list. A thread may nest it. It comes
-// before all other locks: handlers call the library.
+// Held while handlers run, so that none runs once it has been taken off the list. A thread may nest it. It
+// comes before all other locks: handlers call the library.
 class [[nodiscard]] EventLock {
   public:
     EventLock();

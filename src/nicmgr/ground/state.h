@@ -14,9 +14,9 @@ inline std::atomic<bool> gNPAREnabled = false;  // at the load some adapter had 
 
 bool has_feature(u32 bit);
 
-// Guards handles, identifiers and the status of tests, for a scope; a thread may nest it. It is false while the
-// library is not loaded, and callers then answer CNA_STATUS_MUTEX. It holds all the same, because a port test
-// may outlive the load. Whoever holds it asks no adapter.
+// Guards handles, identifiers and the status of tests, for a scope; a thread may nest it. It is false while
+// the library is not loaded, and callers then answer CNA_STATUS_MUTEX. It holds all the same, because a port
+// test may outlive the load. Whoever holds it asks no adapter.
 class [[nodiscard]] ProcessLock {
   public:
     ProcessLock();
