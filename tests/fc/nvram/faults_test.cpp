@@ -34,8 +34,10 @@ constexpr Change kChanges[] = {
     {"fc4", "-n all default"},
     {"fc4", "-r all FILE"},
     {"fc4", "-pn 0 MP 1"},
-    {"fc4", "-xmfgoem -j9 0 --nvl FILE"},
+    {"fc4", "-xmfgoem -j9 all --nvl FILE"},
+    {"fc18", "-n 0 default"},
     {"fc19", "-xmfgoem -r7v 0 --nvl FILE"},
+    {"fc20", "-n 0 default"},
     {"fc20", "-cna 0 --fcf --set VI 5"},
     {"fc20", "-xmfgoem -orv 0 --fnl FILE", true},
 };
