@@ -13,8 +13,8 @@ extern "C" {
 // Set it on an Intel host with Mac OS X: its boot settings lie where those of EFI hosts do.
 extern int g_MacOSXi386;
 
-// Restores the defaults from the installation's definition file, whose name `path` receives. A command's
-// status.
+// Restores the defaults of a physical port from the installation's definition file, whose name `path`
+// receives. A command's status.
 int LoadNVRAMDefaultToSpecificHBA(SDMDevice* port, char* path, int size);
 
 // The page of -dm, general or with details, for the 512 bytes of a transceiver that a file holds.
