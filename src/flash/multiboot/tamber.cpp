@@ -15,9 +15,7 @@ constexpr unsigned kSecondsAfterRecord = 2, kSecondsAfterVpd = 5;
 // A record that cannot be read is nothing; one that is not valid is still a record.
 std::optional<ImageStatusHeader> read_record(const Run& run, u32 region) {
     std::vector<u8> content(run.layout.size_of(region).value_or(0));
-    auto is_valid = [](base::Bytes answer) { return ImageStatusHeader(answer).is_valid(); };
-    if (content.size() < sizeof(ImageStatusHeader) ||
-        run.adapter.flash.read_whole(region, content, is_valid) != SDM_OK) {
+    if (content.size() < sizeof(ImageStatusHeader) || run.adapter.flash.read(region, content) != SDM_OK) {
         trace("%s: Unable to read image status region 0x%x", run.driver.name, region);
         return std::nullopt;
     }
