@@ -198,6 +198,21 @@ TEST_F(DriverStore, AnEmptyModuleForgetsNothing) {
     EXPECT_EQ(content(kConf), other);
 }
 
+// A current driver takes an older one's items from its options line until the line tells it not to.
+TEST_F(DriverStore, AChangeThatTheDriverWouldNotSeeIsAFailure) {
+    store(0, {1});
+    FOHBADATA adapter = adapter_of(0);
+    const std::string older = "options cva6xxx cv2xopts=scsi-cva0-adapter-port=2100b4c04a010000\\;\n";
+    std::filesystem::remove(base::host::path("/etc/modprobe.conf"));
+
+    write("/etc/modules.conf", older);
+    EXPECT_EQ(ISDFoDeletePersistentDeviceEntry(adapter.PortName), SDM_OK);
+    EXPECT_EQ(content("/etc/modules.conf"), "options cva6xxx ConfigRequired=1 cv2xuseextopts=1\n");
+
+    write("/etc/modules.conf", older + "#" + std::string(70'000, '#') + "\n");  // too long to be written
+    EXPECT_EQ(FoSetDataToPersistentStorage(0, &adapter, nullptr, targets({2}).get()), SDM_FILE_ERROR);
+}
+
 // What the driver's own module may hold.
 TEST_F(DriverStore, ADamagedModuleTableIsRefused) {
     const std::string path = "/lib/modules/5.14.0-sim/kernel/drivers/scsi/cva6xxx/cva6xxx_conf.ko";
@@ -222,6 +237,16 @@ TEST_F(DriverStore, ADamagedModuleTableIsRefused) {
         cvapi_set_opt_vals("cva6xxx", "text");
         EXPECT_EQ(content(path), module) << what;
     }
+
+    // Another table's text would go on counting, an empty one does not.
+    std::string foreign = good;
+    foreign.replace(id + 24, 7, "another");
+    write(path, foreign);
+    EXPECT_EQ(cvapi_set_opt_vals("cva6xxx", "text"), 0);
+    foreign.replace(options + 24, 4, "old ");
+    write(path, foreign);
+    EXPECT_EQ(cvapi_set_opt_vals("cva6xxx", "text"), 1);
+    EXPECT_EQ(content(path), foreign);
 
     write(path, next(options, 24 + 5));  // the next entry is now in the middle of the old value
     std::string small = content(path);

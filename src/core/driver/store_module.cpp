@@ -112,6 +112,12 @@ std::optional<Module> openProgram(const std::string& driver) {
     }
     return std::nullopt;
 }
+
+std::optional<std::string> options_in(const Module& module) {
+    const Entry* options = findEntry(*module.table, "OPTIONS");
+    if (!options) return std::nullopt;
+    return base::text_at(module.content, options->value, options->room);
+}
 }  // namespace
 
 std::optional<std::string> cvapi_get_opt_vals(const std::string& driver) {
@@ -121,9 +127,7 @@ std::optional<std::string> cvapi_get_opt_vals(const std::string& driver) {
         std::fputs("No configuration tables are present\n", command.xml() ? stderr : stdout);
         return std::nullopt;
     }
-    const Entry* options = findEntry(*module->table, "OPTIONS");
-    if (!options) return std::nullopt;
-    return base::text_at(module->content, options->value, options->room);
+    return options_in(*module);
 }
 
 int cvapi_set_opt_vals(const std::string& driver, const std::string& text) {
@@ -133,7 +137,7 @@ int cvapi_set_opt_vals(const std::string& driver, const std::string& text) {
     if (!module->table || module->table->name != name) {
         std::fprintf(stderr, "%s: Configuration table \"%s\" does not exist\n", module->path.c_str(),
                      name.c_str());
-        return 0;
+        return module->table && !options_in(*module).value_or("").empty();  // which goes on counting
     }
     if (text.size() > module->table->length) {
         std::fprintf(stderr, "cva_opts: reduce conf file size --  (max=%llu)!!!\n",

@@ -8,5 +8,5 @@
 std::optional<std::string> cvapi_get_opt_vals(const std::string& driver);
 
 // Puts a text in its place. 0, or 1 when it does not fit or the module cannot be written, which then stays as
-// it was. A module without a table for this driver counts as written.
+// it was. A module without a table for this driver counts as written, unless it holds another text.
 int cvapi_set_opt_vals(const std::string& driver, const std::string& text);

@@ -45,9 +45,8 @@ Stored DriverStore::find_text(std::string& text) {
     text = file.value_or("");
     if (!text.empty()) return Stored::kText;
     text = older_store_in_use(driver_);
-    taken_over_ = !text.empty();
-    if (taken_over_) place_ = OptionsFile::place();
-    return taken_over_ || file ? Stored::kText : Stored::kNothing;
+    if (!text.empty()) place_ = OptionsFile::place();
+    return !text.empty() || file ? Stored::kText : Stored::kNothing;
 }
 
 Stored DriverStore::find_older_text(std::string& text) {
@@ -78,8 +77,9 @@ u32 DriverStore::save() {
     std::string items = cvapi_set_data_to_line(content, paths_);
     if (!older_) {
         const u32 status = cvfoapi_set_data(driver_, items + "\n");
-        if (status == SDM_OK && taken_over_) cvapi_update_old_conf_file(driver_);
-        return status;
+        // As long as the driver takes what is on its options line, it does not see the change.
+        if (status != SDM_OK || older_store_in_use(driver_).empty()) return status;
+        return cvapi_update_old_conf_file(driver_);
     }
     auto file = OptionsFile::open(true);
     if (!file) return SDM_FILE_ERROR;

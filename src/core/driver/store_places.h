@@ -26,6 +26,6 @@ class DriverStore {
     Stored find_older_text(std::string& text);
 
     std::string driver_, place_;
-    bool older_, taken_over_ = false;
+    bool older_;
     PreferredPaths paths_;
 };

@@ -77,10 +77,8 @@ void XML_EmitSelectiveSingleLunInfo(const SDMDevice& port, const Row& row) {
     xml_row(row, false);
 }
 
-// Of one target, or of all. A table that cannot be read gives no lines.
-void XML_EmitSelectiveLuns(const SDMDevice& port, const SDMTarget* only) {
-    LunTable stored;
-    stored.read(port, kStored);
+// Of one target, or of all.
+void XML_EmitSelectiveLuns(const SDMDevice& port, const LunTable& stored, const SDMTarget* only) {
     const XmlDocument document;
     const XmlPort element(&port, XmlPort::kBlock);
     std::optional<XmlElement> list;
@@ -122,12 +120,12 @@ void DisplaySelectiveLunsThisOneTarget(SDMDevice& port, const LunTable& stored, 
 
 int retrieveLunDataAll(SDMDevice& port) {
     if (port.Targets->empty()) return report(kTargetNotFound, no_targets(port));
+    LunTable stored;
+    if (stored.read(port, kStored) != SDM_OK) return report(kPersistentDataReadFailed, kStoreUnreadable);
     if (command.xml()) {
-        XML_EmitSelectiveLuns(port, nullptr);
+        XML_EmitSelectiveLuns(port, stored, nullptr);
         return kSuccess;
     }
-    LunTable stored;
-    if (stored.read(port, kStored) != SDM_OK) return kPersistentDataReadFailed;
     if (stored.entries().empty())
         return report(told_of(
             port, kTargetNotFound,
@@ -141,13 +139,13 @@ int retrieveLunDataAll(SDMDevice& port) {
 
 int retrieveLunDataSpecificTarget(SDMDevice& port, const base::Wwn& node_name, const base::Wwn& port_name) {
     const SDMTarget* target = port.Targets->find(node_name, port_name);
+    if (command.xml() && !target) return report(kNoDevices, target_not_found(port_name));
+    LunTable stored;
+    if (stored.read(port, kStored) != SDM_OK) return report(kPersistentDataReadFailed, kStoreUnreadable);
     if (command.xml()) {
-        if (!target) return report(kNoDevices, target_not_found(port_name));
-        XML_EmitSelectiveLuns(port, target);
+        XML_EmitSelectiveLuns(port, stored, target);
         return kSuccess;
     }
-    LunTable stored;
-    if (stored.read(port, kStored) != SDM_OK) return kPersistentDataReadFailed;
     if (stored.entries().empty()) return report(kTargetNotFound, not_available(port_name));
     PrintHBAHeader(port);
     print_heading();
@@ -158,7 +156,7 @@ int retrieveLunDataSpecificTarget(SDMDevice& port, const base::Wwn& node_name, c
 int retrieveLunDataSpecificTargetSpecificLun(SDMDevice& port, const base::Wwn& node_name,
                                              const base::Wwn& port_name, u16 lun) {
     LunTable stored;
-    if (stored.read(port, kStored) != SDM_OK) return tell({kPersistentDataReadFailed});
+    if (stored.read(port, kStored) != SDM_OK) return report(kPersistentDataReadFailed, kStoreUnreadable);
     if (stored.entries().empty()) return report(kTargetNotFound, not_available(port_name));
     if (!stored.find(node_name, port_name)) return report_but_succeed(not_available(port_name));
     SDMTarget* target = port.Targets->find(node_name, port_name);
