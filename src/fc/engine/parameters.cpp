@@ -146,7 +146,7 @@ int UpdateUserVestraParamsConfig(const SDMDevice& port, const UserParameters& gi
 
 int UpdateVestraParams(const SDMDevice& port, const VestraParams& parameters, int engine_port) {
     const SDMDevice* way = port_to_engine_port(port, engine_port != 0);
-    if (!way) return kHbaNotFound;
+    if (!way || !way->HasAnswered) return kHbaNotFound;
     const std::vector<u8> reply = read_parameters(*way);
     // All are sent each time: what a cut reply, this or the caller's, leaves out would be set to 0.
     if (reply.size() <= kRetryCountAt || reply.size() != parameters.reply_size)

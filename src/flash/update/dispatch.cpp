@@ -109,6 +109,7 @@ bool goes_by_nvram(Method method) {
 }
 
 Outcome update_chip(Method method, SDMDevice& port, const std::string& file, bool no_reset) {
+    if (!port.HasAnswered) return refuse_option(port);  // another port of the board was named
     if (goes_by_nvram(method) && !read_sound_nvram(port)) return refuse_unsound(port);
     const UpdateResult result = run_method(method, port, file, no_reset);
     if (is_updated(result.status)) UpdateHBADeviceNodeProperty(&port);

@@ -99,6 +99,14 @@ TEST_F(HostBindings, NodesAndPortsLeaveTheStore) {
     EXPECT_TRUE(stored_ids(*own).empty());
 }
 
+TEST_F(HostBindings, APortThatToldNothingAboutItselfKeepsItsBindings) {
+    machine.fault("SDGetHbaDeviceChipProperty", "fc4", 0x2000006F, 1, 0);
+    const SDMDevice& other = port(1);
+    EXPECT_EQ(DeleteAllTargetPersistentBindingAllHBAs(), kTargetNotBound);
+    EXPECT_TRUE(stored_ids(other).empty());
+    EXPECT_EQ(stored_ids(*find_listed_port(0)).size(), 4u);
+}
+
 TEST_F(HostBindings, FurtherListings) {
     command.bSilent = false;
     FeatureRequest request;

@@ -302,7 +302,8 @@ int DeleteAllTargetPersistentBindingAllHBAs() {
         if (GetMyDeviceList().empty()) return kHbaNotFound;
         const SDMDevice* failed = nullptr;
         for (const auto& port : GetMyDeviceList())
-            if (removeAllTargetPersistentDataSpecificHBA(port.get()) != kSuccess) failed = port.get();
+            if (!port->HasAnswered || removeAllTargetPersistentDataSpecificHBA(port.get()) != kSuccess)
+                failed = port.get();
         if (failed) return report(removal_outcome(*failed, false));
         return report(
             kSuccess,
