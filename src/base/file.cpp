@@ -179,6 +179,18 @@ bool append(const std::string& path, Bytes data) {
     return false;
 }
 
+bool can_append(const std::string& path) {
+    struct stat facts {};
+    if (::stat(path.c_str(), &facts) != 0) {
+        const std::size_t name = path.rfind('/') + 1;
+        return errno == ENOENT && ::access((path.substr(0, name) + ".").c_str(), W_OK | X_OK) == 0;
+    }
+    if (S_ISDIR(facts.st_mode)) errno = EISDIR;
+    if (!S_ISREG(facts.st_mode))  // whoever reads a pipe would take a second open for the end
+        return !S_ISDIR(facts.st_mode) && ::access(path.c_str(), W_OK) == 0;
+    return static_cast<bool>(Descriptor(::open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC)));
+}
+
 bool copy(const std::string& from, const std::string& to) {
     struct stat facts {};
     auto data = read(from);
@@ -189,13 +201,14 @@ bool copy(const std::string& from, const std::string& to) {
            ::utimensat(AT_FDCWD, to.c_str(), times, 0) == 0;
 }
 
-bool write_private(const std::string& path, Bytes data) {
+std::optional<std::string> write_temporary(const std::string& prefix, Bytes data,
+                                           const std::string& extension) {
+    std::string path = prefix + ".XXXXXX" + extension;
+    Descriptor file(::mkostemps(path.data(), static_cast<int>(extension.size()), O_CLOEXEC));
+    if (!file) return std::nullopt;
+    if (write_all(file.get(), data) && file.close()) return path;
     ::unlink(path.c_str());
-    Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
-    if (!file) return false;
-    if (write_all(file.get(), data) && file.close()) return true;
-    ::unlink(path.c_str());
-    return false;
+    return std::nullopt;
 }
 
 bool is_ours(const std::string& path, bool secret) {

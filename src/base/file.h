@@ -20,12 +20,15 @@ bool replace(const std::string& path, Bytes data, u32 mode = 0644);
 
 // Adds to the end of a file, which need not exist. When the data do not all fit, none of them stay.
 bool append(const std::string& path, Bytes data);
+bool can_append(const std::string& path);  // as far as can be told without touching the file; else with errno
 
 // Makes `to` like `from`: content, mode, owner and times.
 bool copy(const std::string& from, const std::string& to);
 
-// A new file of our own, which others cannot read: an older one is removed, links are not followed.
-bool write_private(const std::string& path, Bytes data);
+// A new file that only we can read, under a name of its own: "PREFIX.q3Xa0z" and the extension. Its name;
+// nothing when it cannot be written.
+std::optional<std::string> write_temporary(const std::string& prefix, Bytes data,
+                                           const std::string& extension = "");
 
 // Root or the running user owns the file, and nobody else can write it (with `secret`: nor read it).
 bool is_ours(const std::string& path, bool secret = false);

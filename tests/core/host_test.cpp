@@ -87,18 +87,14 @@ TEST(FirmwareDump, AFileOfTheLibraryIsCopiedForUsAlone) {
     m.set("fc11", "dump", "file");
     SDMDevice port;
     ASSERT_EQ(SDOpenDevice(11, &port.DeviceHandle), SDM_OK);
-    std::string copy = base::host::path("/tmp/dumpFile.fc11"), victim = m.directory + "/victim";
-    std::filesystem::create_directories(std::filesystem::path(copy).parent_path());
-    base::file::replace(victim, base::bytes_of("precious"));
-    std::filesystem::create_symlink(victim, copy);
-
-    std::string file;
+    std::string file, of_another_command;
     u32 size = 0;
     EXPECT_EQ(CoreGetDumpDataSize(&port, file, size), SDM_DUMP_IN_FILE);
-    EXPECT_EQ(file, copy);
+    EXPECT_TRUE(file.starts_with(dump_copy_name()) && file.ends_with(".fc11")) << file;
     EXPECT_TRUE(base::file::is_ours(file, true));
     EXPECT_GT(base::file::read(file)->size(), 8u);
-    EXPECT_EQ(base::file::read_text(victim), "precious");
+    EXPECT_EQ(CoreGetDumpDataSize(&port, of_another_command, size), SDM_DUMP_IN_FILE);
+    EXPECT_NE(of_another_command, file);
 
     m.set("fc11", "dump", "memory");
     EXPECT_EQ(CoreGetDumpDataSize(&port, file, size), SDM_BUFFER_TOO_SMALL);

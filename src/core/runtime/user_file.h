@@ -7,3 +7,4 @@
 // Writes the file whole or not at all. The messages of most commands, which scripts know, blame something
 // else for a failure: so its cause goes to standard error, where it disturbs no document.
 bool save_user_file(const std::string& path, base::Bytes content);
+bool append_to_user_file(const std::string& path, base::Bytes content);

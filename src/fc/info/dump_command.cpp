@@ -1,6 +1,8 @@
 #include "fc/info/dump_command.h"
 
+#include <cerrno>
 #include <cstdio>
+#include <cstring>
 
 #include "base/file.h"
 #include "base/text.h"
@@ -9,6 +11,7 @@
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
+#include "core/runtime/user_file.h"
 #include "fc/info/firmware_dump.h"
 #include "report/report.h"
 #include "report/xml.h"
@@ -23,7 +26,7 @@ std::string instance_and_model(const SDMDevice& port) {
 }
 
 u32 append(const std::string& file, base::Bytes dump) {
-    return !dump.empty() && base::file::append(file, dump) ? SDM_OK : kFailed;
+    return !dump.empty() && append_to_user_file(file, dump) ? SDM_OK : kFailed;
 }
 
 // The library's own file may be all that is left of the dump: it stays until the user has it.
@@ -46,7 +49,6 @@ u32 save_from_memory(const SDMDevice& port, u32 size, const std::string& file) {
 }
 
 u32 save(const SDMDevice& port, const std::string& file) {
-    const base::file::Lock lock(dump_copy_name());  // all processes copy to this one name
     std::string handed_over;
     u32 size = 0;
     const u32 status = CoreGetDumpDataSize(&port, handed_over, size);
@@ -113,6 +115,8 @@ int save_and_tell(const SDMDevice& port, bool mini, const std::string& file) {
 
 // The status of the last port that failed.
 int save_ports(const std::vector<SDMDevice*>& ports, bool mini, const std::string& file) {
+    if (!base::file::can_append(file))  // said before an adapter is asked for its dump
+        return report(kFwDumpFailed, "Unable to open file '" + file + "' (" + std::strerror(errno) + ")!");
     const XmlFrame document;
     print_unless_xml("Retrieving adapter firmware dump, please wait...");
     int result = 0;

@@ -18,10 +18,11 @@ u32 CoreGetDumpDataSize(const SDMDevice* port, std::string& file, u32& size) {
     size = status == SDM_NO_DUMP ? ~0u : reported;
     if (status == SDM_DUMP_IN_FILE) {
         file = buffer;
-        auto extension = GetFileExtension(file);
-        std::string copy = dump_copy_name() + (extension ? "." + *extension : "");
-        auto dump = base::file::read(file);
-        if (dump && base::file::write_private(copy, *dump)) file = copy;
+        const auto extension = GetFileExtension(file);
+        const auto dump = base::file::read(file);
+        if (dump)
+            file = base::file::write_temporary(dump_copy_name(), *dump, extension ? "." + *extension : "")
+                       .value_or(file);
     }
     bool known = status == SDM_OK || status == SDM_BUFFER_TOO_SMALL || status == SDM_DUMP_IN_FILE ||
                  status == SDM_NO_DUMP;

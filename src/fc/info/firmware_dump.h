@@ -11,4 +11,4 @@
 u32 CoreGetDumpDataSize(const SDMDevice* port, std::string& file, u32& size);
 u32 CoreGetFirmwareDumpData(const SDMDevice* port, base::MutableBytes buffer);
 
-std::string dump_copy_name();  // without its extension, which is that of the library's file
+std::string dump_copy_name();  // how the names of such copies begin

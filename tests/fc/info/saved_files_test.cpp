@@ -31,7 +31,7 @@ TEST_F(SavedFiles, GetEachDumpBehindTheOneBefore) {
     machine.set("fc11", "dump", "file");
     EXPECT_EQ(GetAdapterPortFirmwareDump(port(0), file), 0);
     EXPECT_EQ(base::file::read_text(file), std::string(2000, 'd'));
-    EXPECT_FALSE(fs::exists(dump_copy_name() + ".fc11"));
+    EXPECT_TRUE(fs::is_empty(fs::path(dump_copy_name()).parent_path()));
 }
 
 TEST_F(SavedFiles, KeepNoHalfOfADump) {
@@ -48,7 +48,9 @@ TEST_F(SavedFiles, KeepNoHalfOfADump) {
 
 TEST_F(SavedFiles, LeaveTheLibrarysOnlyDumpUntilTheyHaveIt) {
     machine.set("fc11", "dump", "file");
-    fs::create_directories(dump_copy_name() + ".fc11/in the way");
+    const fs::path place_of_copies = fs::path(dump_copy_name()).parent_path();
+    fs::remove_all(place_of_copies);
+    base::file::replace(place_of_copies, {});
     EXPECT_EQ(GetAdapterPortFirmwareDump(port(0), "/dev/full"), 1000);
     EXPECT_TRUE(fs::exists(librarys_file));
     EXPECT_EQ(GetAdapterPortFirmwareDump(port(0), file), 0);

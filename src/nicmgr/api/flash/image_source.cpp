@@ -1,6 +1,5 @@
 #include "nicmgr/api/flash/image_source.h"
 
-#include <fcntl.h>
 #include <unistd.h>
 
 #include "base/file.h"
@@ -25,10 +24,9 @@ CNA_STATUS ImageSource::need_bytes() {
 
 CNA_STATUS ImageSource::need_file() {
     if (has_file_) return CNA_STATUS_OK;
-    path_ = "/tmp/nicimage.XXXXXX";
-    const int reserved = ::mkostemp(path_.data(), O_CLOEXEC);
-    temporary_ = reserved >= 0;
-    has_file_ = temporary_ && ::close(reserved) == 0 && base::file::replace(path_, bytes_, 0600);
+    const std::optional<std::string> written = base::file::write_temporary("/tmp/nicimage", bytes_);
+    has_file_ = temporary_ = written.has_value();
+    path_ = written.value_or("/tmp/nicimage");
     if (has_file_) return CNA_STATUS_OK;
     LOG_ERROR("unable to write the image to [%s]", path_.c_str());
     return CNA_STATUS_FILE_ACCESS;
