@@ -1,5 +1,7 @@
 #include "base/text.h"
 
+#include <locale.h>
+
 #include <algorithm>
 #include <charconv>
 #include <cstdarg>
@@ -14,7 +16,26 @@ bool same_letter(char a, char b) { return to_lower(a) == to_lower(b); }
 constexpr std::string_view kBlanks = " \t\r\n\v\f";
 }  // namespace
 
+namespace {
+// Numbers are written alike in every language, for scripts and for whoever reads them back.
+class PlainNumbers {
+  public:
+    PlainNumbers() : before_(::uselocale(plain())) {}
+    ~PlainNumbers() { ::uselocale(before_); }
+    PlainNumbers(const PlainNumbers&) = delete;
+    PlainNumbers& operator=(const PlainNumbers&) = delete;
+
+  private:
+    static locale_t plain() {
+        static const locale_t made = ::newlocale(LC_ALL_MASK, "C", nullptr);
+        return made;
+    }
+    const locale_t before_;
+};
+}  // namespace
+
 std::string vformat(const char* pattern, va_list arguments) {
+    const PlainNumbers numbers;
     va_list again;
     va_copy(again, arguments);
     int length = std::vsnprintf(nullptr, 0, pattern, arguments);

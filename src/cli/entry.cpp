@@ -1,8 +1,5 @@
 // The entry points of the host program. No exception leaves them.
-#include <poll.h>
-#include <unistd.h>
-
-#include <clocale>
+#include <csignal>
 #include <cstdio>
 
 #include "cli/dispatch.h"
@@ -21,11 +18,11 @@
 #include "core/runtime/prefs.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/terminal.h"
+#include "core/runtime/text.h"
 #include "core/runtime/trace_file.h"
 #include "core/runtime/writing.h"
 #include "fc/info/general.h"
 #include "hbacli/commands.h"
-#include "hbacli/log.h"
 #include "report/report.h"
 #include "report/version.h"
 #include "report/xml.h"
@@ -33,13 +30,15 @@
 namespace {
 
 void InitializeParameters() {
+    std::signal(SIGPIPE, SIG_IGN);  // a reader who has seen enough must not end the host program
     stop_event_thread();
     release_device_model();  // first: its owners may still look at the old command
     reset_command_state();
     forget_preferences();
     int quiet = CoreSetQuietMode(VTCXPreferenceGetKeyValue("node.app.core.messages.disable"));
     VTCXLogMessage(kDebug, "QuietModeDisable=%d", quiet);
-    int trace = SetCoreEnableDebugMessage(VTCXPreferenceGetKeyValue("node.app.messages.trace.enable"));
+    int trace = VTCXPreferenceGetKeyValue("node.app.messages.trace.enable");
+    prefer_debug_messages(trace != 0);
     VTCXLogMessage(kDebug, "iDebugTraceEnable=%d", trace);
     if (trace) SetAppTraceFileName();
 }
@@ -75,9 +74,7 @@ void start_menu_mode() {
 
 // A reader who has closed his pipe has all that he wanted.
 bool is_console_written() {
-    if (std::fflush(stdout) == 0 && !std::ferror(stdout)) return true;
-    pollfd reader = {.fd = STDOUT_FILENO, .events = 0, .revents = 0};
-    return ::poll(&reader, 1, 0) == 1 && reader.revents & (POLLERR | POLLHUP);
+    return (std::fflush(stdout) == 0 && !std::ferror(stdout)) || !has_reader(stdout);
 }
 
 int run(const Operation& operation) {
@@ -119,7 +116,7 @@ int run(const std::vector<std::string>& words) {
 
 int RunFCCommandLine(int argc, char** argv) {
     AtWork until_all_is_written;
-    std::setlocale(LC_ALL, "");
+    follow_users_language();
     std::clearerr(stdout);
     int status = at_work([&] { return run({argv + std::min(argc, 1), argv + argc}); });
     if (int unwritten = VTCXUnInitializeLogFile()) {  // the disk is full

@@ -194,7 +194,7 @@ int CreateGetAenThread() {
     return at_work([] {
         if (restore_terminfo() != 0) {
             VTCXLogMessage(kWarning, "CreateGetAenThread: Unable to restore terminal attribute!");
-            base::host::run({"stty", "icanon", "echo"});
+            set_tty_lines();
         }
         VTCXLogMessage(kDebug, "CreateGetAenThread: exit");
         return 0;

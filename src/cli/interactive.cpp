@@ -1,13 +1,12 @@
 // The host program's ways into the menus.
-#include <clocale>
-
 #include "cli/pages.h"
+#include "core/runtime/text.h"
 #include "hbacli/menus.h"
 #include "menus/engine/menu.h"
 #include "menus/main_menu.h"
 
 int DKMO_Interactive() {
-    std::setlocale(LC_ALL, "");
+    follow_users_language();
     const int failed = menus::exported_page([] {
         menus::run_menus(DisplayUsage);
         return 0;

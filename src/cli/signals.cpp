@@ -99,5 +99,4 @@ void install_signal_handlers() {
     if (watched_process != getpid()) start_watcher();
     for (int signal : kEndingSignals)
         if (std::signal(signal, termination_handler) == SIG_IGN) std::signal(signal, SIG_IGN);
-    std::signal(SIGPIPE, SIG_IGN);
 }

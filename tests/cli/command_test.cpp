@@ -12,10 +12,12 @@
 #include "core/model/model.h"
 #include "core/model/ports.h"
 #include "core/runtime/gates.h"
+#include "core/runtime/log.h"
 #include "core/runtime/per_command.h"
 #include "core/runtime/settings.h"
 #include "fc/fabric/virtual/marks.h"
 #include "hbacli/commands.h"
+#include "hbacli/log.h"
 #include "hbacli/runtime.h"
 #include "tests/support/command_line.h"
 #include "tests/support/installation.h"
@@ -99,6 +101,18 @@ TEST_F(Commands, ReadThePreferencesAnew) {
     EXPECT_EQ(VTCXInitializeTraceFile("w"), 0);
     VTCXUnInitializeTraceFile();
     ::munmap(place, text.size());
+}
+
+TEST_F(Commands, LeaveOnTheDebugLogThatTheHostHasSwitchedOn) {
+    const Installation installed(machine.directory);
+    for (int preferred : {1, 0}) {
+        installed.prefer("node.app.messages.trace.enable", preferred);
+        run("-g");
+        EXPECT_EQ(GetCoreEnableDebugMessage(), preferred);
+    }
+    SetCoreEnableDebugMessage(1);
+    run("-g");
+    EXPECT_EQ(GetCoreEnableDebugMessage(), 1);
 }
 
 TEST_F(Commands, EndWithAStatusThatStaysAFailure) {

@@ -15,6 +15,7 @@
 #include "core/runtime/writing.h"
 #include "port/worker/worker.h"
 #include "tests/support/child.h"
+#include "tests/support/keyboard.h"
 #include "tests/support/machine.h"
 
 namespace {
@@ -31,7 +32,7 @@ void raise_in_worker(int signal) {
 
 // The signal comes while a test runs and the terminal gives single keys.
 int run_test(bool obeys) {
-    pressed_key();
+    pressed_key('q');
     raise_in_worker(SIGINT);
     while (g_DiagState != kTestStopped) std::this_thread::yield();
     if (!obeys) raise_in_worker(SIGTERM);  // ends the process at once
@@ -41,6 +42,7 @@ int run_test(bool obeys) {
 
 void interrupted_command(int terminal, bool test_obeys) {
     dup2(terminal, STDIN_FILENO);
+    Keyboard::put_in_front();
     {
         AtWork in_use;
         install_signal_handlers();

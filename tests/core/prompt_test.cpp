@@ -9,6 +9,7 @@
 #include <functional>
 #include <thread>
 
+#include "core/runtime/command.h"
 #include "core/runtime/per_command.h"
 #include "core/runtime/terminal.h"
 #include "hbacli/runtime.h"
@@ -59,6 +60,7 @@ class Input {
 
   private:
     void take(int descriptor) {
+        command.bMenu = true;  // only the menus read any input
         dup2(descriptor, STDIN_FILENO);
         close(descriptor);
     }

@@ -21,6 +21,7 @@ struct Answer {
 std::string converse(int (*page)(), const std::vector<Answer>& answers) {
     int user = -1, terminal = -1;
     EXPECT_EQ(openpty(&user, &terminal, nullptr, nullptr, nullptr), 0);
+    command.bMenu = true;
     std::fflush(stdout);
     const int console = dup(STDOUT_FILENO);
     dup2(terminal, STDIN_FILENO);

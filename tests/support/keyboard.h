@@ -1,6 +1,7 @@
-// A user at a terminal, which becomes the standard input.
+// A user at a terminal, which becomes the standard input and has the test in front, as a shell's command.
 #pragma once
 #include <pty.h>
+#include <sys/ioctl.h>
 #include <termios.h>
 #include <unistd.h>
 
@@ -10,7 +11,16 @@
 class Keyboard {
   public:
     Keyboard() {
-        if (openpty(&keys_, &terminal_, nullptr, nullptr, nullptr) == 0) dup2(terminal_, STDIN_FILENO);
+        if (openpty(&keys_, &terminal_, nullptr, nullptr, nullptr) != 0) return;
+        dup2(terminal_, STDIN_FILENO);
+        put_in_front();
+    }
+
+    // Of its own standard input. A shell's job leads a group, and such a process cannot begin a session.
+    static void put_in_front() {
+        setpgid(0, getpgid(getppid()));
+        setsid();
+        ioctl(STDIN_FILENO, TIOCSCTTY, 0);
     }
     explicit operator bool() const { return terminal_ >= 0; }  // false on a machine without /dev/pts
 

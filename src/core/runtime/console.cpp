@@ -1,5 +1,7 @@
 #include "core/runtime/console.h"
 
+#include <poll.h>
+
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
@@ -32,6 +34,16 @@ void print_message(std::FILE* out, int level, const std::string& text) {
         std::fprintf(out, "%s: %s", VTCXTranslateMessageTypeToString(level), text.c_str());
 }
 }  // namespace
+
+bool has_reader(std::FILE* output) {
+    pollfd reader = {.fd = fileno(output), .events = 0, .revents = 0};
+    return ::poll(&reader, 1, 0) != 1 || !(reader.revents & (POLLERR | POLLHUP));
+}
+
+bool flush_console() {
+    std::FILE* const output = destination();
+    return std::fflush(output) == 0 && !std::ferror(output) && has_reader(output);
+}
 
 void dkmoPrint(const std::string& text) {
     if (!g_fp && command.bSilent) return;

@@ -1,10 +1,15 @@
 // What the user sees as text: the console, the file named by -o, or the system log's style.
 #pragma once
+#include <cstdio>
 #include <string>
 
 // A line; then text that later output completes on the same line.
 void dkmoPrint(const std::string& text);
 void dkmoDiagnosticsPrint(const std::string& text);
+
+// False when nobody will see what was printed: its reader has gone, or the disk is full.
+bool flush_console();
+bool has_reader(std::FILE* output);  // true of all but a pipe or terminal whose other end is closed
 
 // Messages with the name of their level in front; no line end is added. VtcxPrint() shows no level but errors
 // while XML is written, VTCXMenuLogMessage() ignores the silent switch and the output file.

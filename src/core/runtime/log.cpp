@@ -12,7 +12,8 @@ int g_bOperateInQuietMode = 0;
 std::string messagesfile, oldmessagesfile;
 
 namespace {
-std::atomic<int> g_CoreEnableDebugMessage = 0;  // threads log their start and end at any time
+std::atomic<int> g_CoreEnableDebugMessage = 0;  // by the host program; threads log at any time
+std::atomic<bool> is_preferred_by_command = false;
 
 constexpr std::size_t kLongestLine = 511, kLongestDebugLine = 255;
 
@@ -49,10 +50,11 @@ const char* VTCXTranslateMessageTypeToString(int level) {
 }
 
 int SetCoreEnableDebugMessage(int value) { return g_CoreEnableDebugMessage = value; }
-int GetCoreEnableDebugMessage() { return g_CoreEnableDebugMessage; }
+int GetCoreEnableDebugMessage() { return is_preferred_by_command ? 1 : g_CoreEnableDebugMessage.load(); }
+void prefer_debug_messages(bool preferred) { is_preferred_by_command = preferred; }
 
 void VTCXLogMessage(int level, const char* pattern, ...) {
-    if (!g_CoreEnableDebugMessage || messagesfile.empty()) return;
+    if (messagesfile.empty() || !GetCoreEnableDebugMessage()) return;
     va_list arguments;
     va_start(arguments, pattern);
     char text[kLongestDebugLine + 1];

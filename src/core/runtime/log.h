@@ -16,8 +16,10 @@ int CoreLogMessage(int level, const char* pattern, ...) __attribute__((format(pr
 #define NAME_BYTES(name) \
     (name)[0], (name)[1], (name)[2], (name)[3], (name)[4], (name)[5], (name)[6], (name)[7]
 
-// Switches: developers' lines (set through hbacli/log.h), and the silence of the core log.
+// Switches: developers' lines, which the host program asks for through hbacli/log.h and the installation's
+// preference for a command; and the silence of the core log.
 int GetCoreEnableDebugMessage();
+void prefer_debug_messages(bool preferred);
 extern int g_bOperateInQuietMode;
 
 const char* VTCXTranslateMessageTypeToString(int level);  // on the console

@@ -9,6 +9,7 @@
 
 #include "base/host.h"
 #include "core/runtime/at_work.h"
+#include "core/runtime/command.h"
 #include "core/runtime/per_command.h"
 #include "hbacli/runtime.h"
 
@@ -17,9 +18,17 @@ enum TtyState { kCooked, kRaw, kCbreak } ttystate = kCooked;
 std::optional<termios> save_termattr;
 PerCommand<bool> ended;
 
+// A job in the background would take what the user types at his shell's prompt, change the prompt's modes,
+// and be stopped for it. So a command looks for keys only at a terminal that it has in front; the menus read
+// their input from wherever it comes.
+bool has_keyboard() {
+    const pid_t in_front = tcgetpgrp(STDIN_FILENO);
+    return in_front == getpgrp() || (in_front < 0 && command.bMenu);
+}
+
 std::optional<termios> attributes() {
     termios found{};
-    return tcgetattr(STDIN_FILENO, &found) == 0 ? std::optional(found) : std::nullopt;
+    return has_keyboard() && tcgetattr(STDIN_FILENO, &found) == 0 ? std::optional(found) : std::nullopt;
 }
 
 // Waits for single bytes instead of lines.
@@ -29,7 +38,9 @@ int apply_key_mode(termios mode, int when) {
     return tcsetattr(STDIN_FILENO, when, &mode);
 }
 
-int restore(int when) { return save_termattr ? tcsetattr(STDIN_FILENO, when, &*save_termattr) : -1; }
+int restore(int when) {
+    return save_termattr && has_keyboard() ? tcsetattr(STDIN_FILENO, when, &*save_termattr) : -1;
+}
 }  // namespace
 
 int get_terminfo() {
@@ -57,6 +68,7 @@ int set_tty_raw() {
 int set_tty_cbreak() {
     auto mode = attributes();
     if (!mode) return -1;
+    if (!save_termattr) save_termattr = mode;  // a job that began in the background
     mode->c_lflag &= ~static_cast<tcflag_t>(ECHO | ICANON);
     if (apply_key_mode(*mode, TCSANOW) != 0) return -1;
     ttystate = kCbreak;
@@ -77,9 +89,12 @@ int set_tty_lines() {
     return tcsetattr(STDIN_FILENO, TCSANOW, &*mode);
 }
 
-void discard_typed_keys() { tcflush(STDIN_FILENO, TCIFLUSH); }
+void discard_typed_keys() {
+    if (has_keyboard()) tcflush(STDIN_FILENO, TCIFLUSH);
+}
 
 bool kbhit() {
+    if (!has_keyboard()) return false;
     set_tty_cbreak();
     int waiting = 0;  // at end of input a file or pipe is readable, too, but holds nothing
     return ioctl(STDIN_FILENO, FIONREAD, &waiting) == 0 && waiting > 0;

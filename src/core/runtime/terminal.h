@@ -2,10 +2,13 @@
 //
 // Start-up keeps the terminal's attributes with get_terminfo(). A monitor that polls the keyboard leaves the
 // terminal in cbreak mode, so whoever ran it ends with restore_terminfo().
+//
+// A command that runs in the background of its terminal has none, and one that reads a file or a pipe
+// neither.
 #pragma once
 #include <optional>
 
-// 0, or -1 when standard input is no terminal.
+// 0, or -1 without a terminal.
 int get_terminfo();
 int restore_terminfo();
 int set_tty_cbreak();

@@ -1,6 +1,7 @@
 #include "core/runtime/text.h"
 
 #include <algorithm>
+#include <clocale>
 
 #include "base/names.h"
 #include "base/text.h"
@@ -102,4 +103,8 @@ bool read_typed_name(const std::string& text, std::span<u8> name) {
 std::string with_name_prefix(std::string path, std::string prefix) {
     std::ranges::replace(prefix, '/', '_');
     return path.insert(path.rfind('/') + 1, prefix);
+}
+
+void follow_users_language() {
+    for (int category : {LC_CTYPE, LC_TIME, LC_MESSAGES}) std::setlocale(category, "");
 }

@@ -31,3 +31,6 @@ std::optional<std::string> GetFileExtension(std::string_view path);
 std::string with_extension(std::string_view path, std::string_view extension);
 // A name for one adapter's file: "/backup/nv.dat" and "0_A/B_" give "/backup/0_A_B_nv.dat".
 std::string with_name_prefix(std::string path, std::string prefix);
+
+// The system's messages and the names of months come in the user's language. The host program's numbers stay.
+void follow_users_language();

@@ -7,6 +7,7 @@
 #include "base/cli_status.h"
 #include "base/host.h"
 #include "core/runtime/command.h"
+#include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/terminal.h"
 #include "report/report.h"
@@ -77,8 +78,10 @@ int run_worker(const Creator& creator, const std::function<int()>& work) {
     return result.get();
 }
 
-std::optional<int> pressed_key() {
-    std::fflush(nullptr);
+std::optional<int> pressed_key(int abort_key) {
+    const bool is_read = flush_console();
+    std::fflush(nullptr);  // log files, too
+    if (!is_read) return abort_key;
     if (!kbhit()) return std::nullopt;
     int key = kb_getc();
     discard_typed_keys();

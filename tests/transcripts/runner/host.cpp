@@ -77,6 +77,9 @@ Host::Host(const fs::path& shipped) {
     setenv("CVSIM_DIR", machine.directory.c_str(), 1);
 }
 
+// To commands, the lines of the input are keys at a terminal that has them in front.
+extern "C" __attribute__((visibility("default"))) pid_t tcgetpgrp(int) noexcept { return getpgrp(); }
+
 std::string Host::run(const std::vector<std::string>& commands, const std::string& input) {
     const fs::path output = folder / "output", typed = folder / "input";
     std::ofstream(typed) << replaced(input, "{dir}", dir);
