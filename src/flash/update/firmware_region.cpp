@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "core/board/chip_flash.h"
 #include "core/runtime/log.h"
+#include "flash/update/image_check.h"
 #include "flash_update.h"
 #include "port/regions/access.h"
 
@@ -72,6 +73,8 @@ UpdateResult update_region(const SDMDevice& port, const std::string& file, u32 r
         return misfit(kFirmwareFileMismatch, unacceptable_file(file, "FW", port));
     if (engine != kNoFirmware && !ValidateRiscFirmwareGeneric(*image, engine))
         return misfit(kFirmwareFileRefused, "");
+    if (engine != kNoFirmware && !firmware_segments(*image))
+        return {kFirmwareFileRefused, "Selected file (" + file + ") appears to be corrupted!"};
 
     base::store_bytes(content, 0, *image);
     const u32 status = flash.write(target->writer, region, content, no_reset);

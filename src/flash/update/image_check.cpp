@@ -29,13 +29,9 @@ bool sums_to_zero(base::Bytes segment) {
 }
 
 int computeFirmwareChecksum(base::Bytes image) {
-    constexpr u64 kLength = 12;  // of a segment, in words
-    const u64 first = base::load_be32(image, kLength) * u64{4};
-    if (!base::holds(image, first + kLength, 4)) return kMultibootChecksumInvalid;
-    const auto second = base::part(image, first, base::load_be32(image, first + kLength) * u64{4});
-    if (!second) return kMultibootChecksumInvalid;
-    return sums_to_zero(image.first(first)) && sums_to_zero(*second) ? kFirmwareValid
-                                                                     : kFirmwareChecksumInvalid;
+    const auto segments = firmware_segments(image);
+    if (!segments) return kMultibootChecksumInvalid;
+    return std::ranges::all_of(*segments, sums_to_zero) ? kFirmwareValid : kFirmwareChecksumInvalid;
 }
 
 // ---- Boot code ----
@@ -138,6 +134,20 @@ int broken_chain(const base::RomWalk& walk) {
                    : has_header                 ? "Failed to recognize data signature!"
                                                 : "Failed to recognize header signature!");
     return has_header ? kImageDataInvalid : kImageHeaderInvalid;
+}
+
+std::optional<std::array<base::Bytes, 2>> firmware_segments(base::Bytes image) {
+    constexpr u64 kLength = 12;  // in words
+    std::array<base::Bytes, 2> segments;
+    u64 place = 0;
+    for (base::Bytes& segment : segments) {
+        if (!base::holds(image, place + kLength, 4)) return std::nullopt;
+        const auto bytes = base::part(image, place, base::load_be32(image, place + kLength) * u64{4});
+        if (!bytes) return std::nullopt;
+        segment = *bytes;
+        place += segment.size();
+    }
+    return segments;
 }
 
 int validateFirmware(base::Bytes image, const std::string& kxp) {

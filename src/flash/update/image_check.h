@@ -1,6 +1,7 @@
 // Whether a file suits an FC adapter of 8 Gb or less: boot code, firmware, or a whole image with both. Boot
 // images that serve several boards are made fit for the adapter on the way.
 #pragma once
+#include <array>
 #include <string>
 
 #include "base/rom.h"
@@ -27,6 +28,9 @@ int validateUpdateMultibootOptionROM(const BootTarget& target, base::MutableByte
 // The option ROM of a 2 Gb adapter: a file of `file_size` bytes, filled up with zeros.
 int validateUpdateOptionROM(const BootTarget& target, base::MutableBytes image, std::size_t file_size,
                             u32 region);
+
+// Firmware begins with two segments. Nothing when they do not lie whole in the file.
+std::optional<std::array<base::Bytes, 2>> firmware_segments(base::Bytes image);
 
 // Firmware is known by a tag with its chip's generation, and has two segments that each sum to zero.
 int validateFirmware(base::Bytes image, const std::string& kxp);

@@ -246,6 +246,8 @@ TEST_F(Flashing, BareFirmwareGoesToTheRunningSetOrNowhere) {
     machine.fault("SDGetOptionRomEx", "", SDM_MAILBOX_FAILED);
     EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file).status, kFlashRegionReadFailed);
     EXPECT_TRUE(writes().empty());
+    EXPECT_EQ(flash({firmware.data(), 1500}, "fw6800"), kFirmwareFileRefused) << "cut";
+    EXPECT_TRUE(writes().empty());
     EXPECT_EQ(flash(firmware, "fw6800"), kSuccess);
     EXPECT_EQ(writes().at(0).item, "0x1");
 
