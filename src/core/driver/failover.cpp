@@ -40,6 +40,12 @@ ApiInstance* instance_at(int instance) {
                                                                                   : nullptr;
 }
 
+// The library counts anew when a virtual port is gone; an open handle stays with its port.
+int number_now(u32 handle, int instance) {
+    int now = 0;
+    return cvapi_get_api_inst_by_handle(handle, &now) == 0 ? now : instance;
+}
+
 // How the driver lays its tables out.
 struct Sizes {
     std::size_t path_indexes, luns, target_bits;
@@ -58,9 +64,9 @@ u32 status_of(u32 driver_status, u32 detail) {
 }
 
 // A request begins with the adapter's host number; what names a device has its address behind it.
-std::vector<u8> request_for(int instance, std::size_t size) {
+std::vector<u8> request_for(u32 handle, int instance, std::size_t size) {
     std::vector<u8> request(size);
-    if (const ApiInstance* adapter = instance_at(instance))
+    if (const ApiInstance* adapter = instance_at(number_now(handle, instance)))
         request[0] = static_cast<u8>(adapter->DriverInstance);
     return request;
 }
@@ -78,14 +84,40 @@ void store_address(std::vector<u8>& request, const DESTINATIONADDRESS& address) 
     }
 }
 
-// The calls of the store that the port's driver reads.
-auto stored_tables(u32 handle, int instance) {
-    return cvapi_hba_support_new_cfg_store(handle, instance) ? FoGetDataFromPersistentStorage
-                                                             : cvapi_get_data_from_old_persist_store;
+bool reads_new_store(int instance) {
+    ApiInstance* adapter = instance_at(instance);
+    if (!adapter) return false;
+    if (adapter->Flags & kNewStore) return true;
+
+    std::array<u8, 64> specifics{};
+    u32 no_answer = 0;
+    // Old drivers do not know the question. Another one may be busy: it must not pass for an old one, whose
+    // store has nothing for it.
+    auto ask = [&] {
+        return cvapi_get_driver_specifics(instance, specifics.data(), specifics.size(), &no_answer) == 0;
+    };
+    if ((!ask() && !ask()) || no_answer) return false;
+    auto [major, minor, patch, beta] = std::array{specifics[0], specifics[1], specifics[2], specifics[3]};
+    if (major < 6 || (major == 6 && minor < 6)) return false;
+    if (major == 6 && minor == 6 && patch == 0 && beta >= 1 && beta <= 8) return false;
+    adapter->Flags |= kNewStore;
+    return true;
 }
-auto store_tables(u32 handle, int instance) {
-    return cvapi_hba_support_new_cfg_store(handle, instance) ? FoSetDataToPersistentStorage
-                                                             : cvapi_set_data_to_old_persist_store;
+
+// The store that the adapter's driver reads.
+u32 load_tables(u32 handle, int instance, const FOHBADATA* adapter, FOLUNDATALIST* luns,
+                FOPORTSUMMARYLISTBUFFER* targets) {
+    instance = number_now(handle, instance);
+    auto* load =
+        reads_new_store(instance) ? FoGetDataFromPersistentStorage : cvapi_get_data_from_old_persist_store;
+    return load(instance, luns, targets, adapter);
+}
+u32 store_tables(u32 handle, int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
+                 const FOPORTSUMMARYLISTBUFFER* targets) {
+    instance = number_now(handle, instance);
+    auto* store =
+        reads_new_store(instance) ? FoSetDataToPersistentStorage : cvapi_set_data_to_old_persist_store;
+    return store(instance, adapter, luns, targets);
 }
 
 }  // namespace
@@ -109,15 +141,14 @@ u8 default_lun_flags() {
 }
 
 bool is_store_unreadable(const SDMDevice& port) {
-    const auto instance = static_cast<int>(port.DeviceNumber);
-    return is_store_unreadable(instance, !cvapi_hba_support_new_cfg_store(port.DeviceHandle, instance));
+    const int instance = number_now(port.DeviceHandle, static_cast<int>(port.DeviceNumber));
+    return is_store_unreadable(instance, !reads_new_store(instance));
 }
 
 u32 store_failover_tables(const SDMDevice& port, const FOLUNDATALIST& luns,
                           const FOPORTSUMMARYLISTBUFFER& targets) {
     const FOHBADATA key = failover_key(port);
-    const auto instance = static_cast<int>(port.DeviceNumber);
-    return store_tables(port.DeviceHandle, instance)(instance, &key, &luns, &targets);
+    return store_tables(port.DeviceHandle, static_cast<int>(port.DeviceNumber), &key, &luns, &targets);
 }
 
 u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes request,
@@ -154,7 +185,7 @@ u32 ISDFoSetSysParams(u32 handle, const FOPARAMS* parameters, int) {
 u32 ISDFoGetPaths(u32 handle, const FOGETPATHS* device, FOPATHSINFO* paths, int) {
     return driver_call([&]() -> u32 {
         if (!device || !paths) return SDM_INVALID_PARAMETER;
-        std::vector<u8> request = request_for(device->HbaInstance, 40);
+        std::vector<u8> request = request_for(handle, device->HbaInstance, 40);
         store_address(request, device->HbaAddr);
         constexpr std::size_t kIndexes = 44;
         std::size_t indexes = sizes().path_indexes;
@@ -174,7 +205,7 @@ u32 ISDFoGetPaths(u32 handle, const FOGETPATHS* device, FOPATHSINFO* paths, int)
 u32 ISDFoSetCurrentPath(u32 handle, const FOCURRENTPATH* path, int) {
     return driver_call([&]() -> u32 {
         if (!path) return SDM_INVALID_PARAMETER;
-        std::vector<u8> request = request_for(path->HbaInstance, 32);
+        std::vector<u8> request = request_for(handle, path->HbaInstance, 32);
         store_address(request, path->HbaAddr);
         request[18] = path->NewCurrentPathIndex;
         request[19] = path->FailoverType;
@@ -185,13 +216,14 @@ u32 ISDFoSetCurrentPath(u32 handle, const FOCURRENTPATH* path, int) {
 u32 ISDFoGetStatistics(u32 handle, int instance) {
     return driver_call([&]() -> u32 {
         std::array<u8, 4> ignored{};
-        return CvFailOverDeviceIoControl(handle, kGetStatistics, 0, request_for(instance, 32), ignored);
+        return CvFailOverDeviceIoControl(handle, kGetStatistics, 0, request_for(handle, instance, 32),
+                                         ignored);
     });
 }
 
 u32 ISDFoResetStatistics(u32 handle, int instance) {
     return driver_call([&]() -> u32 {
-        return CvFailOverDeviceIoControl(handle, kResetStatistics, 0, request_for(instance, 32), {});
+        return CvFailOverDeviceIoControl(handle, kResetStatistics, 0, request_for(handle, instance, 32), {});
     });
 }
 
@@ -213,7 +245,7 @@ u32 LiveLunTable::read(u32 handle, int instance) {
     if (!reply_) reply_ = std::move(t_spare_room);
     if (!reply_) reply_ = std::make_unique_for_overwrite<u8[]>(kLunHead + kEntries * (kLunHead + kMostFlags));
     std::fill_n(reply_.get(), kLunHead, u8{0});
-    return CvFailOverDeviceIoControl(handle, kGetLunData, 0, request_for(instance, 32),
+    return CvFailOverDeviceIoControl(handle, kGetLunData, 0, request_for(handle, instance, 32),
                                      {reply_.get(), view().size()});
 }
 
@@ -232,7 +264,7 @@ u32 ISDFoGetLunData(u32 handle, int instance, const FOHBADATA* adapter, FOLUNDAT
     return driver_call([&]() -> u32 {
         if (!luns) return SDM_INVALID_PARAMETER;
         if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
-        if (persistent) return stored_tables(handle, instance)(instance, luns, nullptr, adapter);
+        if (persistent) return load_tables(handle, instance, adapter, luns, nullptr);
         LiveLunTable table;
         u32 status = table.read(handle, instance);
         if (status != SDM_OK) return status;
@@ -255,10 +287,11 @@ u32 ISDFoSetLunData(u32 handle, int instance, const FOHBADATA* adapter, const FO
                     int persistent) {
     return driver_call([&]() -> u32 {
         if (!luns) return SDM_INVALID_PARAMETER;
-        if (persistent) return store_tables(handle, instance)(instance, adapter, luns, nullptr);
+        if (persistent) return store_tables(handle, instance, adapter, luns, nullptr);
         constexpr std::size_t kTable = 32;
         std::size_t flags = sizes().luns;
-        std::vector<u8> request = request_for(instance, kTable + kLunHead + kEntries * (kLunHead + flags));
+        std::vector<u8> request =
+            request_for(handle, instance, kTable + kLunHead + kEntries * (kLunHead + flags));
         base::store_le16(request, kTable, luns->Version);
         base::store_le16(request, kTable + 2, luns->EntryCount);
         for (std::size_t i = 0; i < kEntries; ++i) {
@@ -281,14 +314,15 @@ u32 ISDFoGetTargetData(u32 handle, int instance, const FOHBADATA* adapter, FOPOR
     return driver_call([&]() -> u32 {
         if (!targets) return SDM_INVALID_PARAMETER;
         if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
-        if (persistent) return stored_tables(handle, instance)(instance, nullptr, targets, adapter);
+        if (persistent) return load_tables(handle, instance, adapter, nullptr, targets);
         std::size_t size = kTargetHead + sizes().target_bits / 8;
         // One room serves all ports, and so its pages are fresh only once. This table has no count: what the
         // driver leaves out must not be taken for entries.
         thread_local std::vector<u8> table;
         table.resize(kEntries * size);
         for (std::size_t i = 0; i < kEntries; ++i) std::fill_n(&table[i * size], kTargetHead, u8{0});
-        u32 status = CvFailOverDeviceIoControl(handle, kGetTargetData, 0, request_for(instance, 32), table);
+        u32 status =
+            CvFailOverDeviceIoControl(handle, kGetTargetData, 0, request_for(handle, instance, 32), table);
         if (status != SDM_OK) return status;
         targets->EntryCount = 0;
         for (std::size_t i = 0; i < kEntries; ++i) {
@@ -310,10 +344,10 @@ u32 ISDFoSetTargetData(u32 handle, int instance, const FOHBADATA* adapter,
                        const FOPORTSUMMARYLISTBUFFER* targets, int persistent) {
     return driver_call([&]() -> u32 {
         if (!targets) return SDM_INVALID_PARAMETER;
-        if (persistent) return store_tables(handle, instance)(instance, adapter, nullptr, targets);
+        if (persistent) return store_tables(handle, instance, adapter, nullptr, targets);
         constexpr std::size_t kTable = 32;
         std::size_t size = kTargetHead + sizes().target_bits / 8;
-        std::vector<u8> request = request_for(instance, kTable + kEntries * size);
+        std::vector<u8> request = request_for(handle, instance, kTable + kEntries * size);
         for (std::size_t i = 0; i < kEntries; ++i) {
             const FOPORTSUMMARYENTRY& entry = targets->Entry[i];
             std::size_t at = kTable + i * size;
@@ -356,20 +390,7 @@ u32 ISDFoGetFoCapability(u32 handle, u32* capability) {
 
 int cvapi_hba_support_new_cfg_store(u32 handle, int) {
     int instance = 0;
-    if (cvapi_get_api_inst_by_handle(handle, &instance) != 0 || !instance_at(instance)) return 0;
-    ApiInstance& adapter = *instance_at(instance);
-    if (adapter.Flags & kNewStore) return 1;
-
-    std::array<u8, 64> specifics{};
-    u32 no_answer = 0;
-    if (cvapi_get_driver_specifics(instance, specifics.data(), specifics.size(), &no_answer) != 0 ||
-        no_answer)
-        return 0;
-    auto [major, minor, patch, beta] = std::array{specifics[0], specifics[1], specifics[2], specifics[3]};
-    if (major < 6 || (major == 6 && minor < 6)) return 0;
-    if (major == 6 && minor == 6 && patch == 0 && beta >= 1 && beta <= 8) return 0;
-    adapter.Flags |= kNewStore;
-    return 1;
+    return cvapi_get_api_inst_by_handle(handle, &instance) == 0 && reads_new_store(instance);
 }
 
 int cvapi_drvr_support_new_cfg_store(const char* driver, int* found) {

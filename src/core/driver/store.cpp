@@ -100,14 +100,15 @@ void merge(const Entry (&table)[N], u8 new_luns, HbaListEntry& adapter) {
 u32 set_table(bool older, int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
               const FOPORTSUMMARYLISTBUFFER* targets) {
     const ApiInstance* data = instance_data(instance);
-    if (!data || !adapter || (!luns && !targets)) return SDM_INVALID_PARAMETER;
+    const base::Wwn name = adapter ? base::Wwn(adapter->PortName) : base::Wwn();
+    if (!data || name.empty() || (!luns && !targets)) return SDM_INVALID_PARAMETER;
     std::string driver = base::field_text(data->DriverName);
     const ChangingDriverStore changing;
     DriverStore store(driver, older);
     if (!changing.lock) return SDM_FILE_ERROR;
     if (store.load() == Stored::kUnreadable) return store.refuse();
 
-    HbaListEntry* place = store.content.find(base::Wwn(data->PortName));
+    HbaListEntry* place = store.content.find(name);
     if (!place) place = store.content.free_place();
     if (!place) return SDM_DRIVER_MEMORY;
     // Current drivers look for the name, older ones under their own number of the adapter. Adapters change
@@ -122,7 +123,7 @@ u32 set_table(bool older, int instance, const FOHBADATA* adapter, const FOLUNDAT
     if (place->is_damaged()) return store.refuse();
 
     if (place->name.empty()) place->targets.clear();
-    place->name = base::Wwn(adapter->PortName);
+    place->name = name;
     if (luns) {
         merge(luns->DataEntry, store.content.new_luns, *place);
         // Bound by port id, a target may have another name in each table: it must not lose its LUNs for that.

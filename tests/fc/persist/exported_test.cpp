@@ -107,6 +107,20 @@ TEST_F(HostBindings, APortThatToldNothingAboutItselfKeepsItsBindings) {
     EXPECT_EQ(stored_ids(*find_listed_port(0)).size(), 4u);
 }
 
+// When a virtual port goes, those behind it get other numbers in the library. This process goes on with the
+// old.
+TEST_F(HostBindings, ADeletedVirtualPortCostsTheNextNothing) {
+    machine.add("vport", "third", {{"on", "fc4"}, {"id", "3"}, {"wwpn", "21-A3-B4-C0-4A-04-00-00"}});
+    machine.set("T2", "on", "fc4,fc5,fc24,fc25,third");
+    SDMDevice &physical = port(0), &second = *find_listed_port(3), &third = *find_listed_port(4);
+    ASSERT_EQ(AutoConfigureTargetPersistentBindingAllHBAs(), 0);
+    ASSERT_EQ(SDDeleteVport(physical.DeviceHandle, 1), SDM_OK);
+    SDFindAllInstances();
+    EXPECT_EQ(bind_targets(second, {item_of(*(*second.Targets)[0], 9)}), 0);
+    EXPECT_EQ(stored_ids(second), std::vector{9});
+    EXPECT_EQ(stored_ids(third), std::vector{0});
+}
+
 TEST_F(HostBindings, FurtherListings) {
     command.bSilent = false;
     FeatureRequest request;

@@ -60,6 +60,14 @@ TEST_F(StoreFaults, AFaultInAnyCallOfASaveChangesNothing) {
     }
 }
 
+TEST_F(StoreFaults, ADriverThatDoesNotAnswerAtOnceIsNoOlderOne) {
+    ASSERT_EQ(bind(port(0), 0, 7), 0);
+    SDMDevice& own = port(0);
+    machine.fault("cvapi_get_driver_specifics", "fc4", SDM_NOT_READY);
+    EXPECT_EQ(bind(own, 1, 8), 0);
+    EXPECT_EQ(bound(port(0)), 2u);
+}
+
 TEST_F(StoreFaults, TheBackupIsTheTextBeforeTheCommand) {
     ASSERT_EQ(bind(port(0), 0, 7), 0);
     const std::string first = content(kConf);
