@@ -64,8 +64,9 @@ TEST_P(FactoryLoad, WritesAGoodFileWithItsSumAndNothingAfterAFailedRead) {
         SCOPED_TRACE(card.family);
         const SDMDevice& adapter = port(card.instance);
         const std::string text = good_file(card);
+        ASSERT_EQ(load(adapter, card, text), 0);  // a region that ended in zeros is read once more
+        machine.forget_calls();
         ASSERT_EQ(load(adapter, card, text), 0);
-        ASSERT_EQ(load(adapter, card, text), 0);  // a region that ended in zeros was read once more
         const auto reads = static_cast<u32>(machine.calls("SDGetOptionRomEx").size());
         const bool unsummed = GetParam().region == kRegionSerdesTable ||
                               (GetParam().region == kRegionUserInfo && card.instance == kR7V);
