@@ -108,7 +108,7 @@ bool goes_by_nvram(Method method) {
     return method == Method::Regions || method == Method::ExpressRegions || method == Method::Tamber;
 }
 
-Outcome update_chip(Method method, SDMDevice& port, const std::string& file, bool no_reset) {
+Outcome update_chip(Method method, SDMDevice& port, const DataFile& file, bool no_reset) {
     if (!port.HasAnswered) return refuse_option(port);  // another port of the board was named
     if (goes_by_nvram(method) && !read_sound_nvram(port)) return refuse_unsound(port);
     const UpdateResult result = run_method(method, port, file, no_reset);
@@ -123,7 +123,7 @@ bool IsReallyTheSameDevice(const SDMDevice& first, const SDMDevice& second) {
            first.pci_device() == second.pci_device() && first.pci_function() <= second.pci_function();
 }
 
-Outcome update_model(SDMDevice& port, const std::string& file, int model_type, UpdateOptions options) {
+Outcome update_model(SDMDevice& port, const DataFile& file, int model_type, UpdateOptions options) {
     if (isVirtualPortHBA(&port)) {
         if (command.bAllHBA) XmlPort empty(&port);
         return passed_over(kFlashUpdateUnsupported);
@@ -161,7 +161,7 @@ SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port) {
     return port;
 }
 
-Outcome updateOptionROMSingleHBA(SDMDevice& named, const std::string& file, UpdateOptions options) {
+Outcome updateOptionROMSingleHBA(SDMDevice& named, const DataFile& file, UpdateOptions options) {
     if (isVirtualPortHBA(&named)) return passed_over(report_virtual_port(named));
     SDMDevice& port = options.all_ports ? FindSDMDeviceToUpdateFlash(named) : named;
     if (chip_flash(port).in_box != ChipFlash::kAllWorks && has_vmware_inbox_driver(port))
@@ -182,7 +182,7 @@ Outcome updateOptionROMSingleHBA(SDMDevice& named, const std::string& file, Upda
     return update_chip(method, *partner, file, no_reset).status;
 }
 
-int updateOptionROMAllHBAs(const std::string& file, UpdateOptions options) {
+int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options) {
     if (GetMyDeviceList().empty()) return report_no_adapters();
     XmlDocument document;
     int total = 0;
@@ -197,15 +197,15 @@ int updateOptionROMAllHBAs(const std::string& file, UpdateOptions options) {
     return failed ? kFlashUpdateFailed : kSuccess;
 }
 
-int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const std::string& file, int model_type,
+int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const DataFile& file, int model_type,
                                      UpdateOptions options) {
     return update_model(port, file, model_type, options).status;
 }
 
-int DoFlashUpdateAllAdaptersFromFile(const std::string& file, int model_type, UpdateOptions options) {
+int DoFlashUpdateAllAdaptersFromFile(const DataFile& file, int model_type, UpdateOptions options) {
     if (GetMyDeviceList().empty()) return report_no_adapters();
     if (int status =
-            check_file(file, [](int status, const std::string& text) { return report(status, text); }))
+            check_file(file.path(), [](int status, const std::string& text) { return report(status, text); }))
         return status;
     XmlDocument document;
     const Tally tally =
@@ -215,7 +215,7 @@ int DoFlashUpdateAllAdaptersFromFile(const std::string& file, int model_type, Up
     return failed ? kFlashUpdateFailed : kSuccess;
 }
 
-int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const std::string& file) {
+int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const DataFile& file) {
     if (!chip_traits(port).loop_era) return kSuccess;
     if (isHostSystemType("IA64") || isHostSystemType("ia64")) return kUpdateNotNeeded;
     Tally tally;

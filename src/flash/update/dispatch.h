@@ -1,6 +1,7 @@
 // Flash updates from a file, as commands and menus ask for them. The pending request (port/regions/request.h)
 // tells the region. All results are shown here.
 #pragma once
+#include "port/templates/data_file.h"
 #include "port/walk/all_ports.h"
 
 struct UpdateOptions {
@@ -10,16 +11,16 @@ struct UpdateOptions {
 
 // Updates the port's adapter, both chips of a board that has two. A port whose adapter is updated through
 // another one, or cannot be updated at all, is passed over with the status of that refusal.
-Outcome updateOptionROMSingleHBA(SDMDevice& port, const std::string& file, UpdateOptions options = {});
-int updateOptionROMAllHBAs(const std::string& file, UpdateOptions options = {});
+Outcome updateOptionROMSingleHBA(SDMDevice& port, const DataFile& file, UpdateOptions options = {});
+int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options = {});
 
 // The same for the adapters of one model type (0: of any), as the words --65xx to --94xx name them.
-int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const std::string& file, int model_type,
+int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const DataFile& file, int model_type,
                                      UpdateOptions options);
-int DoFlashUpdateAllAdaptersFromFile(const std::string& file, int model_type, UpdateOptions options);
+int DoFlashUpdateAllAdaptersFromFile(const DataFile& file, int model_type, UpdateOptions options);
 
 // The port through which an adapter's flash is written.
 SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port);
 
 // Most 2 Gb boards have a BIOS for each port. kUpdateNotNeeded when no other port has one.
-int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const std::string& file);
+int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const DataFile& file);

@@ -34,8 +34,8 @@ bool holds_flash(const SDMDevice& port) {
 
 // ---- Multiboot images ----
 
-Outcome update_image(SDMDevice& port, const std::string& file) {
-    addUserOptionROMRequest("all", file);  // the update itself says so when it cannot be read
+Outcome update_image(SDMDevice& port, const DataFile& file) {
+    addUserOptionROMRequest("all", file.path());  // the update itself says so when it cannot be read
     addUserOptionROMRequest("act", "0");
     const Outcome outcome = updateOptionROMSingleHBA(port, file, {.no_reset = true});
     freeUserOptionROMReq();
@@ -68,13 +68,14 @@ bool is_eligible(const Firmware& firmware, const SDMDevice& port, const FactoryR
     return request.family == kFactoryOrvell && !isVirtualPortHBA(&port) && firmware.is_for(port);
 }
 
-int update_firmware(const Firmware& firmware, const SDMDevice& port, const FactoryRequest& request) {
+int update_firmware(const Firmware& firmware, const SDMDevice& port, const FactoryRequest& request,
+                    const DataFile& file) {
     const bool is_soft_rom = firmware.region == kRegionSoftRom;
     const std::string model = model_text(port);
     if (!is_eligible(firmware, port, request))
         return is_soft_rom ? report_as_text(kHbaNotSupported, unsupported_feature(port)) : kFlashUpdateFailed;
     WritingAdapter writing;
-    const UpdateResult result = XMFGFlashRegionUpdate(port, request.file, firmware.region, false);
+    const UpdateResult result = XMFGFlashRegionUpdate(port, file, firmware.region, false);
     if (result.status == kUnreadableFile) return result.status;
     if (!is_updated(result.status)) return report_as_text(result.status, result.message);
     if (!is_soft_rom) return report_as_text(result.status, firmware_updated_text(port));
@@ -86,9 +87,10 @@ int update_firmware(const Firmware& firmware, const SDMDevice& port, const Facto
 
 int update_all_firmware(const Firmware& firmware, const FactoryRequest& request) {
     if (GetMyDeviceList().empty()) return say_no_adapters();
+    const DataFile file(request.file);
     const Tally tally = change_all_ports([&](SDMDevice& port) {
         const bool taken = is_eligible(firmware, port, request) && holds_flash(port);
-        return taken ? Outcome(update_firmware(firmware, port, request)) : passed_over(kHbaNotFound);
+        return taken ? Outcome(update_firmware(firmware, port, request, file)) : passed_over(kHbaNotFound);
     });
     if (tally.done + tally.failed == 0 && firmware.region == kRegionSoftRom)
         dkmoPrint("Unable to find any matching adapter!");
@@ -138,10 +140,11 @@ int XMFGUpdateFlashFromFileToAllHBAs(const FactoryRequest& request) {
     if (GetMyDeviceList().empty()) return say_no_adapters();
     if (int status = check_file(request.file, report_as_text)) return status;
     if (request.family == kNoFactoryFamily) return kSuccess;
+    const DataFile file(request.file);
     XmlDocument document;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
         const bool taken = chip_flash(port).factory == request.family && holds_flash(port);
-        return taken ? update_image(port, request.file) : passed_over();
+        return taken ? update_image(port, file) : passed_over();
     });
     if (command.xml()) XML_EmitStatusMessage(tally.has_failed(), nullptr, tally.done > 0, true, true);
     if (tally.has_failed()) return kFlashUpdateFailed;
@@ -149,19 +152,19 @@ int XMFGUpdateFlashFromFileToAllHBAs(const FactoryRequest& request) {
 }
 
 int XMFGUpdateFCFirmwareFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request) {
-    return update_firmware(kFcFirmware, port, request);
+    return update_firmware(kFcFirmware, port, request, request.file);
 }
 int XMFGUpdateFCFirmwareFromFileToAllHBAs(const FactoryRequest& request) {
     return update_all_firmware(kFcFirmware, request);
 }
 int XMFGUpdateFCoEFirmwareFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request) {
-    return update_firmware(kFcoeFirmware, port, request);
+    return update_firmware(kFcoeFirmware, port, request, request.file);
 }
 int XMFGUpdateFCoEFirmwareFromFileToAllHBAs(const FactoryRequest& request) {
     return update_all_firmware(kFcoeFirmware, request);
 }
 int XMFGUpdateSoftROMFirmwareFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request) {
-    return update_firmware(kSoftRom, port, request);
+    return update_firmware(kSoftRom, port, request, request.file);
 }
 int XMFGUpdateSoftROMFirmwareFromFileToAllHBAs(const FactoryRequest& request) {
     return update_all_firmware(kSoftRom, request);
@@ -187,21 +190,23 @@ int XMFGSaveAllAdaptersFlashRegionToFile(u32 region, const std::string& file) {
     });
 }
 
-int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, const std::string& file) {
+int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, const DataFile& file) {
     if (isVirtualPortHBA(&port)) return say_virtual_port(port);
-    if (int status = check_file(file, report_as_text)) return status;
-    const auto image = base::file::read(file);
-    if (!image || image->empty())
-        return report_as_text(kFileSizeIncorrect, "Selected file (" + file + ") appears to be corrupted!");
+    const std::string& name = file.path();
+    const base::Bytes image = file.bytes();
+    if (file.status() == kFileOpenFailed)
+        return report_as_text(kFileOpenFailed, "Unable to open file '" + name + "'!");
+    if (image.empty())
+        return report_as_text(kFileSizeIncorrect, "Selected file (" + name + ") appears to be corrupted!");
 
     WritingAdapter writing;  // from the read on, since what lies behind the file's end is written back
     std::vector<u8> content;
     if (int status = read_region(port, region, content)) return status;
-    if (image->size() > content.size())
-        return report_as_text(kFlashFileRefused, unacceptable_file(file, "data", port));
+    if (image.size() > content.size())
+        return report_as_text(kFlashFileRefused, unacceptable_file(name, "data", port));
     report_as_text(kSuccess, format("Updating adapter (%s) flash from file '%s'..., please wait",
-                                    model_text(port).c_str(), file.c_str()));
-    base::store_bytes(content, 0, *image);
+                                    model_text(port).c_str(), name.c_str()));
+    base::store_bytes(content, 0, image);
     bool no_reset = false;
     const u32 status = AppUpdateOptionRomEx3(port, content, region, no_reset);
     if (status == SDM_OK) return report_as_text(kSuccess, "Success.");
@@ -210,9 +215,19 @@ int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, c
 }
 
 int XMFGUpdateAllAdaptersFlashRegionFromBinFile(u32 region, const std::string& file, FactoryFamily family) {
-    return for_each_adapter([&](const SDMDevice& port) {
+    const auto is_meant = [&](const SDMDevice& port) {
         const ChipFlash& chip = chip_flash(port);
-        if (!chip.factory_regions || chip.factory != family) return passed_over(kHbaNotFound);
-        return Outcome(XMFGUpdateAdapterFlashRegionFromBinFile(port, region, file_of(port, file)));
+        return chip.factory_regions && chip.factory == family;
+    };
+    std::map<std::string, DataFile> files;
+    const auto content_for = [&](const SDMDevice& port) -> const DataFile& {
+        const std::string name = file_of(port, file);
+        return files.try_emplace(name, name).first->second;
+    };
+    for (const auto& port : GetMyDeviceList())
+        if (is_meant(*port)) content_for(*port);  // is read before an adapter has the turn to be written
+    return for_each_adapter([&](const SDMDevice& port) {
+        if (!is_meant(port)) return passed_over(kHbaNotFound);
+        return Outcome(XMFGUpdateAdapterFlashRegionFromBinFile(port, region, content_for(port)));
     });
 }

@@ -4,6 +4,7 @@
 #include "base/bytes.h"
 #include "core/board/device.h"
 #include "port/regions/factory.h"
+#include "port/templates/data_file.h"
 
 // A multiboot image for the adapters of the request's family; none is reset.
 int XMFGUpdateFlashFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request);
@@ -21,5 +22,5 @@ int XMFGUpdateSoftROMFirmwareFromFileToAllHBAs(const FactoryRequest& request);
 // the name.
 int XMFGSaveAdapterFlashRegionToFile(const SDMDevice& port, u32 region, const std::string& file);
 int XMFGSaveAllAdaptersFlashRegionToFile(u32 region, const std::string& file);
-int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, const std::string& file);
+int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, const DataFile& file);
 int XMFGUpdateAllAdaptersFlashRegionFromBinFile(u32 region, const std::string& file, FactoryFamily family);

@@ -39,13 +39,13 @@ bool ValidateRiscFirmwareGeneric(base::Bytes image, Engine engine) {
     return good;
 }
 
-UpdateResult update_region(const SDMDevice& port, const std::string& file, u32 region, bool no_reset) {
+UpdateResult update_region(const SDMDevice& port, const DataFile& file, u32 region, bool no_reset) {
     constexpr std::size_t kLargestFirmware = 0x80000;
     const u32 instance = port.DeviceNumber;
     const std::string model = model_text(port);
     const flash::FcFlash flash = flash_of(port);
-    const auto image = base::file::read(file);
-    if (!image || image->empty()) return {kUnreadableFile, ""};
+    const base::Bytes image = file.bytes();
+    if (image.empty()) return {kUnreadableFile, ""};
 
     FlashLayout layout;
     if (const u32 status = flash.read_layout(layout))
@@ -69,14 +69,14 @@ UpdateResult update_region(const SDMDevice& port, const std::string& file, u32 r
         target->engine == kOrvellEngine && chip_flash(port).method != FlashUpdateMethod::Orvell
             ? kTamberEngine
             : target->engine;
-    if (image->size() > content.size() || (engine != kNoFirmware && image->size() > kLargestFirmware))
-        return misfit(kFirmwareFileMismatch, unacceptable_file(file, "FW", port));
-    if (engine != kNoFirmware && !ValidateRiscFirmwareGeneric(*image, engine))
+    if (image.size() > content.size() || (engine != kNoFirmware && image.size() > kLargestFirmware))
+        return misfit(kFirmwareFileMismatch, unacceptable_file(file.path(), "FW", port));
+    if (engine != kNoFirmware && !ValidateRiscFirmwareGeneric(image, engine))
         return misfit(kFirmwareFileRefused, "");
-    if (engine != kNoFirmware && !firmware_segments(*image))
-        return {kFirmwareFileRefused, "Selected file (" + file + ") appears to be corrupted!"};
+    if (engine != kNoFirmware && !firmware_segments(image))
+        return {kFirmwareFileRefused, "Selected file (" + file.path() + ") appears to be corrupted!"};
 
-    base::store_bytes(content, 0, *image);
+    base::store_bytes(content, 0, image);
     const u32 status = flash.write(target->writer, region, content, no_reset);
     if (status != SDM_OK && status != SDM_WRITTEN_NOT_RESET)
         return {target->failure, flash::multiboot::write_failure_text(flash, instance, status)};
@@ -85,8 +85,7 @@ UpdateResult update_region(const SDMDevice& port, const std::string& file, u32 r
 
 }  // namespace
 
-UpdateResult XMFGFlashRegionUpdate(const SDMDevice& port, const std::string& file, u32 region,
-                                   bool no_reset) {
+UpdateResult XMFGFlashRegionUpdate(const SDMDevice& port, const DataFile& file, u32 region, bool no_reset) {
     UpdateResult result = update_region(port, file, region, no_reset);
     VTCXLogMessage(kDebug, "XMFGFlashRegionUpdate: exit with status %d.", result.status);
     return result;

@@ -46,8 +46,7 @@ std::string firmware_failed_text(const SDMDevice& port) {
                         model_text(port).c_str());
 }
 
-UpdateResult update_firmware_alone(const SDMDevice& port, const std::string& file, u32 region,
-                                   bool no_reset) {
+UpdateResult update_firmware_alone(const SDMDevice& port, const DataFile& file, u32 region, bool no_reset) {
     progress().begin("Updating Adapter FC FW... ");
     UpdateResult result = XMFGFlashRegionUpdate(port, file, region, no_reset);
     if (is_updated(result.status)) return {result.status, firmware_updated_text(port)};
@@ -57,16 +56,15 @@ UpdateResult update_firmware_alone(const SDMDevice& port, const std::string& fil
 }
 
 // The other set's firmware would never run.
-UpdateResult update_running_firmware(const SDMDevice& port, const multiboot::Request& request) {
+UpdateResult update_running_firmware(const SDMDevice& port, const DataFile& file, bool no_reset) {
     const auto set = find_running_set(port);
     if (!set) return {kFlashRegionReadFailed, firmware_failed_text(port)};
     return update_firmware_alone(
-        port, request.file, *set == multiboot::kPrimarySet ? kRegionFcFirmware : kRegionSecondaryFcFirmware,
-        request.no_reset);
+        port, file, *set == multiboot::kPrimarySet ? kRegionFcFirmware : kRegionSecondaryFcFirmware,
+        no_reset);
 }
 
 UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& request) {
-    if (request.region == kRegionFcFirmware) return update_running_firmware(port, request);
     const multiboot::Adapter adapter = adapter_of(port, nvram_subsystem(port));
     const bool only_primary = command.g_UpdateOnlyPrimaryRegion != 0;  // the online update chooses for itself
     if (!only_primary && VTCXPreferenceGetKeyValue("node.hba.secured.flash.enable") &&
@@ -76,9 +74,12 @@ UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& requ
     return update_tamber_offline(adapter, request, only_primary);
 }
 
-UpdateResult update(Method method, const SDMDevice& port, const std::string& file, bool no_reset) {
-    const multiboot::Request request = {
-        .file = file, .region = requested_region(), .no_reset = no_reset, .progress = progress()};
+UpdateResult update(Method method, const SDMDevice& port, const DataFile& file, bool no_reset) {
+    const multiboot::Request request = {.file = file.path(),
+                                        .image = file.bytes(),
+                                        .region = requested_region(),
+                                        .no_reset = no_reset,
+                                        .progress = progress()};
     auto adapter = [&] { return adapter_of(port, pci_subsystem(port)); };
     switch (method) {
         case Method::Regions:
@@ -95,6 +96,7 @@ UpdateResult update(Method method, const SDMDevice& port, const std::string& fil
         case Method::Breska:
             return update_breska(adapter(), request);
         case Method::Tamber:
+            if (request.region == kRegionFcFirmware) return update_running_firmware(port, file, no_reset);
             return update_tamber(port, request);
         case Method::Bios:
         case Method::DaskenBios:
@@ -128,6 +130,6 @@ int disableOptionROMCmdOnHBA(const SDMDevice& port) {
                                      : kFlashUpdateUnsupported;
 }
 
-UpdateResult run_method(Method method, const SDMDevice& port, const std::string& file, bool no_reset) {
+UpdateResult run_method(Method method, const SDMDevice& port, const DataFile& file, bool no_reset) {
     return show_update(port, [&] { return update(method, port, file, no_reset); });
 }

@@ -3,6 +3,7 @@
 #include "core/board/chip_flash.h"
 #include "core/model/board_ports.h"
 #include "flash/update/result.h"
+#include "port/templates/data_file.h"
 
 constexpr char kNoUpdateOfAdapter[] = "Flash update is not supported with this HBA (Instance %u - %s)!";
 
@@ -16,5 +17,4 @@ inline UpdatePort update_role(const SDMDevice& port) {
 }
 
 // Writes the pending request's region of the port's chip from a file, and shows how that went.
-UpdateResult run_method(FlashUpdateMethod method, const SDMDevice& port, const std::string& file,
-                        bool no_reset);
+UpdateResult run_method(FlashUpdateMethod method, const SDMDevice& port, const DataFile& file, bool no_reset);

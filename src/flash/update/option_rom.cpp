@@ -28,18 +28,18 @@ std::string incorrect_image(const SDMDevice& port, const char* reason) {
     return format("Incorrect multiboot image for adapter instance %u (%s)!", port.DeviceNumber, reason);
 }
 
-Stop read_image(const std::string& file, std::vector<u8>& image) {
-    u32 size = 0;
-    const int status = measure_file(file, size);
-    if (status == kFileOpenFailed) return UpdateResult{status, cannot_open(file), Stage::File};
-    auto content = status == kSuccess ? base::file::read(file) : std::nullopt;
-    if (!content)
-        return UpdateResult{kFileUnreadable, "Selected file (" + file + ") appears to be corrupted!",
-                            Stage::File};
-    if (content->empty())
-        return UpdateResult{kOutOfMemory, "Unable to allocate memory for read buffer!", Stage::File};
-    image = std::move(*content);
-    return {};
+Stop take_image(const DataFile& file, std::vector<u8>& image) {
+    switch (file.status()) {
+        case kSuccess:
+            image.assign(file.bytes().begin(), file.bytes().end());
+            return {};
+        case kFileOpenFailed:
+            return UpdateResult{kFileOpenFailed, cannot_open(file.path()), Stage::File};
+        case kFileCorrupted:  // empty
+            return UpdateResult{kOutOfMemory, "Unable to allocate memory for read buffer!", Stage::File};
+    }
+    return UpdateResult{kFileUnreadable, "Selected file (" + file.path() + ") appears to be corrupted!",
+                        Stage::File};
 }
 
 Stop read_layout(const SDMDevice& port, FlashLayout& layout) {
@@ -161,16 +161,16 @@ UpdateResult bios_refusal(int result, const SDMDevice& port, const std::string& 
     }
 }
 
-Stop validateOptionROMFile(const SDMDevice& port, const std::string& file, std::vector<u8>& image) {
-    u32 size = 0;
-    if (measure_file(file, size) == kFileOpenFailed)
-        return UpdateResult{kFileOpenFailed, cannot_open(file), Stage::File};
-    auto content = base::file::read(file);
-    if (!content)
-        return UpdateResult{kFileReadFailed, "Unable to read file " + file + " (Read error) !", Stage::File};
-    if (content->size() > kBiosSize)
-        return UpdateResult{kFileSizeIncorrect, unacceptable_file(file, "data", port), Stage::File, true};
-    image = std::move(*content);
+Stop validateOptionROMFile(const SDMDevice& port, const DataFile& file, std::vector<u8>& image) {
+    if (file.status() == kFileOpenFailed)
+        return UpdateResult{kFileOpenFailed, cannot_open(file.path()), Stage::File};
+    if (file.status() == kFileReadFailed)
+        return UpdateResult{kFileReadFailed, "Unable to read file " + file.path() + " (Read error) !",
+                            Stage::File};
+    if (file.bytes().size() > kBiosSize)
+        return UpdateResult{kFileSizeIncorrect, unacceptable_file(file.path(), "data", port), Stage::File,
+                            true};
+    image.assign(file.bytes().begin(), file.bytes().end());
     return {};
 }
 
@@ -181,14 +181,14 @@ u32& requested_region() {
     return getUserOptionROMReq()->Region;
 }
 
-UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const std::string& file) {
+UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file) {
     std::vector<u8> image;
     FlashLayout layout;
-    if (Stop stop = read_image(file, image)) return *stop;
+    if (Stop stop = take_image(file, image)) return *stop;
     if (Stop stop = read_layout(port, layout)) return *stop;
     u32& region = requested_region();
     const u32 size = layout.size_of(region).value_or(0);
-    if (image.size() > size) return refusal(kFlashFileRefused, port, file);
+    if (image.size() > size) return refusal(kFlashFileRefused, port, file.path());
     // What the file does not bring stays as it is.
     std::vector<u8> flash;
     if (const u32 status = read_flash_region(port, region, size, flash)) return ended(port, false, status);
@@ -197,31 +197,32 @@ UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const std::string& fil
     const bool with_edc = ids == EdcAdapterSubsystem && CoreGetKXP8GbType(&port);
     int result = validateUpdateMultibootOptionROM({port, ids}, image, region);
     if (with_edc && region == kRegionWholeFlash && !has_edc_firmware(image)) result = kFlashFileRefused;
-    if (!is_accepted(result)) return refusal(result, port, file);
+    if (!is_accepted(result)) return refusal(result, port, file.path());
     const std::vector<Piece> pieces = pieces_of(layout, region, with_edc);
     for (const Piece& piece : pieces)
-        if (!base::holds(flash, piece.offset, piece.size)) return refusal(kFlashFileRefused, port, file);
+        if (!base::holds(flash, piece.offset, piece.size))
+            return refusal(kFlashFileRefused, port, file.path());
 
     announce(port);
     base::store_bytes(flash, 0, image);
     return write_pieces(port, pieces, flash);
 }
 
-UpdateResult update_in_one_write(const SDMDevice& port, const std::string& file) {
+UpdateResult update_in_one_write(const SDMDevice& port, const DataFile& file) {
     std::vector<u8> image;
     FlashLayout layout;
     if (Stop stop = read_layout(port, layout)) return *stop;
-    if (Stop stop = read_image(file, image)) return *stop;
+    if (Stop stop = take_image(file, image)) return *stop;
     u32& region = requested_region();
     const int result = validateUpdateMultibootOptionROM({port, nvram_subsystem(port)}, image, region);
     if (result == kSubsystemIdMismatch)
         return misfit(result, format("Incorrect file for HBA instance %u - %s (ssvid or ssvid)!",
                                      port.DeviceNumber, model_text(port).c_str()));
-    if (!is_accepted(result)) return refusal(result, port, file);
+    if (!is_accepted(result)) return refusal(result, port, file.path());
     const u32 size = layout.size_of(region).value_or(0);
     const bool is_whole = region == kRegionWholeFlash;
     if (image.size() > size || (is_whole && image.size() != kWholeImageSize))
-        return refusal(kFlashFileRefused, port, file);
+        return refusal(kFlashFileRefused, port, file.path());
 
     announce(port);
     std::vector<u8> flash;
@@ -236,14 +237,14 @@ UpdateResult update_in_one_write(const SDMDevice& port, const std::string& file)
     return ended(port, status == SDM_OK, status);
 }
 
-UpdateResult DoStdBiosUpdate(const SDMDevice& port, const std::string& file) {
+UpdateResult DoStdBiosUpdate(const SDMDevice& port, const DataFile& file) {
     std::vector<u8> image;
     if (Stop stop = validateOptionROMFile(port, file, image)) return *stop;
     const std::size_t file_size = image.size();
     image.resize(kBiosSize);
     const int result =
         validateUpdateOptionROM({port, pci_subsystem(port)}, image, file_size, requested_region());
-    if (!is_accepted(result)) return bios_refusal(result, port, file);
+    if (!is_accepted(result)) return bios_refusal(result, port, file.path());
 
     show_step(flash::multiboot::please_wait_text(port.DeviceNumber, model_text(port), false));
     if (const u32 status = SDUpdateOptionRom(port.DeviceHandle, 0, image.data(), kBiosSize))

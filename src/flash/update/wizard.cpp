@@ -77,6 +77,14 @@ int update_all(const std::string& control_file, FlashMode mode, bool no_reset, c
     std::vector<VersionCtrEntry> list;
     if (int status = read_list(control_file, voice, list)) return status;
 
+    std::map<std::string, DataFile> images;
+    const auto image_of = [&](const VersionCtrEntry& entry) -> const DataFile& {
+        return images.try_emplace(entry.imageFile, entry.imageFile).first->second;
+    };
+    for (const auto& port : GetMyDeviceList())
+        if (const VersionCtrEntry* wanted = GetVersionFromFlashCtrFile(list, *port))
+            image_of(*wanted);  // is read before an adapter has the turn to be written
+
     const Tally tally = change_all_ports([&](SDMDevice& port) {
         if (isVirtualPortHBA(&port) || isFCOeHBA(&port)) return passed_over();
         if (!has_ids(port)) {
@@ -89,7 +97,7 @@ int update_all(const std::string& control_file, FlashMode mode, bool no_reset, c
             return passed_over();
         }
         // The file names this board, so whatever keeps the image from it is a failure.
-        const int status = updateOptionROMSingleHBA(port, wanted->imageFile, {.no_reset = no_reset}).status;
+        const int status = updateOptionROMSingleHBA(port, image_of(*wanted), {.no_reset = no_reset}).status;
         const bool shares_chip = CheckAdapterFlashUpdateStatus(&port, false) == UpdatePort::ThroughFirst;
         return status == kUpdateNotNeeded || shares_chip ? passed_over() : Outcome(status);
     });

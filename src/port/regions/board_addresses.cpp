@@ -64,7 +64,7 @@ base::Mac BoardConfigLayout::enode_address(base::Bytes image, const SDMDevice& p
 
 int read_enode_address(const SDMDevice& port, base::Mac& mac) {
     const BoardConfigLayout* layout = layout_for(port);
-    std::vector<u8> image, again;  // a cut answer can pass for a good one
+    std::vector<u8> image, again;  // a damaged answer can pass for a good one
     int status = layout ? getHBAOptionROMInfos(port, image, kRegionBoardConfig) : kSuccess;
     if (status != kSuccess || image.empty()) return status;
     status = getHBAOptionROMInfos(port, again, kRegionBoardConfig);

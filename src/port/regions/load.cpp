@@ -79,8 +79,8 @@ Obstacle refuse_file(const DataFile& file) {
 
 Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image,
                      const RegionRead& how) {
-    // The library can pass a cut answer off as a good one, and what is read here is written back. So it is
-    // read twice.
+    // The library can pass a damaged answer off as a good one, and what is read here is written back. So it
+    // is read twice.
     std::vector<u8> first;
     if (int status = GetOptionROMRegionData(port, first, region))
         return unreadable(port, status, how.tells_no_size);

@@ -7,12 +7,12 @@
 #include "core/runtime/per_command.h"
 
 namespace {
-constexpr u64 kLargestFile = 16 << 20;
+constexpr std::size_t kLargestText = 16 << 20;  // no region needs as much
 PerCommand<std::map<std::string, DataFile>> templates;
 }  // namespace
 
 DataFile::DataFile(std::string path) : path_(std::move(path)) {
-    auto read = base::file::read_text(path_, kLargestFile);
+    auto read = base::file::read_text(path_);
     status_ = read ? kSuccess : access(path_.c_str(), R_OK) == 0 ? kFileReadFailed : kFileOpenFailed;
     content_ = std::move(read).value_or("");
 }
@@ -24,7 +24,8 @@ base::Bytes DataFile::bytes() const {
 }
 
 const Template& DataFile::lines(const Dialect& dialect) const {
-    return parsed_.try_emplace(&dialect, content_, dialect).first->second;
+    const bool is_text = content_.size() <= kLargestText;
+    return parsed_.try_emplace(&dialect, is_text ? content_ : "", dialect).first->second;
 }
 
 const DataFile& installed_template(const std::string& path) {

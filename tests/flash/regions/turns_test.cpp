@@ -34,6 +34,8 @@ INSTANTIATE_TEST_SUITE_P(Commands, LoadFromAPipe,
                          testing::Values("-u 4", "-u all", "-sp 4", "-sp all", "-pcl 13", "-pcl all",
                                          "-xmfgoem -orv 20 --fal", "-xmfgoem -orv 20 --fcl",
                                          "-xmfgoem -orv all --fbl", "-xmfgoem -orv 11 --rsl",
-                                         "-xmfgoem -r7v 18 --idl", "-xmfgoem -r7v all --dxl"));
+                                         "-xmfgoem -r7v 18 --idl", "-xmfgoem -r7v all --dxl",
+                                         "-xmfgoem -orv 11 --sil", "-xmfgoem -orv all --fcfwl",
+                                         "-xmfgoem -orv 20 --fefwl", "-xmfgoem -orv 11 --rfl 0xA6"));
 
 }  // namespace

@@ -142,7 +142,7 @@ Told load_binary_file(const SDMDevice& port, const DataFile& file, u32 region) {
                 about(port, "Unable to get option rom flash layout of HBA instance %d!")};
     const std::optional<u32> size = layout.size_of(region);
     if (!size) return {kFlashRegionReadFailed, about(port, kRegionUnreadable)};
-    std::vector<u8> image, again;  // a cut answer can pass for a good one
+    std::vector<u8> image, again;  // a damaged answer can pass for a good one
     u32 status = read_flash_region(port, region, *size, image);
     if (status == SDM_OK) status = read_flash_region(port, region, *size, again);
     if (status == SDM_OK && image != again) status = SDM_DATA_UNDERRUN;

@@ -119,8 +119,8 @@ int doOptionROMUpdate(SDMDevice* port, const char* imageFile) {
         if (method != FlashUpdateMethod::Regions && method != FlashUpdateMethod::ExpressRegions)
             return report(kFlashUpdateUnsupported, about(*port, kNoUpdateOfAdapter));
         if (!read_sound_nvram(*port)) return report(not_to_be_changed(*port));
-        return show_update(*port, [=] { return update_in_one_write(*port, imageFile ? imageFile : ""); })
-            .status;
+        const DataFile file(imageFile ? imageFile : "");
+        return show_update(*port, [&] { return update_in_one_write(*port, file); }).status;
     });
 }
 
