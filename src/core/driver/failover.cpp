@@ -64,9 +64,9 @@ u32 status_of(u32 driver_status, u32 detail) {
 }
 
 // A request begins with the adapter's host number; what names a device has its address behind it.
-std::vector<u8> request_for(u32 handle, int instance, std::size_t size) {
+std::vector<u8> request_for(int instance, std::size_t size) {
     std::vector<u8> request(size);
-    if (const ApiInstance* adapter = instance_at(number_now(handle, instance)))
+    if (const ApiInstance* adapter = instance_at(instance))
         request[0] = static_cast<u8>(adapter->DriverInstance);
     return request;
 }
@@ -185,7 +185,7 @@ u32 ISDFoSetSysParams(u32 handle, const FOPARAMS* parameters, int) {
 u32 ISDFoGetPaths(u32 handle, const FOGETPATHS* device, FOPATHSINFO* paths, int) {
     return driver_call([&]() -> u32 {
         if (!device || !paths) return SDM_INVALID_PARAMETER;
-        std::vector<u8> request = request_for(handle, device->HbaInstance, 40);
+        std::vector<u8> request = request_for(device->HbaInstance, 40);
         store_address(request, device->HbaAddr);
         constexpr std::size_t kIndexes = 44;
         std::size_t indexes = sizes().path_indexes;
@@ -205,7 +205,7 @@ u32 ISDFoGetPaths(u32 handle, const FOGETPATHS* device, FOPATHSINFO* paths, int)
 u32 ISDFoSetCurrentPath(u32 handle, const FOCURRENTPATH* path, int) {
     return driver_call([&]() -> u32 {
         if (!path) return SDM_INVALID_PARAMETER;
-        std::vector<u8> request = request_for(handle, path->HbaInstance, 32);
+        std::vector<u8> request = request_for(path->HbaInstance, 32);
         store_address(request, path->HbaAddr);
         request[18] = path->NewCurrentPathIndex;
         request[19] = path->FailoverType;
@@ -216,14 +216,15 @@ u32 ISDFoSetCurrentPath(u32 handle, const FOCURRENTPATH* path, int) {
 u32 ISDFoGetStatistics(u32 handle, int instance) {
     return driver_call([&]() -> u32 {
         std::array<u8, 4> ignored{};
-        return CvFailOverDeviceIoControl(handle, kGetStatistics, 0, request_for(handle, instance, 32),
-                                         ignored);
+        return CvFailOverDeviceIoControl(handle, kGetStatistics, 0,
+                                         request_for(number_now(handle, instance), 32), ignored);
     });
 }
 
 u32 ISDFoResetStatistics(u32 handle, int instance) {
     return driver_call([&]() -> u32 {
-        return CvFailOverDeviceIoControl(handle, kResetStatistics, 0, request_for(handle, instance, 32), {});
+        return CvFailOverDeviceIoControl(handle, kResetStatistics, 0,
+                                         request_for(number_now(handle, instance), 32), {});
     });
 }
 
@@ -245,7 +246,7 @@ u32 LiveLunTable::read(u32 handle, int instance) {
     if (!reply_) reply_ = std::move(t_spare_room);
     if (!reply_) reply_ = std::make_unique_for_overwrite<u8[]>(kLunHead + kEntries * (kLunHead + kMostFlags));
     std::fill_n(reply_.get(), kLunHead, u8{0});
-    return CvFailOverDeviceIoControl(handle, kGetLunData, 0, request_for(handle, instance, 32),
+    return CvFailOverDeviceIoControl(handle, kGetLunData, 0, request_for(number_now(handle, instance), 32),
                                      {reply_.get(), view().size()});
 }
 
@@ -291,7 +292,7 @@ u32 ISDFoSetLunData(u32 handle, int instance, const FOHBADATA* adapter, const FO
         constexpr std::size_t kTable = 32;
         std::size_t flags = sizes().luns;
         std::vector<u8> request =
-            request_for(handle, instance, kTable + kLunHead + kEntries * (kLunHead + flags));
+            request_for(number_now(handle, instance), kTable + kLunHead + kEntries * (kLunHead + flags));
         base::store_le16(request, kTable, luns->Version);
         base::store_le16(request, kTable + 2, luns->EntryCount);
         for (std::size_t i = 0; i < kEntries; ++i) {
@@ -321,8 +322,8 @@ u32 ISDFoGetTargetData(u32 handle, int instance, const FOHBADATA* adapter, FOPOR
         thread_local std::vector<u8> table;
         table.resize(kEntries * size);
         for (std::size_t i = 0; i < kEntries; ++i) std::fill_n(&table[i * size], kTargetHead, u8{0});
-        u32 status =
-            CvFailOverDeviceIoControl(handle, kGetTargetData, 0, request_for(handle, instance, 32), table);
+        u32 status = CvFailOverDeviceIoControl(handle, kGetTargetData, 0,
+                                               request_for(number_now(handle, instance), 32), table);
         if (status != SDM_OK) return status;
         targets->EntryCount = 0;
         for (std::size_t i = 0; i < kEntries; ++i) {
@@ -347,7 +348,7 @@ u32 ISDFoSetTargetData(u32 handle, int instance, const FOHBADATA* adapter,
         if (persistent) return store_tables(handle, instance, adapter, nullptr, targets);
         constexpr std::size_t kTable = 32;
         std::size_t size = kTargetHead + sizes().target_bits / 8;
-        std::vector<u8> request = request_for(handle, instance, kTable + kEntries * size);
+        std::vector<u8> request = request_for(number_now(handle, instance), kTable + kEntries * size);
         for (std::size_t i = 0; i < kEntries; ++i) {
             const FOPORTSUMMARYENTRY& entry = targets->Entry[i];
             std::size_t at = kTable + i * size;
