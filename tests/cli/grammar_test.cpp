@@ -299,7 +299,7 @@ const Family kFamilies[] = {
         {"SANUnusedBwToLAN SU", 0, 1}, {"LANUnusedBwToSAN LU", 0, 1}}},
     {"-cna 0 --fcf --set", "", {
         {"SelectionEnable SE", 0, 1, "Discovery enable value must be 0-1!"},
-        {"VlanId VI", 0, 65535, "Invalid VLAN id value!"}}},
+        {"VlanId VI", 0, 4095, "Invalid VLAN id value!"}}},
     {"-fs 0", "Invalid driver parameter settings!", {
         {"PersistentOnly PO", 0, 1}, {"PersistentPlusNew PN", 0, 1}, {"BindWWPN BW", 0, 1}, {"BindPortID BP", 0, 1},
         {"NewOnly NO", 0, 2}}},

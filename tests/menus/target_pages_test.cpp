@@ -106,7 +106,7 @@ TEST_F(TargetPages, TheOlderBindingPagesAskForThePort) {
     EXPECT_EQ(target.TargetId, 44);
     EXPECT_EQ(lun, 0);
     EXPECT_EQ(answering("2 .", UnbindTargetPersistBindingMenu), kToPreviousMenu);
-    EXPECT_TRUE(GetPersistentDeviceList()->empty());
+    EXPECT_TRUE(GetPersistentDeviceList().empty());
 }
 
 TEST_F(TargetPages, BindingsOfAnotherProcessOutliveACommit) {
