@@ -48,7 +48,11 @@ u32 read_bios(const SDMDevice& port, const std::string& path, std::vector<u8>& i
     show_step(
         format("Saving current BIOS of HBA instance %u to file %s...", port.DeviceNumber, path.c_str()));
     image.resize(kBiosSize);
-    return SDGetOptionRom(port.DeviceHandle, 0, image.data(), kBiosSize);
+    auto read = [&] { return SDGetOptionRom(port.DeviceHandle, 0, image.data(), kBiosSize); };
+    if (const u32 status = read()) return status;
+    base::RomWalk chain(image);
+    while (chain.next_any()) continue;
+    return chain.complete() ? SDM_OK : read();  // a cut answer can pass for a success
 }
 
 u32 read_whole_image(const SDMDevice& port, const std::string& path, Method method, std::vector<u8>& image) {

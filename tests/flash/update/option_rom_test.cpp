@@ -77,6 +77,15 @@ TEST_F(Flashing, AnOptionRomMustBeWholeAndOfTheAdaptersMaker) {
     EXPECT_EQ(flash(rom), kSuccess);
 }
 
+TEST_F(Flashing, ASavedOptionRomIsWhole) {
+    use("card1");
+    ASSERT_EQ(SaveFlashToFile(*adapter, file), kSuccess);
+    const auto whole = base::file::read(file);
+    machine.add("fault", "cut", {{"call", "SDGetOptionRom"}, {"short", "700"}, {"times", "1"}});
+    EXPECT_EQ(SaveFlashToFile(*adapter, file), kSuccess);
+    EXPECT_EQ(base::file::read(file), whole);
+}
+
 TEST_F(Flashing, EachTwoGigabitChipHasItsMethod) {
     machine.only({"card1"});
     constexpr std::pair<const char*, FlashUpdateMethod> kRows[] = {{"0x6410", FlashUpdateMethod::Bios},
