@@ -188,7 +188,9 @@ USAGE:
       tsxadm -p <hba instance>|<hba wwpn>|<all> remove|unbind all
 
       Target IDs are 0-254. A change takes effect when the driver is loaded
-      again. Targets that are away keep their bindings until these are removed.
+      again. From the first binding on, it presents bound targets only, on all
+      its HBAs, also when none is bound any more (see -fs). Targets that are away
+      keep their bindings until these are removed.
 )");
 }
 

@@ -77,9 +77,8 @@ constexpr u32 kEventsEnabled = 1u << 31, kTargetFailover = 1u << 27, kLunFailove
 struct SDMDevice {
     u32 DeviceStatus = 0;  // notification bits
     u32 DeviceHandle = 0;
-    u32 DeviceNumber = 0;  // instance
-    bool HasAnswered =
-        true;  // its chip, node and port properties are known; if not, nothing is changed on it
+    u32 DeviceNumber = 0;     // instance
+    bool HasAnswered = true;  // chip, node and port properties are known; if not, nothing is changed on it
     CHIPPROPERTY DeviceChipProperty{};
     DRIVERPROPERTY DeviceDriverProperty{};
     DEVICENODEPROPERTY DeviceNodeProperty{};
