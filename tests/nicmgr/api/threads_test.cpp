@@ -133,11 +133,11 @@ TEST_F(PortTestThreads, AHandlerMayAskAnAdapterThatOthersAsk) {
 }
 
 TEST_F(PortTestThreads, AProgramMayEndWhileATestRuns) {
-    for (int round = 0; round < 8; ++round) {
+    for (int round = 0; round < 5; ++round) {
         Child program([](Child&) -> int {
-            ::alarm(20);
+            ::alarm(10);
             cnaUnRegisterForEvent(CNA_EVENT_PORT_TEST, collect);  // what it fills is destroyed at the end
-            begin("eth10", CNA_TEST_INTERNAL_LOOPBACK, 0);
+            for (int tests = 0; tests < 10; ++tests) begin("eth10", CNA_TEST_INTERNAL_LOOPBACK, 0);
             std::exit(7);
         });
         EXPECT_EQ(program.result(), 7);
