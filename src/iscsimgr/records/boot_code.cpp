@@ -55,10 +55,6 @@ std::vector<Image> images_of(base::MutableBytes file) {
     return images;
 }
 
-std::size_t length_of(const std::vector<Image>& chain, base::Bytes file) {
-    return static_cast<std::size_t>(&chain.back().bytes.back() + 1 - file.data());
-}
-
 bool cvutil_checkBootcodeHeaderVals(const Image& image, u32 model) {
     const BootcodeHeaderVals& header = image.header;
     const char* fault = nullptr;
@@ -154,18 +150,16 @@ Status fit_boot_code(std::vector<u8>& file, const BootCodeTarget& adapter) {
             image.bytes.back() = static_cast<u8>(-base::sum8(image.bytes.first(image.bytes.size() - 1)));
             changed = true;
         }
-    if (changed) file.resize(length_of(images, file));
+    if (changed) file.resize(&images.back().bytes.back() + 1 - file.data());
     return ISCSI_OK;
 }
 
 bool cut_to_converged_chain(std::vector<u8>& file) {
-    const std::vector<Image> images = images_of(file);
-    if (images.empty() || std::ranges::any_of(images, [](const Image& image) {
-            return image.is_bios() && base::sum8(image.bytes) != 0;
-        }))
-        return false;
-    file.resize(length_of(images, file));
-    return true;
+    base::RomWalk chain(file);
+    while (const auto image = chain.next())
+        if (image->code == base::kRomBios && base::sum8(image->bytes) != 0) return false;
+    if (chain.complete()) file.resize(chain.position());
+    return chain.complete();
 }
 
 std::string boot_version_text(base::Bytes image) {

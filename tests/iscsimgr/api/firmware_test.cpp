@@ -150,6 +150,8 @@ TEST_P(BothRoutes, AFileThatDoesNotFitIsRefusedBeforeTheFirstWrite) {
                   kRom = ISCSI_UPDATE_BOOT_ROM;
     std::vector<u8> half_a_chain = iscsi_boot_code(0x9320);
     half_a_chain.resize(half_a_chain.size() - 512);
+    std::vector<u8> unmarked = iscsi_boot_code(0x9410);  // runs as a BIOS, but not from PCI
+    base::store_text(unmarked, base::find(unmarked, "PCIR").value(), "QBIR");  // with the same checksum
     const struct {
         const char* what;
         IscsiPort port;
@@ -171,6 +173,7 @@ TEST_P(BothRoutes, AFileThatDoesNotFitIsRefusedBeforeTheFirstWrite) {
          by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
         {"any file on converged", k9410, kRom, std::vector<u8>(5000, 'x'),
          by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
+        {"unmarked ROM on converged", k9410, kRom, unmarked, by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
         {"half a chain on converged", k9320, kRom, half_a_chain,
          by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
     };
