@@ -86,6 +86,14 @@ void write_file(const std::string& path, base::Bytes data) {
 
 std::recursive_mutex Machine::threads;
 
+namespace {
+// A child finds the machine as it is between two calls, whatever other threads do. There the lock is made
+// anew, for its thread has another number than the one that took it.
+[[maybe_unused]] const int g_forks =
+    pthread_atfork([] { Machine::threads.lock(); }, [] { Machine::threads.unlock(); },
+                   [] { new (&Machine::threads) std::recursive_mutex; });
+}  // namespace
+
 Machine::Machine(const std::string& folder) : directory(usable(folder)) {
     folder_ = ::open(directory.c_str(), O_PATH | O_CLOEXEC);
     lock_ = open_or_give_up(place("state/lock"), O_RDWR);

@@ -29,6 +29,9 @@ class AccessLock {
 
     bool remove();  // for all processes
 
+    // Only for the handlers of a fork: a child may not find it taken by a thread that it does not have.
+    std::mutex& guard() { return guard_; }
+
     // The lock for a scope, if it could be had: `if (!held) return kNoMutex;`
     class [[nodiscard]] Held {
       public:

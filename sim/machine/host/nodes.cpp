@@ -40,7 +40,6 @@ struct OpenNode {
     const NodeDriver* driver;
     std::string path;
 };
-std::mutex g_guard;
 std::map<int, OpenNode>& g_open = *new std::map<int, OpenNode>;  // by descriptor; outlives the threads
 std::atomic<u64> g_closed = 0;
 }  // namespace
@@ -55,7 +54,7 @@ bool open_node(const std::string& asked, SystemResult& result) {
     const int any = ::open("/dev/null", O_RDWR);
     result.value = ::fcntl(any, F_DUPFD_CLOEXEC, 3);
     ::close(any);
-    std::scoped_lock guard(g_guard);
+    std::scoped_lock guard(Machine::threads);
     g_open[result.value] = {driver, path};
     return true;
 }
@@ -68,7 +67,7 @@ bool control_node(int descriptor, unsigned long request, void* argument, SystemR
         const OpenNode* node = nullptr;
     } last;
     if (!last.node || last.descriptor != descriptor || last.closed != g_closed) {
-        std::unique_lock guard(g_guard);
+        std::unique_lock guard(Machine::threads);
         auto found = g_open.find(descriptor);
         if (found == g_open.end()) {
             guard.unlock();
@@ -81,7 +80,7 @@ bool control_node(int descriptor, unsigned long request, void* argument, SystemR
 }
 
 bool close_node(int descriptor, SystemResult& result) {
-    std::scoped_lock guard(g_guard);
+    std::scoped_lock guard(Machine::threads);
     if (g_open.erase(descriptor) == 0) return false;
     ++g_closed;
     result = {::close(descriptor), errno};

@@ -107,6 +107,7 @@ Status prepare(const Slot& port, u32 interval_ms) {
 }
 
 Status OSD_StartThread(const std::shared_ptr<Poll>& poll) {
+    free_mutexes_in_forks();
     try {
         std::thread([poll] { poll->cvutil_AenPollFunction(); }).detach();
         return ISCSI_OK;

@@ -1,6 +1,9 @@
 #include "iscsimgr/ground/lock.h"
 
+#include <pthread.h>
+
 #include "base/host.h"
+#include "iscsimgr/ground/trace.h"
 
 namespace iscsi {
 
@@ -20,6 +23,18 @@ bool pause_unlocked(std::chrono::milliseconds length) {
     g_AccessMutexHandle.release();
     base::host::wait(length);
     return g_AccessMutexHandle.take(kTimeout);
+}
+
+void free_mutexes_in_forks() {
+    constexpr auto take = [] {
+        g_AccessMutexHandle.guard().lock();
+        trace::guard().lock();
+    };
+    constexpr auto free = [] {
+        trace::guard().unlock();
+        g_AccessMutexHandle.guard().unlock();
+    };
+    [[maybe_unused]] static const int registered = pthread_atfork(take, free, free);
 }
 
 }  // namespace iscsi

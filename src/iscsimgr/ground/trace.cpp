@@ -34,9 +34,9 @@ void checkArchive() {
     if (!g_DebugTraceFd || !g_ArchiveName[0] || g_FileSizeMax < 1) return;
     if (std::ftell(g_DebugTraceFd) <= g_FileSizeMax) return;
     close_file();
-    std::remove(g_ArchiveName);
-    std::rename(g_TraceFileName, g_ArchiveName);
-    g_DebugTraceFd = std::fopen(g_TraceFileName, "we");
+    const bool archived = std::rename(g_TraceFileName, g_ArchiveName) == 0;
+    if (!archived) g_ArchiveName[0] = '\0';
+    g_DebugTraceFd = std::fopen(g_TraceFileName, archived ? "we" : "ae");
     if (!g_DebugTraceFd) g_DebugTraceFlags = 0;
 }
 
@@ -154,6 +154,8 @@ void short_dump(u32 level, const u8* data, i32 length) {
     if (static_cast<u32>(length) > kMost) put(base::format("Actual Buffer Length %d\n", length));
     dump(level, {data, std::min(static_cast<u32>(length), kMost)});
 }
+
+std::mutex& guard() { return g_guard; }
 
 void set_device(u32 device) { g_TraceDevice.store(device, std::memory_order_relaxed); }
 u32 device() { return g_TraceDevice.load(std::memory_order_relaxed); }

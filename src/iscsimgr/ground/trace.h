@@ -1,6 +1,7 @@
 // The trace. A line that is not wanted costs one look at the flags: its arguments are not even evaluated.
 #pragma once
 #include <cstdarg>
+#include <mutex>
 
 #include "base/bytes.h"
 #include "iscsimgr/ground/status.h"
@@ -44,6 +45,8 @@ void vtext(const char* format, va_list arguments);  // as it is, at any level
 // Hexadecimal rows. Never give them anything that may hold a CHAP secret.
 void dump(u32 level, base::Bytes data);
 void short_dump(u32 level, const u8* data, i32 length);  // the first 768 bytes
+
+std::mutex& guard();  // of the file
 
 void set_device(u32 device);
 u32 device();

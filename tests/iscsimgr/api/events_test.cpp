@@ -222,6 +222,22 @@ TEST_F(Events, AForkedProcessIsFreeOfThePollThreadThatItDoesNotHave) {
     EXPECT_EQ(SDStopAENPoll(kPort), ISCSI_OK);
 }
 
+TEST_F(Events, AForkInTheMidstOfThePollThreadsWorkLeavesNoLockBehind) {
+    machine.set("host", "scale", "10000");
+    trace_to_file();
+    for (const IscsiPort& port : kOneOfEachModel)
+        ASSERT_EQ(SDStartAENPoll(open(port), 100, [](u32, AenQueueEntry*, u32, u32, u32, u32) {}), ISCSI_OK);
+    for (int fork = 0; fork < 50; ++fork) {
+        Child child([](Child&) {
+            ::alarm(5);
+            u32 count = 0;
+            return SDGetHBACount(kPort, &count) == ISCSI_OK ? 0 : 1;
+        });
+        EXPECT_EQ(child.result(), 0) << fork;
+    }
+    for (const IscsiPort& port : kOneOfEachModel) EXPECT_EQ(SDStopAENPoll(port.instance), ISCSI_OK);
+}
+
 TEST_P(BothRoutes, SeveralThreadsWorkOnTheirPorts) {
     machine.set("host", "scale", "50");
     trace_to_file(ISCSI_TRACE_DETAILS);

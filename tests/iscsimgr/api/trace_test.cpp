@@ -51,10 +51,14 @@ TEST_F(Iscsi, TheTraceRollsOver) {
     EXPECT_EQ(std::string(old.begin(), old.end()), "line 3\nline 4\n");
 }
 
-TEST_F(Iscsi, WithoutASuffixTheTraceDoesNotRollOver) {
-    ASSERT_EQ(SDEnableDebugTraceiSCSI(file("trace").c_str(), "", 10, ISCSI_TRACE_ERRORS), ISCSI_OK);
-    for (int line = 1; line <= 3; ++line) SDUserTrace(0, "line %d\n", line);
-    EXPECT_EQ(trace(), "line 1\nline 2\nline 3\n");
+TEST_F(Iscsi, WithoutAnArchiveTheTraceDoesNotRollOver) {
+    for (const char* suffix : {"", "/no/folder"}) {
+        SCOPED_TRACE(suffix);
+        write("trace", {});
+        ASSERT_EQ(SDEnableDebugTraceiSCSI(file("trace").c_str(), suffix, 10, ISCSI_TRACE_ERRORS), ISCSI_OK);
+        for (int line = 1; line <= 3; ++line) SDUserTrace(0, "line %d\n", line);
+        EXPECT_EQ(trace(), "line 1\nline 2\nline 3\n");
+    }
 }
 
 TEST_F(Iscsi, ALineThatIsTooLongStillEnds) {
