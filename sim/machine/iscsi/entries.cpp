@@ -39,6 +39,7 @@ void load_stored_entries(Port& port) {
         Entry entry = {id, kEntryFree,
                        base::load_record<decltype(Entry::slot)>(slots, id * sizeof(Entry::slot))};
         if (base::load_le16(entry.slot, kCookie) != kInUse) continue;
+        std::fill(entry.slot.begin() + kEntrySize, entry.slot.end(), 0);  // only the flash has these
         base::store_le16(entry.slot, kFlashLink, static_cast<u16>(id));
         entry.state = log_in(port, entry);
         entries[id] = entry;

@@ -51,9 +51,20 @@ Status write_by_mailbox(const Slot& port, const IscsiDdbEntry& entry, u32 id, ba
                 id, reply.received, reply.firmware, reply.out[1], reply.out[2], reply.out[3]);
 }
 
+// What a record does not carry comes from the slot, as after a reset: the same settings run before and after
+// it.
+FlashSlot running_form(const Slot& port, const IscsiDdbEntry& entry, u32 id) {
+    constexpr u32 kLink = 448;
+    FlashSlot stored{};
+    if (is_for_flash(port, entry, id) && cvutil_GetSpecifiedFLASHDDBs(port, stored, id)) stored = {};
+    FlashSlot slot = slot_of(port, entry, stored);
+    base::store_le16(slot, kLink, entry.flashDdbLink);
+    return slot;
+}
+
 void ram_steps(const Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_steps) {
     if (is_disabled(entry) && log_out(port, id) != ISCSI_OK) failed_steps |= ISCSI_STEP_LOGOUT;
-    const FlashSlot slot = slot_of(port, entry);
+    const FlashSlot slot = running_form(port, entry, id);
     if (by_route(
             port, [&] { return write_by_mailbox(port, entry, id, std::span(slot).first(kEntrySize)); },
             [&](u32 handle) {

@@ -129,12 +129,16 @@ TEST_P(BothRoutes, AnEntryThatIsWrittenBackKeepsEveryByte) {
             ASSERT_EQ(SDSetDataPassthru(handle, PASSTHRU_DDB_FLASH, 512, 3, id, slot.data()), ISCSI_OK);
             ASSERT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
 
-            const std::vector<u8> before = flash_of(port);
+            const std::string running = file("state/" + std::string(port.record) + ".entries.bin");
+            const std::vector<u8> before = flash_of(port), running_before = content_of(running);
+            ASSERT_FALSE(running_before.empty());
             IscsiDdbEntry entry{};
             ASSERT_EQ(SDGetDDBEntry(handle, &entry, id), ISCSI_OK);
             EXPECT_STREQ(entry.iscsiName, kArray1);
             ASSERT_EQ(store(handle, entry, id), ISCSI_OK);
             EXPECT_TRUE(differences(before, flash_of(port)).empty());
+            // The first two are the boot targets: their link is shown, and so written, as a mark.
+            EXPECT_EQ(differences(running_before, content_of(running)).size(), id < 2 ? 2 : 0);
 
             entry.settings.ddbWord2 = 0x1234;
             ASSERT_EQ(SDSetDDBEntryFlashOnly(handle, &entry, id), ISCSI_OK);
@@ -173,9 +177,9 @@ TEST_P(BothRoutes, EachWayOfStoringReachesTheSameSlotOfTheSecondPort) {
         const u32 id = stored.emplace_back(stored.size() + 2);
         machine.forget_calls();
         ASSERT_EQ(store(second, new_entry(second, kArray1, kPortal6), id), ISCSI_OK);
-        ASSERT_FALSE(machine.calls(way.call).empty());
-        EXPECT_EQ(std::stoul(machine.calls(way.call).back().option, nullptr, 0),
-                  std::stoul(way.option, nullptr, 0));
+        EXPECT_TRUE(std::ranges::any_of(machine.calls(way.call), [&](const Machine::Call& call) {
+            return std::stoul(call.option, nullptr, 0) == std::stoul(way.option, nullptr, 0);
+        }));
         EXPECT_EQ(state_of(second, id), ISCSI_ENTRY_LOGGED_IN);
         const Listed list = listed(SDGetFlashDDBs, second);
         EXPECT_EQ(ids(list), stored);
