@@ -1,4 +1,5 @@
-// The full report of an FCoE bridge engine, which `-z` leaves out. 0, or 8 without an engine.
+// Reports of an FCoE bridge engine: the full one, which `-z` leaves out, and its panic log. 0, or 8 without
+// an engine. An engine shares its instance with a port of its board: either of them names it.
 #ifndef HBACLI_SURVEY_H
 #define HBACLI_SURVEY_H
 #include "hbacli/ports.h"
@@ -10,6 +11,8 @@ extern "C" {
 
 int AllInfoForThisFCoEDevice(SDMDevice* engine);
 int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* engine);  // an element, for a document of the caller's
+int DisplayVestraPanicLogData(SDMDevice* engine);         // under XML only the adapter's empty element
+int PrintVestraPanicLogList(SDMDevice* engine);           // its type and length alone
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

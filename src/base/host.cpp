@@ -12,7 +12,10 @@
 #include <cerrno>
 #include <climits>
 #include <csignal>
+#include <cstring>
 #include <thread>
+#include <tuple>
+#include <utility>
 
 #include "base/outside/simhost.h"
 
@@ -57,47 +60,102 @@ std::string read_to_end(int descriptor) {
 
 // Starts a program with nothing to read. It takes all signals, as from a shell: the engine ignores SIGPIPE,
 // and its working threads block the others.
-int start(const std::vector<const char*>& argv, int output, pid_t& child) {
+struct Start {
+    Start() {
+        posix_spawn_file_actions_init(&files);
+        posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+        sigset_t none, ignored;
+        sigemptyset(&none);
+        sigemptyset(&ignored);
+        for (int signal : {SIGPIPE, SIGCHLD}) sigaddset(&ignored, signal);
+        posix_spawnattr_init(&signals);
+        posix_spawnattr_setsigmask(&signals, &none);
+        posix_spawnattr_setsigdefault(&signals, &ignored);
+        posix_spawnattr_setflags(&signals, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    }
+    ~Start() {
+        posix_spawnattr_destroy(&signals);
+        posix_spawn_file_actions_destroy(&files);
+    }
+    Start(const Start&) = delete;
+    Start& operator=(const Start&) = delete;
+
     posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
-    posix_spawn_file_actions_adddup2(&files, output, STDOUT_FILENO);
-
-    sigset_t none, ignored;
-    sigemptyset(&none);
-    sigemptyset(&ignored);
-    sigaddset(&ignored, SIGPIPE);
     posix_spawnattr_t signals;
-    posix_spawnattr_init(&signals);
-    posix_spawnattr_setsigmask(&signals, &none);
-    posix_spawnattr_setsigdefault(&signals, &ignored);
-    posix_spawnattr_setflags(&signals, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+};
 
-    int failed =
-        posix_spawnp(&child, argv[0], &files, &signals, const_cast<char* const*>(argv.data()), environ);
-    posix_spawnattr_destroy(&signals);
-    posix_spawn_file_actions_destroy(&files);
-    return failed;
+constexpr int kNotStarted = 127, kStatusUnknown = 126;
+
+int run_and_wait(const Start& start, char* const* argv) {
+    pid_t program = 0;
+    if (posix_spawnp(&program, argv[0], &start.files, &start.signals, argv, environ) != 0) return kNotStarted;
+    int status = 0;
+    while (waitpid(program, &status, 0) < 0)
+        if (errno != EINTR) return kStatusUnknown;
+    return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
 }
+
+void close_all_from(int first) {
+    if (::close_range(static_cast<unsigned>(first), ~0u, 0) == 0) return;
+    for (long i = sysconf(_SC_OPEN_MAX); i > first; i--) ::close(static_cast<int>(i - 1));
+}
+
+// A host program may ignore SIGCHLD, or collect all children itself, and nobody hears the exit status then.
+// So a process in between waits for the program and tells it through a pipe. After fork() only system calls
+// are allowed, for other threads may have held any lock.
+[[noreturn]] void stand_between(const Start& start, char* const* argv, int output, int told) {
+    constexpr int kTold = STDERR_FILENO + 1;
+    sigset_t all;
+    sigfillset(&all);
+    sigprocmask(SIG_BLOCK, &all, nullptr);
+    std::signal(SIGCHLD, SIG_DFL);
+    if (output >= 0) ::dup2(output, STDOUT_FILENO);
+    if (told != kTold) ::dup2(told, kTold);
+    ::fcntl(kTold, F_SETFD, FD_CLOEXEC);
+    close_all_from(kTold + 1);  // the host's files and connections are its own
+    const int exit_code = run_and_wait(start, argv);
+    std::ignore = ::write(kTold, &exit_code, sizeof exit_code);
+    _exit(0);
+}
+
+struct Pipe {
+    Pipe() { made = pipe2(ends, O_CLOEXEC) == 0; }
+    ~Pipe() {
+        close_writer();
+        if (made) ::close(ends[0]);
+    }
+    Pipe(const Pipe&) = delete;
+    Pipe& operator=(const Pipe&) = delete;
+    void close_writer() {
+        if (made && ends[1] >= 0) ::close(std::exchange(ends[1], -1));
+    }
+
+    int ends[2];
+    bool made;
+};
 
 }  // namespace
 
-RunResult run_on_system(const std::vector<std::string>& arguments) {
+RunResult run_on_system(const std::vector<std::string>& arguments, Output output) {
     const std::vector<const char*> argv = argument_list(arguments);
+    const Start start;
+    Pipe text, told;
     RunResult result;
-    int ends[2];
-    if (pipe2(ends, O_CLOEXEC) != 0) return result;
-    pid_t child = 0;
-    int failed = start(argv, ends[1], child);
-    ::close(ends[1]);
-    if (failed == 0) {
-        result.output = read_to_end(ends[0]);
-        int status = 0;
-        while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
-        }
-        result.exit_code = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+    if (!text.made || !told.made) return result;
+    const pid_t between = ::fork();
+    if (between < 0) return result;
+    if (between == 0)
+        stand_between(start, const_cast<char* const*>(argv.data()),
+                      output == Output::Returned ? text.ends[1] : -1, told.ends[1]);
+    text.close_writer();
+    told.close_writer();
+    result.output = read_to_end(text.ends[0]);
+    const std::string status = read_to_end(told.ends[0]);
+    result.exit_code = kStatusUnknown;
+    if (status.size() == sizeof result.exit_code)
+        std::memcpy(&result.exit_code, status.data(), sizeof result.exit_code);
+    while (waitpid(between, nullptr, 0) < 0 && errno == EINTR) {
     }
-    ::close(ends[0]);
     return result;
 }
 
@@ -135,12 +193,12 @@ int make_node(std::string_view path, u32 mode, u32 major, u32 minor) {
     return ::mknod(name.c_str(), mode, makedev(major, minor));
 }
 
-RunResult run(const std::vector<std::string>& arguments) {
+RunResult run(const std::vector<std::string>& arguments, Output output) {
     if (arguments.empty()) return {};
     std::vector<const char*> argv = argument_list(arguments);
     RunResult result;
     if (machine() && machine()->run(argv.data(), append, &result.output, &result.exit_code)) return result;
-    return run_on_system(arguments);
+    return run_on_system(arguments, output);
 }
 
 Identity identity() {

@@ -27,11 +27,13 @@ int make_node(std::string_view path, u32 mode, u32 major, u32 minor);
 
 // A program with its arguments, run to its end; no shell takes part.
 struct RunResult {
-    int exit_code = 127;  // 127: could not be started
+    int exit_code = 127;  // 127: could not be started; 126: nobody knows how it has ended
     std::string output;   // standard output
 };
-RunResult run(const std::vector<std::string>& arguments);
-RunResult run_on_system(const std::vector<std::string>& arguments);  // also on a simulated machine
+enum class Output { Returned, OfTheHost };  // the latter outlives this process
+RunResult run(const std::vector<std::string>& arguments, Output output = Output::Returned);
+RunResult run_on_system(const std::vector<std::string>& arguments,  // also on a simulated machine
+                        Output output = Output::Returned);
 
 struct Identity {
     utsname system{};

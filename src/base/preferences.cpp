@@ -21,8 +21,14 @@ std::optional<std::string> find_preference(std::string_view text, std::string_vi
 std::optional<std::string> read_secret(const std::string& directory, std::string_view key) {
     const std::string path = directory + "/secrets_cna_provider.properties";
     if (!file::is_ours(path, true)) return std::nullopt;
-    auto text = file::read_text(path);
-    return text ? find_preference(*text, key) : std::nullopt;
+    const std::string text = file::read_text(path).value_or("");
+    for (std::string_view line : tokens(text, "\n")) {
+        const std::size_t end = line.find('=');
+        if (line.substr(0, end) != key) continue;
+        if (end == line.npos || end + 1 == line.size()) return std::nullopt;
+        return std::string(line.substr(end + 1));
+    }
+    return std::nullopt;
 }
 
 }  // namespace base

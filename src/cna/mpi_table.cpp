@@ -52,7 +52,7 @@ Told save_table(const SDMDevice& port, const std::string& file) {
     if (auto obstacle = refuse_port(kMpiTableLoad, port)) return *obstacle;
     std::vector<u8> image;
     if (auto obstacle = read_mpi_table(port, image)) return *obstacle;
-    const DataFile& layout = installed_template(VTCXGetInstallationDir() + "/nvramdefs/mpicfg91.dat");
+    const DataFile& layout = installed_template(installed_folder("nvramdefs") + "/mpicfg91.dat");
     if (layout.status() != kSuccess) return told_about_file(kTemplateFileMissing, port, file);
 
     print_unless_xml(about(port, "Saving current MPI config table of HBA instance %d - %s to ") + file +

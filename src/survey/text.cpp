@@ -4,6 +4,7 @@
 #include "base/host.h"
 #include "cna/summary.h"
 #include "core/board/board.h"
+#include "core/model/ports.h"
 #include "core/runtime/at_work.h"
 #include "fc/engine/firmware.h"
 #include "fc/engine/logs.h"
@@ -115,8 +116,9 @@ void AllInfoForThisOneDevice(SDMDevice& port) {
     }
 }
 
-int AllInfoForThisFCoEDevice(SDMDevice* engine) {
+int AllInfoForThisFCoEDevice(SDMDevice* port) {
     return at_work([=]() -> int {
+        SDMDevice* const engine = find_engine(port);
         if (!engine) return report_no_such_port();
         const Timed timed;
         section("\nFCoE General Information\n");

@@ -5,6 +5,7 @@
 #include "cna/summary.h"
 #include "core/board/board.h"
 #include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "fc/engine/firmware.h"
@@ -117,8 +118,9 @@ void XML_EmitAllInfoForThisOneDevice(SDMDevice& port) {
     if (!second && isFCoECNA(&port)) print_converged_section(port);
 }
 
-int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* engine) {
+int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* port) {
     return at_work([=]() -> int {
+        SDMDevice* const engine = find_engine(port);
         if (!engine) return report_no_adapters();
         const bool was_xml = std::exchange(command.bXmlOutPut, true);
         const bool was_second = std::exchange(command.bXmlOutPut2, true);  // it has no other form

@@ -1,6 +1,7 @@
 #include "base/host.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
 #include <csignal>
 
@@ -16,6 +17,31 @@ TEST(Programs, TakeSignalsWhateverTheirCallerDoesAboutThem) {
     EXPECT_EQ(blocked, "SigBlk:\t0000000000000000\n");
     ASSERT_EQ(ignored.size(), blocked.size());
     EXPECT_EQ(std::stoull(ignored.substr(8), nullptr, 16) >> (SIGPIPE - 1) & 1, 0u) << ignored;
+}
+
+// Daemons do either, and then nobody else hears how a child has ended.
+TEST(Programs, TellTheirStatusWhoeverCollectsTheChildrenOfTheHost) {
+    for (auto collect : {SIG_IGN, +[](int) {
+                             while (waitpid(-1, nullptr, WNOHANG) > 0) {
+                             }
+                         }}) {
+        std::signal(SIGCHLD, collect);
+        for (int i = 0; i < 20; i++) {
+            const base::host::RunResult failed = base::host::run({"sh", "-c", "echo said; exit 3"});
+            EXPECT_EQ(failed.exit_code, 3);
+            EXPECT_EQ(failed.output, "said\n");
+        }
+        EXPECT_EQ(base::host::run({"sh", "-c", "kill -9 $$"}).exit_code, 128 + SIGKILL);
+        EXPECT_EQ(base::host::run({"true"}).exit_code, 0);
+    }
+    std::signal(SIGCHLD, SIG_DFL);
+}
+
+TEST(Programs, WriteWhereTheHostWritesWhenTheyOutliveIt) {
+    testing::internal::CaptureStdout();
+    const auto result = base::host::run({"echo", "said"}, base::host::Output::OfTheHost);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "said\n");
+    EXPECT_EQ(result.output, "");
 }
 
 TEST(Programs, ThatCannotBeStartedGive127) {

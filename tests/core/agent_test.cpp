@@ -6,6 +6,7 @@
 
 #include "base/file.h"
 #include "base/host.h"
+#include "core/runtime/secrets.h"
 #include "hbacli/agent.h"
 #include "hbacli/commands.h"
 #include "tests/support/installation.h"
@@ -56,6 +57,14 @@ TEST_F(Agent, EnciphersTextsWithTheInstallationsKey) {
     EXPECT_STREQ(plain, "abcdefghi");
     EXPECT_EQ(CoreDecryptHexBuffer(plain, "no hex digits at all", 20), -1);
     EXPECT_EQ(CoreEncryptHexBuffer(hex, ""), -1);
+}
+
+TEST_F(Agent, KeepsSecretsWithAnyCharacterInThem) {
+    SetAppPath(installed.directory.c_str());
+    keep_secret("first=1\nswitch.login.password=pa=ss==\nempty=");
+    EXPECT_EQ(read_secret("switch.login.password"), "pa=ss==");
+    EXPECT_EQ(read_secret("first"), "1");
+    for (const char* key : {"empty", "switch", "absent"}) EXPECT_EQ(read_secret(key), std::nullopt);
 }
 
 TEST_F(Agent, AdmitsRootAndTheMembersOfTwoGroups) {

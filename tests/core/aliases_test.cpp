@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "core/model/model.h"
 #include "core/model/ports.h"
+#include "core/runtime/alarm.h"
 #include "core/runtime/command.h"
 #include "core/runtime/paths.h"
 #include "core/runtime/prefs.h"
@@ -33,6 +34,18 @@ class Aliases : public testing::Test {
     Machine machine;
     Installation installation{machine.directory};
 };
+
+TEST_F(Aliases, AreToldToTheHostWhenTheyChange) {
+    static std::string heard;
+    alarm_receiver = [](int instance, int type, u32, const char* text) {
+        heard += base::format("%d %d %s\n", instance, type, text ? text : "none");
+        return 0;
+    };
+    for (const char* alias : {"a", "a", ""}) SetAdapterAlias(port(0), alias, Alias::Adapter);
+    SetAdapterAlias(port(1), "b", Alias::Port);
+    EXPECT_EQ(heard, "0 13 a\n0 13 none\n1 14 b\n");
+    alarm_receiver = nullptr;
+}
 
 TEST_F(Aliases, NameAnAdapterByItsFirstPortAndAPortByItself) {
     EXPECT_EQ(SetAdapterAlias(port(1), "database host", Alias::Adapter), 0);

@@ -1,4 +1,5 @@
 // The small services for host programs, where a wrong line would show.
+#include "base/host.h"
 #include "base/types.h"
 #include "hbacli/files.h"
 #include "hbacli/numbers.h"
@@ -159,11 +160,14 @@ TEST(Exported, AKeyWithoutAValueIsFound) {
     std::fclose(file);
 }
 
-TEST(Exported, ASignalCutsASleepShort) {
+TEST(Exported, ASignalCutsOneKindOfSleepShort) {
     Machine machine;
     EXPECT_EQ(cvmsleep(1), 0);
     std::signal(SIGALRM, [](int) {});
     ::ualarm(10'000, 10'000);
     EXPECT_EQ(cvmsleep(10'000'000), -1);
+    const u64 before = base::host::now_us();
+    EXPECT_EQ(msleep(100'000), 1);
+    EXPECT_GE(base::host::now_us() - before, 100'000'000u);
     ::ualarm(0, 0);
 }

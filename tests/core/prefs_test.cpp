@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "base/file.h"
+#include "base/host.h"
 #include "base/preferences.h"
 #include "core/runtime/gates.h"
 #include "core/runtime/secrets.h"
@@ -155,6 +156,11 @@ TEST_F(Preferences, OnlyOurOwnFilesMakeAnInstallation) {
     EXPECT_EQ(VTCXGetInstallationDir(), fs::current_path().string());
     EXPECT_EQ(VTCXPreferenceGetKeyValue("k"), 1);
     EXPECT_EQ(GetCommandLineOptionStatus("B"), -1);
+    fs::create_directory("nvramdefs");
+    EXPECT_EQ(installed_folder("nvramdefs"), fs::current_path() / "nvramdefs");
+    fs::permissions("nvramdefs", fs::perms::others_write, fs::perm_options::add);
+    EXPECT_EQ(installed_folder("nvramdefs"),
+              base::host::path("/opt/Corvane_Corporation/TessarocCLI/nvramdefs"));
     fs::permissions(adapters, fs::perms::others_write, fs::perm_options::add);
     SetAppPath("/nowhere");
     EXPECT_NE(VTCXGetInstallationDir(), fs::current_path().string());

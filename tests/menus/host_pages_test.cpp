@@ -63,6 +63,18 @@ TEST_F(HostPages, TheReportOfAnEngineHasEverySectionInBothForms) {
     for (const char* text : {"<ErrorMsg>", "Corvane>"}) EXPECT_FALSE(shown(text)) << screens;
 }
 
+TEST_F(HostPages, AnEngineGoesByTheInstanceThatItShares) {
+    SDMDevice* engine = bridge_engine();
+    SDMDevice* of_board = FindDeviceInDeviceListByDeviceNumber(engine->DeviceNumber);
+    ASSERT_NE(of_board, engine);
+    EXPECT_EQ(answering("", [=] { return AllInfoForThisFCoEDevice(of_board); }), 0);
+    EXPECT_TRUE(shown("FCoE Parameters Settings"));
+    EXPECT_FALSE(shown("Unable")) << screens;
+    for (auto report : {AllInfoForThisFCoEDevice, XML_EmitAllInfoForThisFCoEDevice, DisplayVestraPanicLogData,
+                        PrintVestraPanicLogList})
+        EXPECT_EQ(answering("", [=, this] { return report(&port(0)); }), 8);
+}
+
 TEST_F(HostPages, AFailingSectionOfAnEngineBeginsNoDocument) {
     SDMDevice* engine = bridge_engine();
     machine.fault("SDVestraMgt", "-", 0x2000006F, 1, 0);

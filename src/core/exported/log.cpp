@@ -173,10 +173,10 @@ int cvmsleep(unsigned milliseconds) {
     return 0;
 }
 int msleep(unsigned milliseconds) {
-    cvmsleep(milliseconds);
+    base::host::wait(std::chrono::milliseconds(milliseconds));
     return 1;
 }
-void OSSMSleep(unsigned milliseconds) { cvmsleep(milliseconds); }
+void OSSMSleep(unsigned milliseconds) { msleep(milliseconds); }
 int OSSSleep(unsigned seconds) {
     base::host::wait(std::chrono::seconds(seconds));
     return 0;

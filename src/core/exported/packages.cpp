@@ -216,7 +216,8 @@ void* OSSUpdateAgent(void* request) {
             &g_scriptWaitCondition);  // the agent answers its client, and may free the request
         base::host::wait(std::chrono::seconds(5));
         VTCXLogMessage(kDebug, "OSSUpdateAgent: Executing the command: %s", line.c_str());
-        base::host::run({"/bin/sh", "-c", line});
+        // The update may stop this very process, and goes on without a reader.
+        base::host::run({"/bin/sh", "-c", line}, base::host::Output::OfTheHost);
     });
     pthread_exit(nullptr);
 }

@@ -127,6 +127,13 @@ DeviceList& GetMyDeviceList() { return g_MyDeviceList; }
 SDMDevice* find_listed_port(u32 instance) { return first_port(by_instance, instance); }
 SDMDevice* find_listed_port(const base::Wwn& name) { return first_port(by_name, name); }
 
+SDMDevice* find_engine(SDMDevice* port) {
+    if (!port || isFCOeHBA(port)) return port;
+    auto [at, end] = by_instance.equal_range(port->DeviceNumber);
+    at = std::find_if(at, end, [](const auto& row) { return isFCOeHBA(row.second); });
+    return at == end ? nullptr : at->second;
+}
+
 static SDMDevice* if_answered(SDMDevice* port) { return port && port->HasAnswered ? port : nullptr; }
 
 SDMDevice* FindDeviceInDeviceListByDeviceNumber(u32 instance) {

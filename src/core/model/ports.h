@@ -12,6 +12,7 @@ DeviceList& GetMyDeviceList();
 // entries. The first two find a port that told nothing about itself, too: it can be shown, but not changed.
 SDMDevice* find_listed_port(u32 instance);
 SDMDevice* find_listed_port(const base::Wwn& name);
+SDMDevice* find_engine(SDMDevice* port);  // the bridge engine that has its instance; null without one
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name);
 SDMDevice* FindSDMDeviceInSDMDeviceList(u32 instance);  // the core record
 

@@ -49,6 +49,11 @@ int read_installation() {
 }  // namespace
 
 const std::string& VTCXGetInstallationDir() { return g_InstallationDir; }
+std::string installed_folder(const std::string& name) {
+    const std::string folder = g_InstallationDir + "/" + name;
+    return found_elsewhere && !base::file::is_ours(folder) ? default_directory() + "/" + name : folder;
+}
+
 const std::string& VTCXGetConfigFileName() { return g_VTCXConfigFileName; }
 const std::string& GetMenuConfigFileName() { return g_MenuConfigFileName; }
 const std::string& VTCXGetAliasFileName() { return g_AliasFileName; }

@@ -5,7 +5,4 @@
 
 // The report is text, under -x too, where only the counters take their XML form.
 int GetVestraPanicLog(SDMDevice& port);
-int PrintPanicLogData(base::Bytes block);
-
-int DisplayVestraPanicLogData(SDMDevice& port);  // the same, but under -x only the adapter's empty element
-void PrintVestraPanicLogList(const SDMDevice& port, base::Bytes block);  // type and length alone
+int PrintPanicLogData(base::Bytes block);  // more forms, for host programs: hbacli/survey.h

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
+#include "core/runtime/alarm.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
 
@@ -34,6 +35,7 @@ std::string GetAdapterAlias(const SDMDevice& port, Alias kind) {
 }
 
 int SetAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind) {
+    const bool is_new = alias != GetAdapterAlias(port, kind);
     std::string id = base::format("(HBA ID %d-%s)", port.DeviceNumber, model_text(port).c_str());
     if (!can_be_stored(alias) || set_host_property(alias_key(port, kind), alias) != 0) {
         VTCXLogMessage(kDebug, "Failed to update HBA %s %s!", kind == Alias::Port ? "Port alias" : "Alias",
@@ -42,5 +44,9 @@ int SetAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind)
     }
     VTCXLogMessage(kDebug, "HBA %s successfully updated %s", kind == Alias::Port ? "Port Alias" : "Alias",
                    id.c_str());
+    if (is_new)
+        CoreGenerateHostNotificationAlarm(static_cast<int>(port.DeviceNumber),
+                                          kind == Alias::Port ? kPortAliasChanged : kNodeAliasChanged, 0,
+                                          alias.empty() ? nullptr : alias.c_str());
     return 0;
 }

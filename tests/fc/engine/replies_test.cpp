@@ -1,5 +1,6 @@
 #include "fc/engine/panic.h"
 #include "fc/engine/parameters.h"
+#include "hbacli/survey.h"
 #include "port/engine/access.h"
 #include "tests/support/host_with_ports.h"
 
@@ -27,12 +28,11 @@ TEST_F(Engine, ParametersThatWereReadFromACutReplyAreNotWrittenBack) {
 TEST_F(Engine, TheShortFormsOfThePanicLogTellItsTypeOrNothing) {
     machine.set("engine6", "panic", "2");
     SDMDevice& listed = port();
-    const std::string list = printed_by(
-        [&] { PrintVestraPanicLogList(listed, engine_information(listed, kVestraPanicLog).Data); });
+    const std::string list = printed_by([&] { EXPECT_EQ(PrintVestraPanicLogList(&listed), 0); });
     EXPECT_TRUE(list.ends_with(": 2\nNumber of Entries                : 6\n")) << list;
     for (bool xml : {false, true}) {
         command.bXmlOutPut = xml;
-        const std::string shown = printed_by([&] { EXPECT_EQ(DisplayVestraPanicLogData(listed), 0); });
+        const std::string shown = printed_by([&] { EXPECT_EQ(DisplayVestraPanicLogData(&listed), 0); });
         EXPECT_EQ(shown.find("CPU Exception(AdEL)") == shown.npos, xml);
     }
 }

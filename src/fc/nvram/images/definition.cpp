@@ -9,8 +9,7 @@
 
 namespace {
 std::string definition_in(const std::string& folder, const char* number) {
-    return base::format("%s/nvramdefs/%s/nvram%s.dat", VTCXGetInstallationDir().c_str(), folder.c_str(),
-                        number);
+    return base::format("%s/%s/nvram%s.dat", installed_folder("nvramdefs").c_str(), folder.c_str(), number);
 }
 }  // namespace
 

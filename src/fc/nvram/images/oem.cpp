@@ -81,7 +81,7 @@ int take_from_template(const SDMDevice& port, const Template& file, NvramImage& 
 bool GetNVRamTemplatesDir(const SDMDevice& port, int oem_type, std::string& path) {
     const u16 device = port.DeviceChipProperty.DeviceID;
     for (const char* extension : {"dat", "DAT"}) {
-        path = base::format("%s/nvramdefs/templates/KXP%x/%s%x.%s", VTCXGetInstallationDir().c_str(), device,
+        path = base::format("%s/templates/KXP%x/%s%x.%s", installed_folder("nvramdefs").c_str(), device,
                             kOemNames[oem_type], device, extension);
         VTCXLogMessage(kDebug, "GetNVRamTemplatesDir: Template file=%s", path.c_str());
         if (access(path.c_str(), R_OK) == 0) return true;

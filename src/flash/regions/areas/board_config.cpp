@@ -79,7 +79,7 @@ int write_by_template(base::Bytes image, const DataFile& layout, const std::stri
 }
 
 const DataFile& board_template(const char* name) {
-    return installed_template(VTCXGetInstallationDir() + "/nvramdefs/" + name);
+    return installed_template(installed_folder("nvramdefs") + "/" + name);
 }
 
 }  // namespace

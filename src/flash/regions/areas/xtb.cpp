@@ -101,8 +101,8 @@ int load_all(bool named, const std::function<const DataFile*(const SDMDevice&)>&
 }
 
 const DataFile* FindMatchingPayloadFile(const std::string& directory, BoardIds ids) {
-    const DataFile& file = installed_template(base::format(
-        "%s/%s/x%04Xx%04X", VTCXGetInstallationDir().c_str(), directory.c_str(), ids.vendor, ids.device));
+    const DataFile& file = installed_template(
+        base::format("%s/x%04Xx%04X", installed_folder(directory).c_str(), ids.vendor, ids.device));
     if (file.status() != kFileOpenFailed) return &file;
     VTCXLogMessage(kDebug, "FindMatchingPayloadFile: No file %s", file.path().c_str());
     return nullptr;

@@ -15,7 +15,7 @@ const DataFile* FindFWAreaTemplateDir(const Board& board, const char* name) {
                                 : base::format("x%04x/x%04x/", board.ids.vendor, board.ids.device);
     std::string path;
     for (const std::string& folder : {own, std::string()}) {
-        path = VTCXGetInstallationDir() + "/nvramdefs/" + folder + name;
+        path = installed_folder("nvramdefs") + "/" + folder + name;
         VTCXLogMessage(kDebug, "FindFWAreaTemplateDir: template file=%s", path.c_str());
         if (const DataFile& layout = installed_template(path); layout.status() != kFileOpenFailed)
             return &layout;
