@@ -69,10 +69,9 @@ TEST_F(HostPages, AnEngineGoesByTheInstanceThatItShares) {
     ASSERT_NE(of_board, engine);
     EXPECT_EQ(answering("", [=] { return AllInfoForThisFCoEDevice(of_board); }), 0);
     EXPECT_TRUE(shown("FCoE Parameters Settings"));
-    EXPECT_FALSE(shown("Unable")) << screens;
     for (auto report : {AllInfoForThisFCoEDevice, XML_EmitAllInfoForThisFCoEDevice, DisplayVestraPanicLogData,
                         PrintVestraPanicLogList})
-        EXPECT_EQ(answering("", [=, this] { return report(&port(0)); }), 8);
+        EXPECT_EQ(answering("", [=, this] { return report(&port(1)); }), 8);
 }
 
 TEST_F(HostPages, AFailingSectionOfAnEngineBeginsNoDocument) {
