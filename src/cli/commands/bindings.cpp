@@ -85,14 +85,16 @@ Parsed parse_bindings() {
     return choose_handler(AutoConfigureTargetPersistentBinding, AutoConfigureTargetPersistentBindingAllHBAs);
 }
 
-Parsed choose_lun_view(Handler handler) {
-    return choose_handler([handler = std::move(handler)](SDMDevice& port) {
+Parsed choose_luns(Handler handler, bool only_shows) {
+    auto by_port_name = [handler = std::move(handler)](SDMDevice& port) {
         if (binds_by_port_name(port)) return handler(port);
         return report(kBindByPortId,
                       "\nCurrent driver settings (bind by port ID) does not support selective\nLUN feature.");
-    });
+    };
+    return choose({.port = std::move(by_port_name), .refuses = kForeignDrivers, .only_shows = only_shows});
 }
-Parsed choose_lun_change(Handler change) { return choose_lun_view(without_failover(std::move(change))); }
+Parsed choose_lun_view(Handler show) { return choose_luns(std::move(show), true); }
+Parsed choose_lun_change(Handler change) { return choose_luns(without_failover(std::move(change)), false); }
 
 Refusal ParseTargetWWNAndLunId(std::size_t first, LunItem& item) {
     if (auto bad = ParseTargetWWN(word(first), word(first + 1), item.node, item.port)) return bad;

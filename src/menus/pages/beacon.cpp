@@ -35,7 +35,7 @@ PickedPort MENU_Display_Select_Beacon_HBA() {
     for (const auto& adapter : ports_by_adapter(true))
         for (SDMDevice* port : adapter) {
             const u32 state = beacon_state(*port);
-            const bool first = port == adapter.front(), offered = state != kNoBeacon;
+            const bool first = port == adapter.front(), offered = port->HasAnswered && state != kNoBeacon;
             const std::string row = "    " + (first ? model_line(*port) : "") +
                                     port_row(*port, offered ? picker.next_number() : 0, first) +
                                     (isFCOeHBA(port) ? "" : state_text(state)) + "\n";
