@@ -135,7 +135,8 @@ int VTCXInitializeLogFile(const char* mode) {
 
 int VTCXUnInitializeLogFile() {
     if (!g_fp) return 0;
-    bool failed = std::ferror(g_fp.get()) != 0;
+    // Written while it is still among the open files: a signal that ends the process now flushes only these.
+    bool failed = std::fflush(g_fp.get()) != 0 || std::ferror(g_fp.get());
     failed |= std::fclose(g_fp.release()) != 0;
     return failed ? kFileWriteFailed : 0;
 }
