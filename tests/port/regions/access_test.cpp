@@ -5,9 +5,9 @@
 #include "port/regions/board_addresses.h"
 #include "tests/support/ports.h"
 
-using Regions = WithPorts;
+using RegionAccess = WithPorts;
 
-TEST_F(Regions, ReadersTellAMissingRegionFromAFailedRead) {
+TEST_F(RegionAccess, ReadersTellAMissingRegionFromAFailedRead) {
     machine.only({"card4"});
     const SDMDevice& fc = port(0);
     std::vector<u8> data;
@@ -29,7 +29,7 @@ TEST_F(Regions, ReadersTellAMissingRegionFromAFailedRead) {
     EXPECT_EQ(GetOptionROMRegionData(fc, data, kRegionGlobalNvram), kFlashLayoutReadFailed);
 }
 
-TEST_F(Regions, WritersWaitForAResetAndGiveUpAfterThirtyCalls) {
+TEST_F(RegionAccess, WritersWaitForAResetAndGiveUpAfterThirtyCalls) {
     machine.only({"card4"});
     const std::vector<u8> data(16, 0x5A);
     const SDMDevice& fc = port(0);
@@ -42,7 +42,7 @@ TEST_F(Regions, WritersWaitForAResetAndGiveUpAfterThirtyCalls) {
     EXPECT_EQ(AppUpdateOptionRomEx(fc, data, kRegionPreloadTable, false), SDM_UNKNOWN);
 }
 
-TEST_F(Regions, AWriteWithoutResetIsToldAsEachWriterPromises) {
+TEST_F(RegionAccess, AWriteWithoutResetIsToldAsEachWriterPromises) {
     machine.only({"card4"});
     const std::vector<u8> data(16, 0x5A);
     const SDMDevice& fc = port(0);
@@ -53,7 +53,7 @@ TEST_F(Regions, AWriteWithoutResetIsToldAsEachWriterPromises) {
     EXPECT_TRUE(no_reset);
 }
 
-TEST_F(Regions, TheBoardConfigurationGivesEachPortItsEnodeAddress) {
+TEST_F(RegionAccess, TheBoardConfigurationGivesEachPortItsEnodeAddress) {
     machine.only({"card11", "card13"});
     base::Mac mac{};
     EXPECT_EQ(GetR7VENodeMacAddrFromBrdCfg(port(1), mac), kSuccess);
