@@ -158,6 +158,9 @@ TEST_F(Database, PassesOverAPortThatCannotBeOpened) {
     m.only({"card4"});
     m.fault("SDOpenDevice", "fc4", SDM_MAILBOX_FAILED);
     build();
+    EXPECT_EQ(GetDeviceList().size(), 4u) << "it was busy for a moment";
+    m.fault("SDOpenDevice", "fc4", SDM_MAILBOX_FAILED, 1, 0);
+    build();
     ASSERT_EQ(GetDeviceList().size(), 3u);
     EXPECT_EQ(GetDeviceList()[0]->DeviceNumber, 1u);
 }

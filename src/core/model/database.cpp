@@ -147,6 +147,8 @@ int CoreInitializeDevices() {
     for (u32 instance = 0; instance <= kLastInstance;) {
         u32 handle = 0;
         u32 status = SDOpenDevice(instance, &handle);
+        if (status != SDM_OK && status != SDM_NOT_FOUND && status != SDM_NOT_READY)
+            status = SDOpenDevice(instance, &handle);  // it may have been busy for a moment
         if (status == SDM_NOT_FOUND) break;
         if (status == SDM_NOT_READY && retries < kRetries) {
             VTCXLogMessage(kDebug, "SDOpenDevice(%d, xx) failed (0x%x) (%s), Retrying after a sleep...",

@@ -39,11 +39,14 @@ int Tally::result(int some_failed) const {
     return failed > 0 ? last_failure : last_misfit;
 }
 
-Tally change_all_ports(const std::function<Outcome(SDMDevice&)>& change) {
+void print_unsupported(const SDMDevice& port) { print_unless_xml(unsupported_option(port)); }
+
+Tally change_all_ports(const std::function<Outcome(SDMDevice&)>& change,
+                       const std::function<void(const SDMDevice&)>& tell_unanswered) {
     Tally tally;
     for (const auto& port : GetMyDeviceList()) {
         WritingAdapter writing;
-        if (!port->HasAnswered) print_unless_xml(unsupported_option(*port));  // the summary has XML's status
+        if (!port->HasAnswered) tell_unanswered(*port);
         tally.add(port->HasAnswered ? change(*port) : Outcome(kHbaNotSupported));
     }
     return tally;

@@ -36,4 +36,6 @@ struct Tally {
 
 // Every port in list order; one that told nothing about itself has failed. A signal waits for the port at
 // work, and no further one is begun.
-Tally change_all_ports(const std::function<Outcome(SDMDevice& port)>& change);
+void print_unsupported(const SDMDevice& port);
+Tally change_all_ports(const std::function<Outcome(SDMDevice& port)>& change,
+                       const std::function<void(const SDMDevice& port)>& tell_unanswered = print_unsupported);

@@ -31,14 +31,21 @@ Outcome PortBlocks::add(const SDMDevice* named, const Told& told) const {
 Tally tell_each_port(const std::function<std::optional<Told>(SDMDevice&)>& change) {
     const PortBlocks document;
     int last_status = kSuccess;  // of the ports that were meant
-    return change_all_ports([&](SDMDevice& port) {
-        const std::optional<Told> told = isFCOeHBA(&port) ? std::nullopt : change(port);
-        if (!told) return passed_over(last_status);
+    auto tell_one = [](const SDMDevice& port, const Told& told) {
         const XmlPort element(&port);
-        report_in_place(*told);
-        last_status = told->status();
-        return told->outcome;
-    });
+        report_in_place(told);
+    };
+    return change_all_ports(
+        [&](SDMDevice& port) {
+            const std::optional<Told> told = isFCOeHBA(&port) ? std::nullopt : change(port);
+            if (!told) return passed_over(last_status);
+            tell_one(port, *told);
+            last_status = told->status();
+            return told->outcome;
+        },
+        [&](const SDMDevice& port) {
+            tell_one(port, {kHbaNotSupported, unsupported_option(port)});
+        });
 }
 
 std::string about(const SDMDevice& port, const char* pattern) {
