@@ -24,9 +24,10 @@ constexpr char kSaved[] =
 
 void select(u8& lun, bool selected) { lun = selected ? lun | kLunEnabled : 0; }
 
-// While its LUNs are not known yet, all that a target may have are meant.
+// While its LUNs are not known yet, all that a target may have are meant. Hidden so, they come back so.
 void select_all(const SDMTarget& target, FOEXTERNALLUNDATAENTRY& entry, bool selected) {
-    if (target.LunList.empty())
+    const bool is_hidden = std::ranges::none_of(entry.Data, [](u8 lun) { return lun & kLunEnabled; });
+    if (target.LunList.empty() || is_hidden)
         for (u8& lun : entry.Data) select(lun, selected);
     for (const SDMLun& lun : target.LunList)
         if (lun.LunID < kLunsInTable) select(entry.Data[lun.LunID], selected);
