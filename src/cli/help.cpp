@@ -42,14 +42,14 @@ Notes:
 
 constexpr char LegendUsage[] = R"(Legend:
    <hba instance>    - HBA instance number, as displayed by the option -g
-   <hba wwpn>        - HBA port name (xx-xx-xx-xx-xx-xx-xx-xx or xxxxxxxxxxxxxx)
+   <hba wwpn>        - HBA port name
    <all>             - The word all, for all HBAs
-   <target wwnn>     - Target node name (xx-xx-xx-xx-xx-xx-xx-xx or xxxxxxxxxxxxxx)
-   <target wwpn>     - Target port name (xx-xx-xx-xx-xx-xx-xx-xx or xxxxxxxxxxxxxx)
+   <target wwnn>     - Target node name
+   <target wwpn>     - Target port name
    <target portid>   - Target port ID (xx-xx-xx or xxxxxx)
    <target id>       - Target ID
    <lun id>          - LUN ID
-   <vport wwpn>      - Virtual port name (xx-xx-xx-xx-xx-xx-xx-xx or xxxxxxxxxxxxxx)
+   <vport wwpn>      - Virtual port name
    <param name>      - Name of a parameter
    <param alias>     - Short name of a parameter
    <param value>     - Value of a parameter
@@ -58,6 +58,7 @@ constexpr char LegendUsage[] = R"(Legend:
    { }               - May be repeated
    [ ]               - Optional
    |                 - One or the other
+   A node or port name is xx-xx-xx-xx-xx-xx-xx-xx; the dashes may be left out.
 )";
 
 void DisplayQuietModeUsage() {

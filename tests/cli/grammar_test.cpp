@@ -1,6 +1,11 @@
 // Every command, gate and parameter of the command line, each as a row of a table.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <map>
+#include <regex>
+#include <set>
+
 #include "base/file.h"
 #include "base/text.h"
 #include "cli/commands.h"
@@ -207,6 +212,48 @@ TEST_F(Grammar, ObeysTheRowsOfTheGatesFile) {
         EXPECT_EQ(with(""), c.absent) << c.line;
     }
     EXPECT_FALSE(has_asked_an_adapter());
+}
+
+// A line for each command; "-b FILE" is the form of -b that has a gate.
+std::map<std::string, std::string> line_of_each_command() {
+    std::map<std::string, std::string> lines = {{"-b FILE", "-b 0 --activate 1 f"}};
+    for (const auto& row : kCommands) {
+        const std::string word = base::split(row.words, ' ').front();
+        lines[word] = word + row.good;
+    }
+    return lines;
+}
+
+// An administrator reads there what a closed gate leaves open.
+TEST_F(Grammar, ClosesWhatTheShippedGatesFileSays) {
+    const auto share = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../share";
+    const std::string shipped = base::file::read_text(share / "menu.properties").value();
+    const auto lines = line_of_each_command();
+    const auto columns = std::regex(R"(# (ENABLE_\w+) +(\S+( \S+)*)  +(.*))");
+    const auto items = [](const std::string& text) {
+        std::set<std::string> found;
+        for (const std::string& item : base::split(text, ','))
+            if (std::string word(base::trim(item)); word != "none") found.insert(word);
+        return found;
+    };
+    std::size_t explained = 0, gates = 0;
+    for (const std::string& text : base::split(shipped, '\n')) {
+        gates += text.starts_with("ENABLE_");
+        std::smatch row;
+        if (!std::regex_match(text, row, columns)) continue;
+        ++explained;
+        const std::string key = row[1];
+        EXPECT_NE(shipped.find("\n" + key + "=1\n"), std::string::npos) << key;
+        for (CLParserConfig& gate : ParserConfig) gate.CL_UserValue = gate.CL_Name != key;
+        std::set<std::string> closed;
+        for (const auto& [name, line] : lines)
+            if (!takes(line)) closed.insert(name);
+        EXPECT_EQ(closed, items(row[2])) << key;
+        for (const std::string& open : items(row[4]))
+            EXPECT_TRUE(open == "-h" || lines.contains(open.substr(0, open.find(' '))))
+                << key << ": " << open;
+    }
+    EXPECT_EQ(explained, gates);
 }
 
 TEST_F(Grammar, ObeysThePreferences) {

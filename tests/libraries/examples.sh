@@ -29,7 +29,7 @@ for source in $programs; do
     gcc -std=c11 -Wall -Wextra -Werror "${options[@]}" -I"$top/include" "$source" -o "$name" -L"$libraries" \
         -Wl,-rpath,"$libraries" -Wl,--no-as-needed "${used[@]}" -lsimhost
     mkdir "$name.machine"
-    cp "$top/sim/machine.txt" "$name.machine"
+    sed 's/^scale = 1$/scale = 1000/' "$top/sim/machine.txt" >"$name.machine/machine.txt"  # waits are short
     # A sanitizer hides the run path from a library that loads another by name.
     LD_LIBRARY_PATH=$libraries CVSIM_DIR=$scratch/$name.machine "./$name" </dev/null | tee "$name.printed" ||
         { echo "$document:$name: the example has failed"; exit 1; }

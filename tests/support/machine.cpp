@@ -33,7 +33,9 @@ void take_away(sim::Description& description, std::string name) {  // a copy: th
 }  // namespace
 
 Machine::Machine() : directory(folder_.path) {
-    std::filesystem::copy_file(DEFAULT_MACHINE, directory + "/machine.txt");
+    sim::Description description = sim::Description::parse(base::file::read_text(DEFAULT_MACHINE).value());
+    find(description, "host").set("scale", "1000");  // no test waits for real seconds
+    write(description);
     sim_use(directory.c_str());
 }
 

@@ -69,8 +69,8 @@ std::string parameter_table(const char* largest_size) {
     return base::format(R"(      Name           Alias  Value
       -------------  -----  ---------------------------------------------------
       DataPattern    DP     00-FF, CRPAT, CSPAT, CJTPAT, Random, or eight bytes
-      DataSize       DS     8 to 32768 in powers of two, %s (loopback)
-                            8, 16, 32, 64, 128 (read/write buffer)
+      DataSize       DS     8 to 32768 in powers of two, %s
+                            (loopback); 8, 16, 32, 64, 128 (read/write buffer)
       TestCount      TC     0-65535 (loopback), 0-10000 (read/write buffer)
       TestIncrement  TI     1-65535 (loopback), 1-10000 (read/write buffer)
       OnError        OE     0 ignore, 1 stop, 2 loop on error
@@ -104,7 +104,8 @@ USAGE:
 void print_ping_page(const char* title, const char* words) {
     print_page(base::format(R"(%s
 USAGE:
-      tsxadm %s <hba instance>|<hba wwpn> [{-ex|-exclude <device wwpn>}
+      tsxadm %s <hba instance>|<hba wwpn>
+             [{-ex|-exclude <device wwpn>}
              {<param name>|<param alias> <param value>}]
 
       Name           Alias  Value

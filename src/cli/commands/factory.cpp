@@ -53,12 +53,12 @@ Parsed parse_factory() {
 void DisplayXMFGOEMModeUsage() {
     print_page(R"(XMFG command line option
 USAGE:
-      tsxadm -xmfgoem <usage mode> <option> <hba instance> |<hba wwpn> | <all>        <file name>
+      tsxadm -xmfgoem <usage mode> <hba instance>|<hba wwpn>|<all> <option>
+             <file name>
 
       Loads one flash area from a file, or saves it to one. For manufacturing
       and service only: a wrong file leaves an adapter that does not start.
-      The HBA stands before the option:
-         tsxadm -xmfgoem -orv 0 --cfs board.dat
+      Example:  tsxadm -xmfgoem -orv 0 --cfs board.dat
 
       Usage mode:  -orv|/orv  94xx adapter family
                    -r7v, -brk, -tmb and -j9 name the other families. A mode

@@ -126,7 +126,7 @@ USAGE:
 void DisplaySFPFirmwareUpdateUsage() {
     print_page(R"(EDC Firmware Options
 USAGE:
-      tsxadm -sfp <hba instance>|<hba wwpn> --load <fw file> [--devaddr <address>]
+      tsxadm -sfp <hba instance>|<hba wwpn> --load <file> [--devaddr <address>]
       tsxadm -sfp <hba instance>|<hba wwpn> --info version [--devaddr <address>]
       tsxadm -sfp <hba instance>|<hba wwpn> --info status [--devaddr <address>]
       tsxadm -sfp <hba instance>|<hba wwpn> --info config

@@ -81,7 +81,8 @@ USAGE:
 void DisplayAdapterBBCreditsUsage() {
     print_page(R"(FC bb credits query and configure
 USAGE:
-      tsxadm -bbcr <hba instance>|<hba wwpn>|<all> <option> [<bbcr_val>] [<port_option>]
+      tsxadm -bbcr <hba instance>|<hba wwpn>|<all> <option>
+             [<bbcr_val>] [<port_option>]
 
       Options:      --info     Displays whether credit recovery is on.
                     --enable   Switches it on, from the next reboot.
