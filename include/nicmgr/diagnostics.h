@@ -25,7 +25,7 @@ typedef struct {
 } CNA_PORT_TEST_DATA;
 
 typedef union {
-    CNA_UINT32 TestID;
+    CNA_UINT32 TestID; /* CNA_TEST_EXTERNAL_LOOPBACK ... */
     struct {
         CNA_UINT32 TestID, LoopCount;
         CNA_PORT_TEST_DATA TestData; /* not used */
@@ -70,7 +70,7 @@ typedef struct {
 } CNA_PING_RESPONSE;
 
 typedef struct _cna_event {
-    CNA_UINT32 EventID;
+    CNA_UINT32 EventID; /* CNA_EVENT_... */
     CNA_HANDLE eventSource;
     union {
         CNA_UINT32 linkState;
@@ -93,6 +93,7 @@ CNA_STATUS cnaBroadCastEvent(CNA_EVENT* event); /* from cnaMalloc(); the call fr
 
 enum { CNA_BEACON_ON = 1, CNA_BEACON_OFF = 2 };
 CNA_STATUS cnaGetPortBeaconCapabilities(CNA_HANDLE port, CNA_BOOLEAN* allowGet, CNA_BOOLEAN* allowSet);
+/* CNA_BEACON_... */
 CNA_STATUS cnaGetPortBeaconStatus(CNA_HANDLE port, CNA_UINT32* status);
 CNA_STATUS cnaSetPortBeaconStatus(CNA_HANDLE port, CNA_UINT32 status);
 
@@ -116,7 +117,7 @@ typedef struct _cna_dmi_media {
 CNA_ASSERT_SIZE(CNA_DMI_MEDIA, 208);
 
 enum { CNA_DMI_HIGH_ALARM = 1, CNA_DMI_HIGH_WARNING, CNA_DMI_NORMAL, CNA_DMI_LOW_WARNING, CNA_DMI_LOW_ALARM };
-typedef struct _cna_dmi_environment {
+typedef struct _cna_dmi_environment { /* each ...Status: CNA_DMI_... */
     CNA_BOOLEAN TempValid;
     CNA_UINT8 TempStatus, reserved1[2];
     float Temp, TempHighAlarm, TempLowAlarm, TempHighWarn, TempLowWarn; /* degrees Celsius */
@@ -150,7 +151,8 @@ CNA_STATUS cnaGetParsedTransceiverDMIData(CNA_HANDLE port, CNA_DMI_MEDIA* media,
 
 enum { CVTOOLS_PARITY_NONE, CVTOOLS_PARITY_INSTRUCTION, CVTOOLS_PARITY_DATA, CVTOOLS_PARITY_ALL };
 typedef struct _cna_port_parity {
-    CNA_UINT32 ControlSetting, ErrorCount;
+    CNA_UINT32 ControlSetting; /* CVTOOLS_PARITY_... */
+    CNA_UINT32 ErrorCount;
     CNA_UINT32 reserved[12];
 } CNA_PORT_PARITY;
 CNA_ASSERT_SIZE(CNA_PORT_PARITY, 56);

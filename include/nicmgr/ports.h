@@ -15,14 +15,15 @@ typedef struct _cna_port_properties {
     CNA_UINT32 PortIndex, PhysPortNo, FunctionID; /* from the cache only */
     CNA_LINK_PROPERTIES Link;
     CNA_JUMBOFRAMES_CFG JumboFrames;
-    CNA_UINT32 LSOEnabled, GSOEnabled;
+    CNA_UINT32 LSOEnabled; /* bits CNA_LSO_... */
+    CNA_UINT32 GSOEnabled;
     CNA_TOE_CFG ToeConfig;
     CNA_BOOLEAN TCPConnectionOffloadIPv4Enabled, FlowControlEnabled, RateControlEnabled,
         PromiscuousModeEnabled, RSSModeEnabled, HeaderDataSplitEnabled, InterruptModerationEnabled,
         VLANTaggingEnabled, LROEnabled, isReconstructedFCoEPort, HealthMonitoringEnabled, PXEEnabled;
     CNA_UINT8 reserved1[4];
-    CNA_UINT32 FlowControl, PriorityFlowControl, PhysicalPortVLANID, TxWorkQueueSize, RxCompletionQueueSize,
-        RSSRingCount;
+    CNA_UINT32 FlowControl, PriorityFlowControl; /* CNA_FLOWCONTROL_... */
+    CNA_UINT32 PhysicalPortVLANID, TxWorkQueueSize, RxCompletionQueueSize, RSSRingCount;
     CNA_WAKEONLAN_CFG WolConfig;
     CNA_UINT32 ChimneyMode, MaxJumboBuffers, MaxOffloadConnections, ReceiveBufferCount, TransmitBufferCount,
         PortOptimizationMode;

@@ -28,11 +28,11 @@ enum { CNA_CONNECTION_UNKNOWN = 224, CNA_CONNECTION_NONE = 239, CNA_CONNECTION_O
 typedef struct _cna_link_properties {
     CNA_UINT64 Speed;  /* Mb/s */
     CNA_UINT32 Status; /* 1 up, 2 down */
-    CNA_UINT32 Duplex;
+    CNA_UINT32 Duplex; /* CNA_DUPLEX_... */
     CNA_BOOLEAN FlowControlEnabled;
     CNA_UINT8 reserved1[7];
     CNA_UINT64 rxErrors, txErrors;
-    CNA_UINT8 ConnectionType;
+    CNA_UINT8 ConnectionType; /* CNA_CONNECTION_... */
     CNA_UINT8 reserved2[128];
 } CNA_LINK_PROPERTIES;
 CNA_ASSERT_SIZE(CNA_LINK_PROPERTIES, 172);
@@ -45,7 +45,7 @@ typedef struct _cna_jumboframes_cfg {
 } CNA_JUMBOFRAMES_CFG;
 CNA_ASSERT_SIZE(CNA_JUMBOFRAMES_CFG, 40);
 
-typedef struct _cna_toe_cfg {
+typedef struct _cna_toe_cfg { /* CNA_TOE_... */
     CNA_UINT32 CheckSumOffload, IPv4Offload, IPv4TCPOffload, IPv6TCPOffload, IPv4UDPOffload, IPv6UDPOffload;
     CNA_UINT32 reserved[8];
 } CNA_TOE_CFG;
@@ -70,12 +70,13 @@ CNA_ASSERT_SIZE(CNA_FLOWCONTROL_CAPABILITIES, 260);
 
 enum { CNA_CAPS_LIST = 1, CNA_CAPS_RANGE = 2, CNA_CAPS_BITS = 3 };
 typedef struct cna_property_caps_ {
-    CNA_UINT32 type, min, max, optionCount, options[32];
+    CNA_UINT32 type; /* CNA_CAPS_... */
+    CNA_UINT32 min, max, optionCount, options[32];
 } CNA_PROPERTY_CAPS;
 CNA_ASSERT_SIZE(CNA_PROPERTY_CAPS, 144);
 
 enum { CNA_PARAM_IPV4_CHECKSUM = 0x4, CNA_PARAM_WAKE_ON_LAN = 0x8000 };
-typedef struct _cna_param_support {
+typedef struct _cna_param_support { /* bits CNA_PARAM_... */
     CNA_UINT32 GetSupportedMask, SetSupportedMask, GetSupportedMask2, SetSupportedMask2;
 } CNA_PARAM_SUPPORT;
 
@@ -117,7 +118,7 @@ CNA_STATUS cnaGetPortVLANIDV2(CNA_HANDLE port, CNA_UINT32* id, int forceNonCache
 CNA_STATUS cnaSetPortVLANID(CNA_HANDLE port, CNA_UINT32 id);
 CNA_STATUS cnaSetPortVLANID_V2(CNA_HANDLE port, CNA_UINT32 id, int needReset);
 
-/* Pause. */
+/* Pause: CNA_FLOWCONTROL_... */
 CNA_STATUS cnaGetFlowControl(CNA_HANDLE port, CNA_UINT32* setting, CNA_UINT32* operational);
 CNA_STATUS cnaSetFlowControl(CNA_HANDLE port, CNA_UINT32 setting);
 CNA_STATUS cnaSetFlowControl_V2(CNA_HANDLE port, CNA_UINT32 setting, int needReset);

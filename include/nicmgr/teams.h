@@ -13,7 +13,7 @@ enum {
 };
 
 typedef struct {
-    CNA_UINT32 Mode;
+    CNA_UINT32 Mode; /* CNA_TEAM_... */
     CNA_UINT8 reserved[1400];
 } CNA_TEAM_MODE_CFG;
 typedef union {
@@ -79,7 +79,7 @@ CNA_ASSERT_SIZE(CNA_VTDRIVER_PROPERTIES, 1276);
 
 enum { CNA_DRIVER_NIC = 1, CNA_DRIVER_FC = 2, CNA_DRIVER_ISCSI = 3 };
 typedef struct {
-    CNA_UINT8 Type;
+    CNA_UINT8 Type; /* CNA_DRIVER_... */
     char Name[32], Version[32];
 } CNA_CORVANE_DRIVERINFO;
 typedef struct {

@@ -36,8 +36,8 @@ typedef uint32_t CNA_HANDLE;
 enum { CNA_IPADDR_NONE = 0, CNA_IPADDR_V4 = 1, CNA_IPADDR_V6 = 2 };
 typedef struct {
     CNA_UINT8 Data[16]; /* in network order; IPv4 fills the first four */
-    CNA_UINT8 Type;
-    CNA_UINT8 Prefix; /* its length, or 0 */
+    CNA_UINT8 Type;     /* CNA_IPADDR_... */
+    CNA_UINT8 Prefix;   /* its length, or 0 */
     CNA_UINT8 reserved[2];
     CNA_UINT32 ScopeID;
 } CNA_IPADDR;

@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# examples.sh FOLDER DOCUMENT COMPILER-OPTION...: builds the C programs of a document from its very text, against the
-# libraries in FOLDER, and runs each on a default machine of its own.
+# examples.sh FOLDER DOCUMENT COMPILER-OPTION...: builds the C programs of a document from its very text, by the line that
+# the README gives, against the libraries in FOLDER, and runs each on a default machine of its own.
 #
 # A program is a block between ```c and ``` that has a main(). It must end with 0. When an ```output block is the next
 # block, the program must print exactly that.
@@ -21,13 +21,20 @@ awk -v document="$document" '
     }
     file { print >file }' "$document"
 
+export TESSAROC=$scratch
+ln -s "$top/include" include
+ln -s "$libraries" lib
+link_line=$(grep -E '^    cc .*example\.c .*-lsimhost' "$top/README.md")
+cc() { gcc -std=c11 -Wall -Wextra -Werror "${options[@]}" "$@"; }
+
 programs=$(grep -l '\bmain(' -- *.c)  # the test is made only for a document that has one
 for source in $programs; do
     name=${source%.c}
-    # Only the libraries whose headers it includes; the simulated machine answers without being called by name.
-    mapfile -t used < <(sed -nE 's,^#include [<"](hbacli|iscsimgr|nicmgr).*,-l\1,p' "$source" | sort -u)
-    gcc -std=c11 -Wall -Wextra -Werror "${options[@]}" -I"$top/include" "$source" -o "$name" -L"$libraries" \
-        -Wl,-rpath,"$libraries" -Wl,--no-as-needed "${used[@]}" -lsimhost
+    # The README's line names one library; a program gets those whose headers it includes.
+    used=$(sed -nE 's,^#include [<"](hbacli|iscsimgr|nicmgr).*,-l\1,p' "$source" | sort -u | xargs)
+    ln -sf "$source" example.c
+    eval "${link_line/-lnicmgr/$used}"
+    mv example "$name"
     mkdir "$name.machine"
     sed 's/^scale = 1$/scale = 1000/' "$top/sim/machine.txt" >"$name.machine/machine.txt"  # waits are short
     # A sanitizer hides the run path from a library that loads another by name.

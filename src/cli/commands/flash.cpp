@@ -232,8 +232,9 @@ USAGE:
       --ports       Repeats the update on the other ports of the adapter.
       -rg           Also takes boot or fw, for the boot code or firmware alone.
 
-      The whole file is checked first; a refused file changes nothing. An update
-      may reset the HBA: one of 8Gb or less even when the host boots from it.
+      The file is checked first, and a refused one changes nothing. Not every
+      damage shows: compare its checksum with the maker's. An update may reset
+      the HBA: one of 8Gb or less even when the host boots from it.
       When an update fails, repeat it before the host restarts. An interrupt
       waits until the HBA is finished; a second one does not.
       save is for FC HBAs of 8Gb or less.
