@@ -40,9 +40,8 @@ const char* reset_text(bool never, bool spares_san) {
 }
 
 std::string words_of(std::span<const u8> model_types) {
-    constexpr const char* kWords[] = {
-        "",         "`--92xx`", "`--93xx`", "`--94xx` `--67xx`", "`--65xx` (6540)",
-        "`--66xx`", "",         "`--675x`", "`--68xx`"};
+    constexpr const char* kWords[] = {"",         "`--92xx`", "`--93xx`", "`--94xx` `--67xx`", "`--65xx`",
+                                      "`--66xx`", "",         "`--675x`", "`--68xx`"};
     std::string text;
     for (u8 type : model_types)
         if (type) text += (text.empty() ? "" : " ") + std::string(kWords[type]);
@@ -87,7 +86,7 @@ TEST(FamiliesGuide, SaysOfEachModelWhatTheProgramDoes) {
         EXPECT_TRUE(row->chips.contains(base::format("%04X", board.device))) << board.model;
         EXPECT_EQ(row->flash_reset, reset_text(nvram.never_reset, flash.spares_san)) << board.model;
         EXPECT_EQ(row->nvram_reset, reset_text(nvram.never_reset, true)) << board.model;
-        if (board.device != 0x6520) EXPECT_EQ(row->update_words, words_of(flash.model_types)) << board.model;
+        EXPECT_EQ(row->update_words, words_of(flash.model_types)) << board.model;
         EXPECT_EQ(row->factory_switch, switch_of(flash.factory)) << board.model;
     }
     EXPECT_EQ(told, known);
