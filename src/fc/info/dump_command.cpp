@@ -21,8 +21,7 @@ namespace {
 constexpr u32 kFailed = ~0u;
 
 std::string instance_and_model(const SDMDevice& port) {
-    return base::format("instance %d - %s", port.DeviceNumber,
-                        base::field_text(port.DeviceNodeProperty.Model).c_str());
+    return base::format("instance %d - %s", port.DeviceNumber, model_text(port).c_str());
 }
 
 u32 append(const std::string& file, base::Bytes dump) {

@@ -49,8 +49,8 @@ int XML_EmitReadAdaptersSerdesParams(const SDMDevice& port) {
 }
 
 int save_trace(const SDMDevice& port, const std::string& file) {
-    const std::string board = base::format("HBA instance %d (%s)", port.DeviceNumber,
-                                           base::field_text(port.DeviceNodeProperty.Model).c_str());
+    const std::string board =
+        base::format("HBA instance %d (%s)", port.DeviceNumber, model_text(port).c_str());
     std::vector<u8> trace(262'144);
     u32 length = static_cast<u32>(trace.size());
     const u32 status = SDGetTraceBuffer(port.DeviceHandle, trace.data(), &length);

@@ -23,9 +23,8 @@ int through_first_port(const char* name, Request request) {
 
 int GetTraloqStatusFC(SDMDevice& port) {
     if (!chip_reports(port).traloq)
-        return report(kTraloqUnsupported,
-                      base::format("Traloq is not supported with HBA %d (%s)!", port.DeviceNumber,
-                                   base::field_text(port.DeviceNodeProperty.Model).c_str()));
+        return report(kTraloqUnsupported, base::format("Traloq is not supported with HBA %d (%s)!",
+                                                       port.DeviceNumber, model_text(port).c_str()));
     VTCXLogMessage(kDebug, "SDGetTraloqStatusFC on HBA %d failed (%x - %s)", port.DeviceNumber, SDM_NOT_FOUND,
                    SDGetErrorString(SDM_NOT_FOUND));
     return report(kTraloqQueryFailed, "Failed to query Traloq driver parameter setting!");

@@ -133,7 +133,7 @@ Outcome update_model(SDMDevice& port, const DataFile& file, int model_type, Upda
         return updateOptionROMSingleHBA(port, file, options);
     const std::string text =
         format("Skipping flash update on HBA %u - %s. MBI file does not match with hardware type!",
-               port.DeviceNumber, base::field_text(port.DeviceNodeProperty.Model).c_str());
+               port.DeviceNumber, model_text(port).c_str());
     if (!command.bAllHBA) return passed_over(report(kFlashUpdateUnsupported, text));
     show_update(port, [&] { return UpdateResult{kFlashUpdateUnsupported, text}; });
     return passed_over(kFlashUpdateUnsupported);

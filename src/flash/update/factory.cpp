@@ -1,5 +1,7 @@
 #include "flash/update/factory.h"
 
+#include <filesystem>
+
 #include "base/converged.h"
 #include "base/file.h"
 #include "base/text.h"
@@ -108,9 +110,16 @@ int read_region(const SDMDevice& port, u32 region, std::vector<u8>& content) {
                                  model_text(port).c_str()));
 }
 
-std::string file_of(const SDMDevice& port, const std::string& file) {
-    return with_name_prefix(
-        file, base::field_text(port.DeviceNodeProperty.Model) + "_" + GetAdapterSerialNo(&port) + "_");
+std::string file_of(const SDMDevice& port, const std::string& model, const std::string& file) {
+    return with_name_prefix(file, model + "_" + GetAdapterSerialNo(&port) + "_");
+}
+
+// Files that were saved by earlier versions have the model with its blanks in their names.
+std::string file_to_load(const SDMDevice& port, const std::string& file) {
+    const std::string name = file_of(port, model_text(port), file);
+    const std::string old = file_of(port, base::field_text(port.DeviceNodeProperty.Model), file);
+    std::error_code error;
+    return !std::filesystem::exists(name, error) && std::filesystem::exists(old, error) ? old : name;
 }
 
 // The first physical port of each adapter; the ports of one stand together.
@@ -185,7 +194,8 @@ int XMFGSaveAllAdaptersFlashRegionToFile(u32 region, const std::string& file) {
     return for_each_adapter([&](const SDMDevice& port) {
         FlashLayout layout;
         const bool other_chip = read_flash_layout(port, layout) == SDM_OK && !layout.size_of(region);
-        const int status = XMFGSaveAdapterFlashRegionToFile(port, region, file_of(port, file));
+        const int status =
+            XMFGSaveAdapterFlashRegionToFile(port, region, file_of(port, model_text(port), file));
         return other_chip ? for_other_hardware(status) : Outcome(status);
     });
 }
@@ -221,7 +231,7 @@ int XMFGUpdateAllAdaptersFlashRegionFromBinFile(u32 region, const std::string& f
     };
     std::map<std::string, DataFile> files;
     const auto content_for = [&](const SDMDevice& port) -> const DataFile& {
-        const std::string name = file_of(port, file);
+        const std::string name = file_to_load(port, file);
         return files.try_emplace(name, name).first->second;
     };
     for (const auto& port : GetMyDeviceList())
