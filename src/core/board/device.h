@@ -52,7 +52,8 @@ struct SDMTarget {
     u16 TargetAgentFlags = 0;  // configured, or seen only by a fabric or loop query
     u32 TargetFlags = 0;
     u32 TargetBindFlags = 0;
-    u16 TargetLoopID = 0, TargetBaseLunNumber = 0;
+    u16 TargetLoopID = 0xFFFF;  // on no loop
+    u16 TargetBaseLunNumber = 0;
     u32 TargetAbilityFlags = 0;
     u32 TargetWWULNOffset = 0;
     u16 lunNumberForInquiry = 0;
