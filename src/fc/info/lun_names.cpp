@@ -62,6 +62,9 @@ u32 read_names(const SDMDevice& port, u16 target, u16 lun, std::string& names) {
     return status;
 }
 
+// A LUN without a name has been read, too.
+bool is_read(u32 status) { return status == SDM_OK || status == SDM_FILE_ERROR; }
+
 Result add_name(const SDMDevice& port, LunNameRequest request) {
     if (u32 error = SDSetLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
         return not_applied(kLunNameSetFailed, request, error);
@@ -84,19 +87,26 @@ Result add_new_name(const SDMDevice& port, const LunNameRequest& request, UdevNa
     return add_name(port, request);
 }
 
-// The library's status for the last LUN, even when that only says that it has no name.
+std::string identity_of(const SDMTarget& target) {
+    const std::string vendor = base::field_text(target.TargetVendorID),
+                      product = base::field_text(target.TargetProductID);
+    return std::string(base::trim(std::string(base::trim(vendor)) + " " + product));
+}
+
+// The library's status for the last LUN whose names it could not tell.
 int print_names_table(SDMDevice& port) {
     PrintHBAHeader(port);
     dkmoPrint("Target Info              Port Name               TID LID UDevLUNName");
-    u32 status = SDM_OK;
+    u32 result = SDM_OK;
     std::size_t lines = 0, paused_at = 0;
     for (const auto& target : *port.Targets) {
         if (target->LunList.empty()) dkmoPrint(no_luns(*target));
         const u16 id = target->DiscTargetProperty.TargetID;
         for (const SDMLun& lun : target->LunList) {
             std::string names;
-            status = read_names(port, id, lun.LunID, names);
-            dkmoPrint(base::format("%24s %s %3d %3d", target_text(*target).c_str(),
+            const u32 status = read_names(port, id, lun.LunID, names);
+            if (!is_read(status)) result = status;
+            dkmoPrint(base::format("%24s %s %3d %3d", identity_of(*target).c_str(),
                                    base::to_text(target->port()).c_str(), id, lun.LunID) +
                       (status == SDM_OK ? " " + names : ""));
             if (command.bMenu && status == SDM_OK && lines - paused_at >= 5 &&
@@ -107,7 +117,7 @@ int print_names_table(SDMDevice& port) {
             ++lines;
         }
     }
-    return static_cast<int>(status);
+    return static_cast<int>(result);
 }
 
 // The last failure; as text each is said where it happens.
@@ -222,7 +232,7 @@ bool IsSupportedUDevLunType(const SDMLun& lun) {
 
 u32 GetUdevLunName(const SDMDevice& port, u16 target, u16 lun, std::string& names) {
     const u32 status = read_names(port, target, lun, names);
-    if (status == SDM_OK || status == SDM_FILE_ERROR) return SDM_OK;  // the second: none is stored
+    if (is_read(status)) return SDM_OK;
     VTCXLogMessage(kDebug, "GetUdevLunName: SDGetLunUdevName() failed with error 0x%x (%s)!", status,
                    SDGetErrorString(status));
     return status;
