@@ -20,8 +20,8 @@ std::string port_line(bool is_virtual, u32 instance, const std::string& model, i
 }
 
 std::string port_line(SDMDevice& port, bool is_virtual) {
-    return port_line(is_virtual, port.DeviceNumber, model_text(port), GetPortIndex(&port),
-                     GetAdapterStatus(port));
+    return port_line(is_virtual, port.DeviceNumber, model_text(port),
+                     is_virtual ? shown_port_number(port) : GetPortIndex(&port), GetAdapterStatus(port));
 }
 
 std::string name_line(const base::Wwn& name) { return "        WWPN: " + base::to_text(name) + "\n"; }
@@ -40,7 +40,8 @@ std::string header_of(SDMDevice& port) {
 std::string header_of(const AdapterEntry& entry) {
     if (entry.InterfaceType == kBridgeEngineInterface)
         return "    FCoE Engine (" + entry.Model + ")\n" + description_line(entry.Description);
-    return port_line(entry.is_virtual(), entry.Number, entry.Model, static_cast<int>(entry.PortNumber),
+    const u32 number = entry.is_virtual() ? entry.vPortId : entry.PortNumber;
+    return port_line(entry.is_virtual(), entry.Number, entry.Model, static_cast<int>(number),
                      entry.cAdapterState) +
            name_line(entry.WWPN) + description_line(entry.Description);
 }
