@@ -87,16 +87,20 @@ bool read_typed_name(const std::string& text, std::span<u8> name) {
                    text.c_str());
         return false;
     }
-    for (std::size_t i = 0; i < text.size(); i++) {
-        bool hyphen = dashed && i % 3 == 2;
-        if (hyphen ? text[i] == '-' : base::hex_digit(text[i]) >= 0) continue;
-        if (hyphen)
-            debugPrint(4, "*** %s character position %d is not a hyphen.", text.c_str(), static_cast<int>(i));
-        else
+    std::size_t at = 0;
+    for (u8& byte : name) {
+        if (dashed && at > 0 && text[at++] != '-') {
+            debugPrint(4, "*** %s character position %zu is not a hyphen.", text.c_str(), at - 1);
+            return false;
+        }
+        const int high = base::hex_digit(text[at]), low = base::hex_digit(text[at + 1]);
+        if (high < 0 || low < 0) {
             debugPrint(4, "*** %s is not in valid hex format.", text.c_str());
-        return false;
+            return false;
+        }
+        byte = static_cast<u8>(high << 4 | low);
+        at += 2;
     }
-    std::ranges::copy(base::parse_pairs(text, name.size()).value(), name.begin());
     return true;
 }
 

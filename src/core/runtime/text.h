@@ -19,7 +19,7 @@ std::string StripEndWhiteSpace(std::string_view text);
 int UpdateModelStringForBladeServer(std::string& model);
 
 // A world wide name or a port id as users type it: pairs of digits, in one run or joined by "-". Not
-// base::parse_name(), which takes colons, too. A refused text leaves `name` as it was.
+// base::parse_name(), which takes colons, too. Of a refused text `name` gets what stands before the fault.
 bool read_typed_name(const std::string& text, std::span<u8> name);
 
 // Pairs of digits likewise, at most as many as fit; they go into the first bytes.
