@@ -102,8 +102,9 @@ bool is_excluded(const SDMTarget& target, const DiagTestRequest& request) {
 RWBufferTestResultList each_target(const SDMDevice& port, TargetTest& test, void (*exercise)(Trial&)) {
     RWBufferTestResultList list;
     for (const auto& target : *port.Targets) {
-        if (test_is_stopped()) break;
         if (is_excluded(*target, test.request)) continue;
+        test.broken_off = test_is_stopped();
+        if (test.broken_off) break;
         if (test.g_bDiagErr) test.keep_pattern();
         Trial trial = {port, *target, test};
         RWBufferTestResult& result = trial.result;
@@ -116,7 +117,8 @@ RWBufferTestResultList each_target(const SDMDevice& port, TargetTest& test, void
         trial.end(kTargetPassed, "Failed", "");
         exercise(trial);
         // A target has not passed a test that was broken off.
-        if (!test_is_stopped() || result.status != kTargetPassed) list.append(result);
+        test.broken_off = test_is_stopped() && result.status == kTargetPassed;
+        if (!test.broken_off) list.append(result);
     }
     return list;
 }

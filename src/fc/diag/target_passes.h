@@ -9,6 +9,7 @@
 struct TargetTest {
     DiagTestRequest request;
     bool g_bDiagErr = false;  // an error that the on-error policy acts upon: not every one does
+    bool broken_off = false;  // the pass has not come to all of its targets
     std::map<const SDMTarget*, LinkErrors> baselines =
         {};                                 // the FC ping counts errors from its first reading
     std::optional<u32> adapter_index = {};  // in the HBA API library, once it is known

@@ -70,14 +70,14 @@ void PrintDiagnosticsReadWriteBufferHeader() {
 }
 
 void XML_EmitHBAReadWriteBufferTestResult(const SDMDevice& port, const RWBufferTestResultList& list,
-                                          DiagTestMode mode) {
+                                          DiagTestMode mode, bool failed) {
     const std::string name = mode == DiagTestMode::FcPing       ? "FCPingTest"
                              : mode == DiagTestMode::CtPing     ? "CTPingTest"
                              : mode == DiagTestMode::TraceRoute ? "CTFTRTest"
                                                                 : "RWBufferTest";
     const std::string opening = "<" + name + ">", closing = "</" + name + ">";
     XmlDocument document;
-    if (count_errors(list) > 0) xml_test_failed();
+    if (failed) xml_test_failed();
     XmlPort port_element(&port);
     XmlElement test_element(opening.c_str(), closing.c_str());
     for (const RWBufferTestResult& result : list) target_element(port, result);

@@ -52,4 +52,4 @@ void PrintDiagnosticsReadWriteBufferResult(const RWBufferTestResultList& list, c
                                            DiagTestMode mode, u64 pass);
 void PrintDiagnosticsReadWriteBufferHeader();  // tells of the abort key
 void XML_EmitHBAReadWriteBufferTestResult(const SDMDevice& port, const RWBufferTestResultList& list,
-                                          DiagTestMode mode);
+                                          DiagTestMode mode, bool failed);

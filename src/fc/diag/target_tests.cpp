@@ -28,11 +28,16 @@ constexpr Kind kKinds[] = {
      "StartAdapterDiagnosticsCTFabricTraceRouteTest", DiagnosticsCTFabricTraceRouteTest},
 };
 
-// Shows each pass as text. The last pass that had an error, else the last one.
-RWBufferTestResultList run_passes(const SDMDevice& port, const Kind& kind) {
+struct Verdict {
+    RWBufferTestResultList list;
+    bool failed = false;  // also when a signal broke off the only pass
+};
+
+// Shows each pass as text. The last pass that had an error, else the last one that came to all targets.
+Verdict run_passes(const SDMDevice& port, const Kind& kind) {
     PrintUserDiagnosticsData();
     TargetTest test = {CopyUserDiagnosticsDataToDiagTable(port, kind.mode)};
-    RWBufferTestResultList verdict;
+    Verdict verdict;
     TestRun run(kind.worker, test.request);
     while (run.goes_on()) {
         RWBufferTestResultList list = kind.pass(port, test);
@@ -40,7 +45,9 @@ RWBufferTestResultList run_passes(const SDMDevice& port, const Kind& kind) {
         if (!list.empty()) {
             if (!command.xml())
                 PrintDiagnosticsReadWriteBufferResult(list, test.request, kind.mode, run.done());
-            if (count_errors(list) > 0 || count_errors(verdict) == 0) verdict = std::move(list);
+            const bool failed = count_errors(list) > 0, is_first = verdict.list.empty();
+            if (failed || is_first || (!verdict.failed && !test.broken_off))
+                verdict = {std::move(list), failed || test.broken_off};
         }
         if (test.g_bDiagErr) test.keep_pattern();
         if (test.g_bDiagErr && test.request.on_error == kStopOnError) stop_test();
@@ -53,15 +60,15 @@ RWBufferTestResultList run_passes(const SDMDevice& port, const Kind& kind) {
 
 int work(const SDMDevice& port, const Kind& kind) {
     if (port.Targets->empty()) return report(kNoDevices, no_targets(port));
-    const RWBufferTestResultList verdict = run_passes(port, kind);
+    const Verdict verdict = run_passes(port, kind);
     if (!command.xml())
         dkmoPrint("\n");
-    else if (verdict.empty())
+    else if (verdict.list.empty())
         xml_test_failed();
     else
-        XML_EmitHBAReadWriteBufferTestResult(port, verdict, kind.mode);
-    if (verdict.empty()) return kNoVerdict;
-    if (count_errors(verdict) == 0) return 0;
+        XML_EmitHBAReadWriteBufferTestResult(port, verdict.list, kind.mode, verdict.failed);
+    if (verdict.list.empty()) return kNoVerdict;
+    if (!verdict.failed) return 0;
     return command.xml() ? -1 : kDiagFailed;
 }
 

@@ -1,7 +1,10 @@
 #include "fc/diag/target_tests.h"
 
+#include <thread>
+
 #include "base/host.h"
 #include "fc/diag/exclusions.h"
+#include "fc/diag/run.h"
 #include "fc/diag/single_ping.h"
 #include "fc/diag/target_passes.h"
 #include "tests/support/host_with_ports.h"
@@ -29,6 +32,23 @@ TEST_F(TargetTestThreads, StopAtAVanishingTargetOnlyWhenThePolicySaysSo) {
             EXPECT_EQ(shown[shown.rfind("Number of Pass") + 27], '0' + passes) << shown;
         }
     }
+}
+
+// As a signal does it, whose process ends without the results of the other targets.
+TEST_F(TargetTestThreads, HaveFailedWhenTheirOnlyPassIsBrokenOff) {
+    SDMDevice& listed = port(1);
+    command.bXmlOutPut = true;
+    for (const char* name : {"TC", "TI"}) AddUserDiagnosticsData(name, "65535");
+    (*listed.Targets)[0]->TargetAbilityFlags = 0;  // has its result at once, and no error
+    machine.forget_calls();
+    std::jthread signal([&] {
+        while (machine.calls("SDSendScsiPassThruFC").empty()) std::this_thread::yield();
+        stop_test();
+    });
+    const std::string document =
+        printed_by([&] { EXPECT_EQ(test_targets(listed, DiagTestMode::ReadWriteBuffer), -1); });
+    EXPECT_NE(document.find(machine.get("T1", "wwpn")), document.npos) << document;
+    EXPECT_NE(document.find("<Status> 1 </Status>"), document.npos) << document;
 }
 
 TEST_F(TargetTestThreads, LoopOnTheRandomDataThatCameBackWrong) {
