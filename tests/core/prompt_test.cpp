@@ -187,6 +187,10 @@ TEST(PromptWithTypingThread, KeysAreMaskedAndTheTerminalIsGivenBack) {
     EXPECT_EQ(text, "00001101");
     keys.join();
 
+    keys = input.type("x\n");
+    EXPECT_EQ(DKMO_GetBinaryString(text, 64), -2) << "eight zeros would be saved";
+    keys.join();
+
     EXPECT_EQ(input.shown(), "");
     EXPECT_EQ(input.mode().c_lflag, before.c_lflag);
 }

@@ -235,7 +235,7 @@ int DKMO_GetBinaryString(std::string& text, std::size_t size) {
     }
     dkmoPrint("");
     if (count >= size) return -1;
-    if (count == 0) return nothing_typed(kUseDefault);
+    if (bit == 0) return nothing_typed(kUseDefault);
     text = bits;
     return 0;
 }

@@ -99,7 +99,7 @@ VestraParams UpdateVestraLocalParams(base::Bytes reply, int engine_port) {
     p.PortType = number(kPortTypeAt[second]);
     p.PauseType = number(kPauseTypeAt[second]);
     p.FCoECOS = number(kCosAt[second]);
-    if (second || p.PauseType == kPriorityFlowControl) p.PriorityPauseMask = number(kPauseMaskAt[second]);
+    p.PriorityPauseMask = number(kPauseMaskAt[second]);
     p.RetryCount = number(kRetryCountAt);
     p.FirmwareUpdateTimeOut = number(kUpdateTimeOutAt, 2);
     p.VestraTimeOut = number(kTimeOutAt, 2);
