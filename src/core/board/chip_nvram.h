@@ -53,7 +53,7 @@ struct NvramTraits {
     FlashRegionCode boot_code;  // holds the default image
     FactoryFamily family;
     ParameterMenu menu;
-    SmallSet data_rates;                // some boards have sets of their own
+    SmallSet data_rates;                // of the chip; data_rates() knows those of the board
     SmallSet oem_types, oem_types_all;  // whose templates apply: to one port, in a command for all ports
 
     bool prefers_point_to_point() const { return code == 1; }  // can be told to
@@ -101,7 +101,7 @@ constexpr NvramTraits NvramTable[] = {
     { 18, "95fe", "95fe", X, X, X, X, X, X, X, o, o, o, o, o, o, o, X, X, fc,    R7V,    kMenuR7V,       {},           {},              {}},
     { 21, "94fe", "94fe", X, X, X, X, X, o, o, X, X, o, o, X, X, o, X, X, fcoe,  Orvell, kMenuOrvellCna, {},           {},              {}},
     { 24, "94fc", "94fc", X, X, X, X, X, X, o, o, o, o, X, o, o, o, X, X, fc,    Orvell, kMenuOrvellFc,  {2, 3, 4, 5}, {},              {}},
-    { 25, "61fc", "61fc", X, X, X, X, X, X, o, o, o, o, X, o, o, o, X, X, fc,    Tamber, kMenuTamber,    {0, 1, 2, 3, 4, 5, 6}, {},     {}},
+    { 25, "61fc", "61fc", X, X, X, X, X, X, o, o, o, o, X, o, o, o, X, X, fc,    Tamber, kMenuTamber,    {2, 3, 4, 5, 6}, {},           {}},
     { 26, "95fe", "95fe", X, o, X, X, o, X, o, o, X, o, o, X, X, o, X, X, fcoe,  Breska, kMenuBreska,    {},           {},              {}},
     {100, "95fe", "95fe", X, X, X, X, X, X, X, o, o, o, o, o, o, o, X, X, fc,    None,   kMenuR7V,       {},           {},              {}},  // any other
 };
@@ -113,3 +113,6 @@ inline const NvramTraits& nvram_traits(const SDMDevice& port) {
     return *std::ranges::find(std::begin(table), std::end(table) - 1, chip_traits(port).code,
                               &NvramTraits::code);
 }
+
+// The values of the data rate that a port can be set to; none where it cannot be changed.
+SmallSet data_rates(const SDMDevice& port);

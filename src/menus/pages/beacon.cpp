@@ -18,11 +18,6 @@ namespace {
 constexpr char kTargetsTitle[] = "Target Beacon Menu";
 constexpr int kStartBeacon = -18;
 
-u32 beacon_state(const SDMDevice& port) {
-    u32 state = kBeaconUnknown;
-    return GetAdapterBeaconStatus(port, state) == 0 || state == kNoBeacon ? state : kBeaconUnknown;
-}
-
 const char* state_text(u32 state) {
     return state == SDM_BEACON_ON    ? " ON"
            : state == SDM_BEACON_OFF ? " OFF"
@@ -34,7 +29,7 @@ PickedPort MENU_Display_Select_Beacon_HBA() {
     Picker<SDMDevice*> picker("HBA Beacon Menu");
     for (const auto& adapter : ports_by_adapter(true))
         for (SDMDevice* port : adapter) {
-            const u32 state = beacon_state(*port);
+            const u32 state = beacon_to_locate(*port);
             const bool first = port == adapter.front(), offered = port->HasAnswered && state != kNoBeacon;
             const std::string row = "    " + (first ? model_line(*port) : "") +
                                     port_row(*port, offered ? picker.next_number() : 0, first) +
@@ -47,7 +42,7 @@ PickedPort MENU_Display_Select_Beacon_HBA() {
 
 // The picker shows the outcome; a failure is told as well, lest somebody look for a light that is not on.
 int toggle(SDMDevice* port) {
-    const u32 state = beacon_state(*port);
+    const u32 state = beacon_to_locate(*port);
     const BeaconOutcome outcome = switch_beacon_over(*port, state);
     VTCXLogMessage(kDebug, "%s", outcome.message.c_str());
     if (outcome.status == kSuccess)

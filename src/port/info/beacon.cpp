@@ -6,19 +6,35 @@
 #include "core/model/adapters.h"
 #include "core/runtime/log.h"
 
-bool has_beacon(const SDMDevice& port) {
-    return chip_traits(port).beacon && !isNorletRackholdHBA(&port) && !isMezzHBA(&port) &&
-           !isVirtualPortHBA(&port) && !isFCOeHBA(&port);
+namespace {
+
+bool is_board_with_beacon(const SDMDevice& port) {
+    return !isNorletRackholdHBA(&port) && !isMezzHBA(&port) && !isVirtualPortHBA(&port) && !isFCOeHBA(&port);
 }
 
-u32 GetAdapterBeaconStatus(const SDMDevice& port, u32& state) {
-    state = kNoBeacon;
-    if (!has_beacon(port)) return 0;
+u32 read_beacon(const SDMDevice& port, u32& state) {
     state = kBeaconUnknown;
     u32 status = SDGetBeaconControl(port.DeviceHandle, &state);
     if (status != SDM_OK) VTCXLogMessage(kDebug, "SDGetBeaconControl: %s", SDGetErrorString(status));
     if (state != SDM_BEACON_ON && state != SDM_BEACON_OFF && state != kNoBeacon) state = kBeaconUnknown;
     return status;
+}
+
+}  // namespace
+
+bool has_beacon(const SDMDevice& port) { return chip_traits(port).beacon && is_board_with_beacon(port); }
+
+u32 GetAdapterBeaconStatus(const SDMDevice& port, u32& state) {
+    state = kNoBeacon;
+    return has_beacon(port) ? read_beacon(port, state) : 0;
+}
+
+u32 beacon_to_locate(const SDMDevice& port) {
+    if (!is_board_with_beacon(port) || (!chip_traits(port).beacon && !isR7VHBA(&port))) return kNoBeacon;
+    u32 state;
+    const u32 status = read_beacon(port, state);
+    if (status == SDM_NOT_SUPPORTED) return kNoBeacon;
+    return status == SDM_OK ? state : kBeaconUnknown;
 }
 
 BeaconOutcome switch_beacon_over(const SDMDevice& port, u32 state) {

@@ -5,7 +5,10 @@
 // Beside SDM_BEACON_ON and SDM_BEACON_OFF; the library's own words for it.
 constexpr u32 kNoBeacon = SDM_NOT_SUPPORTED, kBeaconUnknown = SDM_UNKNOWN;
 
-bool has_beacon(const SDMDevice& port);
+bool has_beacon(const SDMDevice& port);  // that commands switch: none of an R7V port
+
+// The state now, for whoever looks for the card. An R7V port answers for itself.
+u32 beacon_to_locate(const SDMDevice& port);
 
 // Asks the adapter. 0 or the library's status.
 u32 GetAdapterBeaconStatus(const SDMDevice& port, u32& state);

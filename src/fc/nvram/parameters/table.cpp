@@ -54,16 +54,6 @@ Objection fast_loop(i32 rate, i32 connection) {
     return {};
 }
 
-SmallSet data_rates(const SDMDevice& port) {
-    SmallSet rates = nvram_traits(port).data_rates;
-    if (isVKR4GAdapter(&port)) rates.bits &= SmallSet{0, 1, 2}.bits;
-    if (!nvram_traits(port).fabric_assigned) return rates;
-    if (is16GN4FCOnlyHBA(&port)) return {2, 4, 5};
-    if (isTamber16GHBA(&port) || isDremin16GHBA(&port)) return {2, 3, 4, 5};
-    if (isTamber32GHBA(&port) || isDremin32GHBA(&port)) return {2, 4, 5, 6};
-    return rates;
-}
-
 Objection data_rate(const Change& change) {
     if (nvram_traits(change.port).fixed_rate) return not_permitted(change);
     if (isPelmarHBA(&change.port)) return not_permitted(change, kHbaParameterInvalid);

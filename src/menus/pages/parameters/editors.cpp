@@ -76,21 +76,21 @@ int ConnectionOptionsMenu(ParameterEdits& edits) {
 
 int DataRateMenu(ParameterEdits& edits) {
     constexpr char kTitle[] = "Data Rate";
-    const Choice automatic = {"Auto", kRateAuto}, gb1 = {"1  Gbps", kRate1Gb}, gb2 = {"2  Gbps", kRate2Gb},
-                 gb4 = {"4  Gbps", kRate4Gb}, gb8 = {"8  Gbps", kRate8Gb}, gb16 = {"16 Gbps", kRate16Gb};
-    const SDMDevice* port = &edits.port;
-    if (on_entry_boards(*port))
-        return show_fixed(kTitle, (on_later_entry_boards(*port) ? automatic : gb2).label, Notice::kReadOnly);
-    if (isJesmontHBA(port)) return show_fixed(kTitle, gb4.label);
+    const Choices all = {{"Auto", kRateAuto},   {"1  Gbps", kRate1Gb}, {"2  Gbps", kRate2Gb},
+                         {"4  Gbps", kRate4Gb}, {"8  Gbps", kRate8Gb}, {"16 Gbps", kRate16Gb},
+                         {"32 Gbps", kRate32Gb}};
+    const SDMDevice& port = edits.port;
+    if (on_entry_boards(port))
+        return show_fixed(kTitle, label_of(all, on_later_entry_boards(port) ? kRateAuto : kRate2Gb, ""),
+                          Notice::kReadOnly);
+    if (isJesmontHBA(&port)) return show_fixed(kTitle, label_of(all, kRate4Gb, ""));
+    if (isFCoECNA(&port)) return show_fixed(kTitle, "10 Gbps");
 
-    const Choices to_2 = {automatic, gb1, gb2}, to_4 = {automatic, gb1, gb2, gb4},
-                  to_8 = {automatic, gb2, gb4, gb8}, to_16 = {automatic, gb4, gb8, gb16},
-                  from_8 = {automatic, gb8, gb16};
-    const Choices& four = isVKR4GAdapter(port) ? to_2 : to_4;
-    const Choices of_update_class[] = {
-        to_2, four, {}, four, to_8, {}, {}, {}, isZunderMezzHBA(port) ? from_8 : to_16, to_16, {}};
-    const Choices& choices = of_update_class[chip_traits(*port).update_class];
-    return choices.empty() ? show_fixed(kTitle, "10 Gbps") : choose(edits, kTitle, "DR", choices);
+    Choices offered;
+    std::ranges::copy_if(all, std::back_inserter(offered),
+                         [rates = data_rates(port)](const Choice& rate) { return rates.has(rate.value); });
+    return offered.empty() ? show_fixed(kTitle, label_of(all, current(edits, "DR"), "Unknown"))
+                           : choose(edits, kTitle, "DR", offered);
 }
 
 int FrameSizeMenu(ParameterEdits& edits) {
