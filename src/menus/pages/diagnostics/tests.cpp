@@ -42,12 +42,18 @@ void DisplayCurrentVariables(const DiagTest& test) {
                                test.mode);
 }
 
+// Some may have been left out at another port.
+bool leaves_out_all(const TargetList& targets) {
+    return std::ranges::all_of(
+        targets, [](const auto& target) { return FindDeviceInDisableDiagList(target->port()); });
+}
+
 int RunDiagTest(const DiagTest& test) {
     if (test.is_loopback())
         CreateLoopbackThreadTest(test.port);
     else if (test.port.Targets->empty())
         say_and_wait("Diagnostics R/W buffer test aborted. No device found on selected HBA!\n");
-    else if (CountDisableDiagDeviceList() >= std::ssize(*test.port.Targets))
+    else if (leaves_out_all(*test.port.Targets))
         say_and_wait("Read/Write buffer test aborted (Devices not found)!\n");
     else
         CreateReadWriteBufferThreadTest(test.port);
@@ -108,13 +114,12 @@ bool shows_transceiver(const SDMDevice& port) {
            (chips::has(chips::kTransceiverOfMostBoards, port) && isOXA8GMezzHBA(&port) != kBoardWithout);
 }
 
-// The targets that the buffer test leaves out belong to one visit of one port.
+// The targets that the buffer test leaves out, until the user leaves the page.
 struct Exclusions {
     ~Exclusions() { DeleteAllDeviceFromDisableDiagList(); }
 };
 
 int MENU_Build_DiagnosticsMenu(SDMDevice* port) {
-    const Exclusions exclusions;
     Menu menu = {kTitle, {}};
     if (chips::has(chips::kLoopback, *port) ||
         (chips::has(chips::kLoopbackByPreference, *port) && VTCXPreferenceGetKeyValue(kConvergedLoopbackKey)))
@@ -138,6 +143,7 @@ PickedPort pick() {
 
 int DIAG_MENU_Display() {
     VTCXLogMessage(kDebug, "DIAG_MENU_Display: <entry>\n");
+    const Exclusions exclusions;
     const int code = for_each_picked(pick, MENU_Build_DiagnosticsMenu);
     VTCXLogMessage(kDebug, "DIAG_MENU_Display: <exit>\n");
     return code;
