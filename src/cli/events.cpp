@@ -110,8 +110,8 @@ int pollingEvents() {
     PollClock clock;
     int result = 0;
     for (bool entered = false; OSSContinueCorePollingLoop(); pause_polling()) {
-        const BackgroundTurn turn(std::try_to_lock);
-        if (!turn || !OSSContinueCorePollingLoop()) continue;
+        const BackgroundTurn turn(OSSContinueCorePollingLoop);
+        if (!turn) continue;
         if (!std::exchange(entered, true)) VTCXLogMessage(kDebug, "pollingEvents: Enter");
         tick(clock, result);
     }

@@ -9,6 +9,7 @@
 #include "core/runtime/at_work.h"
 #include "hbacli/alarms.h"
 #include "hbacli/commands.h"
+#include "port/worker/worker.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 
@@ -64,6 +65,16 @@ TEST_F(Events, BecomeAlarmsAndAskForARebuild) {
     cleanup();
 }
 
+TEST_F(Events, OfAnUnpluggedPortAskForOneRefresh) {
+    initialize(0, nullptr);
+    machine.set("fc5", "state", "2");
+    machine.set("fc5", "portid", "000000");
+    EXPECT_EQ(CoreHandlePortStateChange(), kRebuildWanted);
+    at_work(VTCXReinitializeDevices);
+    EXPECT_EQ(CoreHandlePortStateChange(), 0);
+    cleanup();
+}
+
 TEST_F(Events, TellOfALunWhosePathHasComeToAPort) {
     initialize(0, nullptr);
     CoreHandleLunPathChange();
@@ -97,6 +108,24 @@ TEST_F(Events, AreAnnouncedByAThreadThatOutlivesRefreshes) {
         << shown;
     EXPECT_NE(shown.find(": Change detected, please refresh current configuration.\n"), shown.npos);
     EXPECT_TRUE(has_come([](const Alarm& alarm) { return alarm.instance == 1 && alarm.status & kLinkDown; }));
+}
+
+// Such a test never rests between its passes.
+TEST_F(Events, AreAnnouncedByTheThreadWhileATestRuns) {
+    installed.prefer("node.app.core.aen.enable", 1);
+    initialize(0, nullptr);
+    auto link_is_told = [] { return has_come([](const Alarm& alarm) { return alarm.status & kLinkDown; }); };
+    const int told = at_work([&] {
+        return run_worker({"test", true}, [&] {
+            machine.set("fc5", "state", "2");
+            return int{soon([&] {
+                pressed_key('q');
+                return link_is_told();
+            })};
+        });
+    });
+    EXPECT_TRUE(told);
+    cleanup();
 }
 
 TEST_F(Events, ReachACallbackThatAsksTheEngineOnTheEventThread) {

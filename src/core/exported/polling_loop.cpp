@@ -82,8 +82,8 @@ int CorePollingLoop() {
         find_adapters();
         PollClock clock;
         for (bool first = true; OSSContinueCorePollingLoop(); pause_polling()) {
-            const BackgroundTurn turn(std::try_to_lock);
-            if (turn && OSSContinueCorePollingLoop()) tick(clock, std::exchange(first, false));
+            const BackgroundTurn turn(OSSContinueCorePollingLoop);
+            if (turn) tick(clock, std::exchange(first, false));
         }
         VTCXLogMessage(kDebug, "CorePollingLoop() ending...");
         return 0;

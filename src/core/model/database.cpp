@@ -181,18 +181,27 @@ void RemoveAllDevicesFromDeviceList() {
     GetDeviceList().clear();
 }
 
+KnownLinks::KnownLinks() {
+    for (const auto& port : GetDeviceList())
+        links_.push_back(
+            {port->DeviceNumber, port->port(), port->DeviceStatus & (kLinkDown | kLinkDownNotified)});
+}
+
+void KnownLinks::give_back() const {
+    for (const Link& link : links_)
+        if (SDMDevice* port = GetDeviceList().find(link.port))  // its port id has gone with the link
+            port->DeviceStatus = link.status;
+        else
+            VTCXLogMessage(kDebug, "DeviceStatePersist: Cannot find HBA - instance (%d) to maintain",
+                           link.instance);
+}
+
 int CoreReinitializeDevices(int event) {
-    std::vector<SDMDevice> before;
-    for (const auto& port : GetDeviceList()) before.push_back(*port);
+    const KnownLinks links;
     RemoveAllDevicesFromDeviceList();
     CoreInitializeDevices();
     OSSUpdateCoreDevices();
-    for (const SDMDevice& old : before)
-        if (SDMDevice* port = FindDeviceInDeviceList(old))
-            port->DeviceStatus = old.DeviceStatus & (kLinkDown | kLinkDownNotified);
-        else
-            VTCXLogMessage(kDebug, "DeviceStatePersist: Cannot find HBA - instance (%d) to maintain",
-                           old.DeviceNumber);
+    links.give_back();
     if (!GetDeviceList().empty())
         CoreGenerateHostNotificationAlarm(static_cast<int>(GetDeviceList()[0]->DeviceNumber), event, 0,
                                           nullptr);

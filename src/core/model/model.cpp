@@ -82,6 +82,7 @@ bool release_device_model() {
 
 int VTCXReinitializeDevices() {
     dkmoDiagnosticsPrint("Refreshing...\n");
+    const KnownLinks links;
     if (!g_ResourcesDeallocated) {
         free_lists();  // the event thread goes on, with the new ones
         OSSInitCriticalSection();
@@ -89,6 +90,7 @@ int VTCXReinitializeDevices() {
     }
     CoreInitialize();
     build_device_model();
+    links.give_back();
     dkmoPrint("Done.");
     return 0;
 }

@@ -9,6 +9,7 @@
 
 #include "base/host.h"
 #include "core/board/device.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
 
 std::condition_variable g_mainWaitCondition;
@@ -43,9 +44,12 @@ int OSSPreCorePollingLoop() {
 }
 int OSSContinueCorePollingLoop() { return continue_polling; }
 int OSSStopCorePollingLoop() {
-    std::lock_guard lock(g_mainWaitConditionMutex);
-    continue_polling = false;
-    g_mainWaitCondition.notify_all();
+    {
+        std::lock_guard lock(g_mainWaitConditionMutex);
+        continue_polling = false;
+        g_mainWaitCondition.notify_all();
+    }
+    wake_background_turns();
     return 0;
 }
 

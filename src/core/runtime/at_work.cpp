@@ -3,7 +3,9 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <condition_variable>
 #include <cstdio>
+#include <list>
 #include <mutex>
 #include <new>
 
@@ -11,8 +13,41 @@
 #include "base/guard.h"
 
 namespace {
+
+// First come, first served: a test that runs without a pause does not keep the others from their turns.
+class Queue {
+  public:
+    bool take(int (*goes_on)() = nullptr) {
+        std::unique_lock lock(guard_);
+        const auto place = waiting_.emplace(waiting_.end());
+        const auto has_ended = [&] { return goes_on && !goes_on(); };
+        changed_.wait(lock, [&] { return (!taken_ && place == waiting_.begin()) || has_ended(); });
+        waiting_.erase(place);
+        changed_.notify_all();
+        if (has_ended()) return false;
+        return taken_ = true;
+    }
+    void give() {
+        std::lock_guard lock(guard_);
+        taken_ = false;
+        changed_.notify_all();
+    }
+    void wake() {
+        std::lock_guard lock(guard_);
+        changed_.notify_all();
+    }
+
+  private:
+    struct Place {};
+    std::mutex guard_;
+    std::condition_variable changed_;
+    std::list<Place> waiting_;
+    bool taken_ = false;
+};
+
 std::mutex in_use;  // held by the outermost scope
-std::mutex turn;    // likewise, but not while it waits for the user
+Queue& turn =
+    *new Queue;  // likewise, but not while it lets others in; they may still wait when the process ends
 thread_local int scopes = 0;
 std::atomic<bool> ending = false;
 constexpr int kFailed = 1;  // for a reason that has no status
@@ -21,34 +56,34 @@ constexpr int kFailed = 1;  // for a reason that has no status
 AtWork::AtWork() {
     if (scopes++ > 0) return;
     in_use.lock();
-    turn.lock();
+    turn.take();
 }
 
 AtWork::~AtWork() {
     if (--scopes > 0) return;
     while (ending) pause();
-    turn.unlock();
+    turn.give();
     in_use.unlock();
 }
 
-WaitingForUser::WaitingForUser() {
-    if (scopes > 0) turn.unlock();
+TurnForOthers::TurnForOthers() {
+    if (scopes > 0) turn.give();
 }
 
-WaitingForUser::~WaitingForUser() {
-    if (scopes > 0) turn.lock();
+TurnForOthers::~TurnForOthers() {
+    if (scopes > 0) turn.take();
 }
 
 BackgroundTurn::BackgroundTurn() {
-    if (scopes++ == 0) turn.lock();
+    if (scopes++ == 0) turn.take();
 }
 
-BackgroundTurn::BackgroundTurn(std::try_to_lock_t) : held_(scopes > 0 || turn.try_lock()) {
+BackgroundTurn::BackgroundTurn(int (*goes_on)()) : held_(scopes > 0 || turn.take(goes_on)) {
     if (held_) ++scopes;
 }
 
 BackgroundTurn::~BackgroundTurn() {
-    if (held_ && --scopes == 0) turn.unlock();
+    if (held_ && --scopes == 0) turn.give();
 }
 
 int at_work(const base::Borrowed<int()>& body) {
@@ -68,9 +103,11 @@ int at_work(const base::Borrowed<int()>& body) {
 
 void keep_workers_from_returning() { ending = true; }
 
+void wake_background_turns() { turn.wake(); }
+
 bool take_over_idle_engine() {
     if (!in_use.try_lock()) return false;
-    turn.lock();
+    turn.take();
     ++scopes;  // the host's exit handlers run on this thread, and may call the engine
     return true;
 }

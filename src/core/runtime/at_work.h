@@ -1,7 +1,5 @@
 // The engine is at work for the host program: a command runs, or a page of the menus.
 #pragma once
-#include <mutex>
-
 #include "base/borrowed.h"
 
 // Held by every exported entry that uses the device model. While it is held, a signal leaves the model alone;
@@ -18,12 +16,13 @@ class AtWork {
 int at_work(const base::Borrowed<int()>& body);
 
 // Those who poll look at the adapters only while nobody else uses the device model: when the engine is not at
-// work, or waits for the user. So pages need no lock, and a refresh frees nothing that a poll reads. The turn
-// is a scope like AtWork, so that an alarm's callback may ask the engine about the adapter.
+// work, or gives them their turn. So pages need no lock, and a refresh frees nothing that a poll reads. The
+// turn is a scope like AtWork, so that an alarm's callback may ask the engine about the adapter.
 class BackgroundTurn {
   public:
     BackgroundTurn();
-    explicit BackgroundTurn(std::try_to_lock_t);  // for a loop, whose end the one at work may be waiting for
+    // For a loop, whose end the one at work may be waiting for: no turn once `goes_on` answers 0.
+    explicit BackgroundTurn(int (*goes_on)());
     ~BackgroundTurn();
     BackgroundTurn(const BackgroundTurn&) = delete;
     BackgroundTurn& operator=(const BackgroundTurn&) = delete;
@@ -33,12 +32,16 @@ class BackgroundTurn {
     bool held_ = true;
 };
 
-class WaitingForUser {
+void wake_background_turns();  // `goes_on` answers 0 now
+
+// While the one at work waits: for the user, for a worker, for the next round of a monitor. Who asked for a
+// turn before it ends gets one, however short it is.
+class TurnForOthers {
   public:
-    WaitingForUser();
-    ~WaitingForUser();
-    WaitingForUser(const WaitingForUser&) = delete;
-    WaitingForUser& operator=(const WaitingForUser&) = delete;
+    TurnForOthers();
+    ~TurnForOthers();
+    TurnForOthers(const TurnForOthers&) = delete;
+    TurnForOthers& operator=(const TurnForOthers&) = delete;
 };
 
 // For the signal handling. The first may be called in a handler; after the second no work begins any more,

@@ -105,7 +105,7 @@ std::optional<char> read_character() {
     char key;
     ssize_t size;
     {
-        WaitingForUser meanwhile;
+        const TurnForOthers meanwhile;
         while ((size = ::read(STDIN_FILENO, &key, 1)) < 0 && errno == EINTR) {
         }
     }

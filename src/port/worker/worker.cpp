@@ -6,6 +6,7 @@
 
 #include "base/cli_status.h"
 #include "base/host.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
@@ -67,6 +68,7 @@ int run_worker(const Creator& creator, const std::function<int()>& work) {
     try {
         result = std::async(std::launch::async, [&] {
             take_no_signals();
+            const BackgroundTurn turn;  // that of the caller, who waits
             return work();
         });
     } catch (const std::system_error& error) {
@@ -75,6 +77,7 @@ int run_worker(const Creator& creator, const std::function<int()>& work) {
         return report(kOutOfMemory, "Unable to allocate memory!");
     }
     VTCXLogMessage(kDebug, "%s: pthread_create OK.", creator.name);
+    const TurnForOthers meanwhile;
     return result.get();
 }
 
@@ -82,6 +85,7 @@ std::optional<int> pressed_key(int abort_key) {
     const bool is_read = flush_console();
     std::fflush(nullptr);  // log files, too
     if (!is_read) return abort_key;
+    { const TurnForOthers between_rounds; }
     if (!kbhit()) return std::nullopt;
     int key = kb_getc();
     discard_typed_keys();
@@ -89,6 +93,7 @@ std::optional<int> pressed_key(int abort_key) {
 }
 
 bool rest(std::chrono::seconds length) {
+    const TurnForOthers meanwhile;
     std::unique_lock lock(guard);
     return !base::host::wait_for(changed, lock, length, [] { return process_ends; });
 }
