@@ -1,5 +1,7 @@
 #include "iscsimgr/targets/chap.h"
 
+#include <ranges>
+
 #include "base/host.h"
 #include "iscsimgr/ground/features.h"
 #include "iscsimgr/ground/trace.h"
@@ -62,9 +64,9 @@ Status read_whole_table(const Slot& port, Table& table) {
 }
 
 // Reads until `wanted` entries in use are found, or two chunks in a row have none.
-Status search_table(Slot& port, u32 wanted, Table& table, u32& found) {
+Status search_table(Slot& port, u32 wanted, Table& table) {
     table.resize((wanted + kOfChunk - 1) / kOfChunk * kOfChunk);
-    for (u32 first = 0, empty_chunks = 0; first < table.size(); first += kOfChunk) {
+    for (u32 first = 0, found = 0, empty_chunks = 0; first < table.size(); first += kOfChunk) {
         if (Status status = read_entries(port, first, chunk_at(table, first))) return status;
         const u32 before = found;
         for (u32 index = first; index < first + kOfChunk; ++index) {
@@ -136,23 +138,24 @@ Status count_chap_entries(const Slot& port, u32& count) {
     return ISCSI_OK;
 }
 
+// All places when one of the first five is in use, else those up to the last one in use.
 Status get_chap_in_place(Slot& port, ChapTableEntry* entries, u32& count) {
-    constexpr u32 kReserved = 5;  // entries that do not count towards the end of the copy
+    constexpr u32 kReserved = 5;
     const u32 wanted = count == 0 || count > table_size(port) ? table_size(port) : count;
     count = 0;
     Table table;
-    u32 found = 0, copied = 0;
-    if (Status status = search_table(port, wanted, table, found))
+    if (Status status = search_table(port, wanted, table))
         return FAIL(status, kErrors, "SDGetCHAPTableMod: get passthru failed.\n");
 
-    bool has_free_marks = false;
-    for (; count < wanted && copied < found; ++count) {
-        const FlashChapEntry& stored = table[count];
-        entries[count] = is_used(stored) ? stored.entry : ChapTableEntry{};
-        copied += is_used(stored) && count >= kReserved;
-        has_free_marks |= stored.cookie == FlashChapEntry::kFree;
-    }
-    const bool old_format = port.hbaModel == ISCSI_MODEL_7610 && !has_free_marks && copied >= 2;
+    const bool all = std::ranges::any_of(table | std::views::take(kReserved), is_used);
+    const auto last_used = std::ranges::find_if(table | std::views::reverse, is_used).base();
+    table.resize(all ? wanted : std::min<std::size_t>(last_used - table.begin(), wanted));
+    for (const FlashChapEntry& stored : table)
+        entries[count++] = is_used(stored) ? stored.entry : ChapTableEntry{};
+
+    const bool old_format = port.hbaModel == ISCSI_MODEL_7610 &&
+                            std::ranges::count_if(table | std::views::drop(kReserved), is_used) >= 2 &&
+                            !std::ranges::count(table, FlashChapEntry::kFree, &FlashChapEntry::cookie);
     return old_format ? ISCSI_CHAP_NEEDS_CONVERSION : ISCSI_OK;
 }
 
