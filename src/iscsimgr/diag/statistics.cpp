@@ -85,7 +85,7 @@ Status cvutil_GetStatisticsPassthru(const Slot& port, base::MutableBytes block) 
 }
 
 Status fetch_block(const Slot& port, base::MutableBytes block) {
-    if (port.isTDRAPIMode) return tdr::GetStatistics(port.TDRHandle, block.data());
+    if (port.isTDRAPIMode) return tdr::GetStatistics(port, block.data());
     if (port.hbaModel == ISCSI_MODEL_7620) return cvutil_GetStatisticsPassthru(port, block.first(k7620Block));
     if (port.hbaModel != ISCSI_MODEL_7610)
         return OSD_ioctl(port, {EXT_CC_GET_DATA, EXT_SC_GET_STATISTICS_BLOCK, {}, block}).status;

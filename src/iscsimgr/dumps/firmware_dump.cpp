@@ -29,8 +29,8 @@ Status ask_for_dump(const Slot& port, base::MutableBytes buffer, u32& told_lengt
             told_length = answer.header.ResponseLen;
             return answer.status;
         },
-        [&](u32 handle) {
-            const Status status = tdr::GetCoreDump(handle, buffer.data());
+        [&] {
+            const Status status = tdr::GetCoreDump(port, buffer.data());
             return status == ISCSI_LOW_LEVEL_NOT_SUPPORTED ? ISCSI_NOT_SUPPORTED : status;
         });
 }

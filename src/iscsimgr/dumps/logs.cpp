@@ -13,9 +13,9 @@ Status get_connection_errors(const Slot& port, u32& count, ConnErrorEntry* entri
     constexpr u32 kRoom = std::extent_v<decltype(ring.entries)>;
     const Status status = by_route(
         port, [&] { return read_item(port, PASSTHRU_LOGS, room_of(ring)); },
-        [&](u32 handle) {
+        [&] {
             u32 written = 0;
-            const Status answer = tdr::GetConnErrorTable(handle, sizeof ring, &written, &ring);
+            const Status answer = tdr::GetConnErrorTable(port, sizeof ring, &written, &ring);
             ring.written = written;
             return answer;
         });
@@ -32,9 +32,7 @@ Status read_arp_rows(const Slot& port, u32 start, std::span<FwArpEntry> rows) {
     const base::MutableBytes bytes = {reinterpret_cast<u8*>(rows.data()), rows.size_bytes()};
     return by_route(
         port, [&] { return read_item(port, PASSTHRU_TYPE_89 + start, bytes); },
-        [&](u32 handle) {
-            return tdr::GetARPTable(handle, start, static_cast<u32>(bytes.size()), bytes.data());
-        });
+        [&] { return tdr::GetARPTable(port, start, static_cast<u32>(bytes.size()), bytes.data()); });
 }
 
 Status get_arp_table(const Slot& port, u32& count, ArpTableEntry* entries) {
@@ -70,13 +68,13 @@ Status read_uptime_ms(const Slot& port, u64& uptime) {
             uptime = reply.out[5] * u64{1000} + reply.out[6];
             return status_of(reply, {kFailed, kFailed, ISCSI_FAILED, ISCSI_FAILED});
         },
-        [&](u32 handle) {
+        [&] {
             // The call itself would succeed, and the firmware would seem to have started just now.
             if (tdr::is_masked(tdr::kFirmwareDetail))
                 return FAIL(ISCSI_LOW_LEVEL_NOT_SUPPORTED, kErrors,
                             "SDGetFWBootTime: the driver does not tell the uptime\n");
             INT_FW_DETAIL_INFO detail{};
-            const Status status = tdr::GetFWDetailInfo(handle, &detail);
+            const Status status = tdr::GetFWDetailInfo(port, &detail);
             if (status)
                 TRACE(kErrors, "INT_CC_GET_FW_DETAIL_INFO: ioctl or tdrapi call failed, rc = %#x\n", status);
             uptime = detail.uptime_seconds * u64{1000} + detail.uptime_milliseconds;

@@ -119,7 +119,7 @@ Status read_chip_word(const Slot& port, const DriverChipRecord& record, u32& wor
                         "Enter: SDGetHbaDeviceChipPropertyiSCSI, GetDataPassthru failed, statusRet = %#x\n",
                         ISCSI_FAILED, ISCSI_FAILED});
         },
-        [&](u32) {  // ids under which the NVRAM is asked for the board's type
+        [&] {  // ids under which the NVRAM is asked for the board's type
             word = record.DeviceID == ISCSI_MODEL_7630   ? 0x15
                    : record.DeviceID == ISCSI_MODEL_7620 ? 8
                                                          : record.BoardID;

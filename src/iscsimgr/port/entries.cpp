@@ -28,9 +28,9 @@ Status read_by_mailbox(const Slot& port, bool disabled, RamDdbRecord& record) {
     return reply.received;
 }
 
-Status cvutil_GetDDBEntryIOCTL(u32 handle, RamDdbRecord& record) {
+Status cvutil_GetDDBEntryIOCTL(const Slot& port, RamDdbRecord& record) {
     TRACE(kDetails, "Enter: cvutil_GetDDBEntryIOCTL\n");
-    if (Status status = tdr::GetRamDDB(handle, record.id, &record))
+    if (Status status = tdr::GetRamDDB(port, record.id, &record))
         return FAIL(status, kErrors, "INT_CC_GET_RAM_DDB: ioctl failed, rc = %#x\n", status);
     TRACE(kDetails, "Exit: cvutil_GetDDBEntryIOCTL: ret = %x\n", ISCSI_OK);
     return ISCSI_OK;
@@ -43,7 +43,7 @@ Status cvutil_GetDDBEntryPassthru(const Slot& port, IscsiDdbEntry& entry, u32 id
     record.id = id;
     if (Status status = by_route(
             port, [&] { return read_by_mailbox(port, entry.options & ISCSI_ENTRY_DISABLED, record); },
-            [&](u32 handle) { return cvutil_GetDDBEntryIOCTL(handle, record); }))
+            [&] { return cvutil_GetDDBEntryIOCTL(port, record); }))
         return status;
     to_record(port.hbaModel, record.entry, entry);
     in_use = record.entries_in_use;

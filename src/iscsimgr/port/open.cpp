@@ -183,8 +183,8 @@ Status close_port(Slot& port) {
             if (base::host::close_node(std::exchange(port.handle, 0)) == 0) return ISCSI_OK;
             return FAIL(errno, kDetails, "Error: SDCloseDeviceiSCSI, errno = %d\n", errno);
         },
-        [&](u32 handle) {
-            const Status status = tdr::CloseDeviceiSCSI(handle);
+        [&] {
+            const Status status = tdr::CloseDeviceiSCSI(port);
             if (status == ISCSI_OK) return ISCSI_OK;
             return FAIL(ISCSI_FAILED, kDetails,
                         "Error: SDCloseDeviceiSCSI.TDRCloseDeviceiSCSI(), err = 0x%x\n", status);

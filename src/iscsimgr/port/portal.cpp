@@ -81,9 +81,9 @@ Status name_other_board(const Slot& port, const DriverHBAPortalData& data, HbaPo
 Status read_firmware_info(const Slot& port, INT_FW_INFO& info) {
     return by_route(
         port, [&] { return read_item(port, PASSTHRU_FW_DETAIL_INFO, room_of(info)); },
-        [&](u32 handle) {
+        [&] {
             INT_FW_DETAIL_INFO detail{};
-            const Status status = tdr::GetFWDetailInfo(handle, &detail);
+            const Status status = tdr::GetFWDetailInfo(port, &detail);
             copy_field(info.firmware, detail.firmware);
             copy_field(info.iscsi_version, detail.iscsi_version);
             copy_field(info.boot_code, detail.boot_code);
@@ -139,9 +139,9 @@ Status state_by_mailbox(const Slot& port, const char* not_sent, const char* not_
 }
 
 // As the library has them: not decoded.
-Status state_by_library(u32 handle, FWSTATEPROPS& state) {
+Status state_by_library(const Slot& port, FWSTATEPROPS& state) {
     TDR_FW_STATE_PROPS raw{};
-    const Status status = tdr::GetFWState(handle, &raw);
+    const Status status = tdr::GetFWState(port, &raw);
     TRACE(kDetails,
           "IFTDRGetFWState() dhcpState=0x%x, linkstatus=0x%x, State=0x%x, sizeof(TDR_FW_STATE_PROPS)=%zu, "
           "sizeof(FWSTATEPROPS)=%zu\n",
@@ -171,8 +171,7 @@ Status show_state(const Slot& port, const DriverHBAPortalData& data, bool conver
             state.flwDupLSpeed = (state.flwDupLSpeed & kFlowAndDuplexBits) | kTenGigabit;
         return status;
     };
-    const Status status =
-        by_route(port, by_driver, [&](u32 handle) { return state_by_library(handle, state); });
+    const Status status = by_route(port, by_driver, [&] { return state_by_library(port, state); });
     portal.fwState = state.fwState;
     portal.dhcpState = state.dhcpState;
     portal.linkStatus = state.linkStatus;
@@ -231,8 +230,8 @@ Status get_firmware_state(const Slot& port, FWSTATEPROPS& state) {
                 port, "SDGetHbaFWStateProps: setpassthru get_fw_state failed, copy defaults, rc = %#x\n",
                 "SDGetHbaFWStateProps: getpassthru get_fw_state failed, copy defaults, rc = %#x\n", state);
         },
-        [&](u32 handle) {
-            const Status status = state_by_library(handle, state);
+        [&] {
+            const Status status = state_by_library(port, state);
             const u32 link_word = state.dhcpState | state.linkStatus | state.flwDupLSpeed;
             TRACE(kDetails,
                   "SDGetHbaDevicePortalPropertyiSCSI: IOCTL-get_fw_state, outMb1=0x%x, outMb2=0x%x, "

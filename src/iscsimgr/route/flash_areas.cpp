@@ -27,7 +27,7 @@ Status cvutil_GetFLASH(const Slot& port, FlashArea area, std::vector<u8>& head) 
     record->areaType = area == FlashArea::PrimaryFirmware ? 1 : 2;  // a read numbers them otherwise
     record->dataLen = kLargestItem;
     record->TypeOffset = by_route(
-        port, [&] { return item_of(area); }, [&](u32) { return cvutil_GetDevRawFlashOffset(port, area); });
+        port, [&] { return item_of(area); }, [&] { return cvutil_GetDevRawFlashOffset(port, area); });
     if (Status status = fetch_passthru(port, *record))
         return FAIL(status, kErrors, "cvutil_GetFLASH: ioctl failed, rc = %x\n", status);
     if (record->areaType != 1 && record->areaType != 2 && record->areaType != 5)

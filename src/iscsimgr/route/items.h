@@ -18,8 +18,7 @@ Status write_item(const Slot& port, u32 item, base::Bytes data, u32 index = 0, u
 template <typename Record>
 Status read_record(const Slot& port, u32 item, tdr::Wrapper<u32(u32, void*)> entry, Record& record) {
     return by_route(
-        port, [&] { return read_item(port, item, room_of(record)); },
-        [&](u32 handle) { return entry(handle, &record); });
+        port, [&] { return read_item(port, item, room_of(record)); }, [&] { return entry(port, &record); });
 }
 
 // The record as it is, for those who set its area type or its whole item word.

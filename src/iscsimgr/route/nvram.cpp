@@ -23,9 +23,9 @@ MailboxReply read_nvram(const Slot& port, u32 offset, base::MutableBytes data) {
         [&] {
             return mailbox(port, {INT_MB_READ_NVRAM, 1, 0, offset, length}, {}, words);
         },
-        [&](u32 handle) {
+        [&] {
             u32 returned = 0;
-            const Status status = tdr::Get7xxxNVRamData(handle, 0, offset, length, &returned, words.data());
+            const Status status = tdr::Get7xxxNVRamData(port, 0, offset, length, &returned, words.data());
             return MailboxReply{.received = !status && returned < length ? ISCSI_DATA_UNDERRUN : status};
         });
     if (reply.good()) std::copy_n(words.begin(), data.size(), data.begin());
@@ -58,7 +58,7 @@ Status cvutil_GetR7Params1(const Slot& port, BoardRecord& board) {
     board = {};
     const Status status = by_route(
         port, [&] { return cvutil_GetHBA_NVRAM(port, room_of(board), kNvramBoardText); },
-        [&](u32 handle) { return tdr::HBAGetSysInfo(handle, &board); });
+        [&] { return tdr::HBAGetSysInfo(port, &board); });
     TRACE(kDetails,
           "cvutil_GetR7Params1, return from cvutil_GetHBA_NVRAM or simulated getNVRAM for sysinfo, rc=0x%x\n",
           status);
@@ -84,7 +84,7 @@ Status is_first_port(const Slot& port, bool& first) {
 void learn_port_number(Slot& port) {
     if (!port.isTDRAPIMode || port.converged() || port.physicalPortNum != -1) return;
     DriverNodeRecord node{};
-    if (tdr::GetISCSIHBANode(port.TDRHandle, &node) == ISCSI_OK) port.physicalPortNum = node.port;
+    if (tdr::GetISCSIHBANode(port, &node) == ISCSI_OK) port.physicalPortNum = node.port;
 }
 
 }  // namespace iscsi

@@ -7,18 +7,16 @@
 
 namespace iscsi {
 
-// `by_library` is given the low-level library's handle of the port.
 template <typename ByDriver, typename ByLibrary>
 auto by_route(const Slot& port, ByDriver by_driver, ByLibrary by_library) {
-    return port.isTDRAPIMode ? by_library(port.TDRHandle.get()) : by_driver();
+    return port.isTDRAPIMode ? by_library() : by_driver();
 }
 
 // One request, or one entry point with the arguments behind the handle.
 template <typename Signature, typename... Values>
 Status ask(const Slot& port, const Request& request, tdr::Wrapper<Signature> entry, Values... values) {
     return by_route(
-        port, [&] { return OSD_ioctl(port, request).status; },
-        [&](u32 handle) { return entry(handle, values...); });
+        port, [&] { return OSD_ioctl(port, request).status; }, [&] { return entry(port, values...); });
 }
 
 }  // namespace iscsi

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "base/bytes.h"
+#include "iscsimgr/ground/slots.h"
 #include "iscsimgr/ground/status.h"
 #include "iscsimgr/route/tdr_entries.h"
 
@@ -25,6 +26,12 @@ struct Wrapper<u32(Parameters...)> {
     Number entry;
 
     Status operator()(Parameters... values) const { return clearing(kEntries[entry].record_size, values...); }
+
+    // For a port that has this route.
+    template <typename... Rest>
+    Status operator()(const Slot& port, Rest... rest) const {
+        return (*this)(port.TDRHandle.get(), rest...);
+    }
 
     // For a record whose size the caller tells.
     Status clearing(u32 record_size, Parameters... values) const {

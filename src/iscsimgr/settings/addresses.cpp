@@ -26,7 +26,7 @@ Status read_shown_block(Slot& port, InitBlock& block, const char* caller) {
             if (status) TRACE(kErrors, "%s: get passthru failed.\n", caller);
             return status;
         },
-        [&](u32) {
+        [&] {
             const Status status = cvutil_GetInitFWFlashForTDRAPI(port, block);
             if (status)
                 TRACE(

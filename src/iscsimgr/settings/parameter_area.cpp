@@ -23,7 +23,7 @@ Status store_one_by_one(const Slot& port, std::span<const Parameter> parameters,
 
 Status write_parameter_image(Slot& port, const ParameterImage& image) {
     if (port.converged()) return cvutil_setFlashInRegion(port, kRegionIscsiParameters, image);
-    return tdr::Set7xxxNVRamData(port.TDRHandle, 0, 0, sizeof image, image.data());
+    return tdr::Set7xxxNVRamData(port, 0, 0, sizeof image, image.data());
 }
 }  // namespace
 

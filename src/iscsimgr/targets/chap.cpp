@@ -109,7 +109,7 @@ Status check_first(std::span<const ChapTableEntry> entries, const char* caller) 
 
 // The low-level library keeps a copy of the table.
 Status after_write(const Slot& port, Status status) {
-    if (port.isTDRAPIMode) tdr::RefreshCHAP(port.TDRHandle);
+    if (port.isTDRAPIMode) tdr::RefreshCHAP(port);
     return status;
 }
 }  // namespace

@@ -98,7 +98,7 @@ u32 library_write_mode() {
 
 Status read_library_slot(const Slot& port, u32 index, IscsiDdbEntry& entry) {
     RamDdbRecord record{};
-    if (Status status = tdr::GetPersistDDB(port.TDRHandle, index, library_read_mode(), &record))
+    if (Status status = tdr::GetPersistDDB(port, index, library_read_mode(), &record))
         return FAIL(status, kErrors,
                     "Error Returned from IFTDRGetPersistDDB(), TID=%d useFlash=%d , status=0x%x\n", index,
                     library_read_mode(), status);

@@ -53,7 +53,7 @@ std::optional<std::vector<u32>> slots_by_library(const Slot& port) {
     const u32 slots = static_cast<u32>(port.maxFlashDDBs);
     std::vector<u8> list(kMap + slots);
     base::store_le32(list, offsetof(TargetIdList, size), slots);
-    if (Status status = tdr::GetTargetList(port.TDRHandle, list.data())) {
+    if (Status status = tdr::GetTargetList(port, list.data())) {
         TRACE(kErrors,
               "Error Returned from IFTDRGetTargetList(), will attempt to used standard flash DDB methods, "
               "status=0x%x\n",

@@ -29,7 +29,7 @@ u32 state_of(const Slot& port, u32 id) {
 bool log_out_by_library(const Slot& port, const LogoutRequest& request) {
     const u32 id = request.targetId;
     DriverLogoutRecord record = record_of(port, request);
-    const Status status = tdr::LogOutDDB(port.TDRHandle, &record);
+    const Status status = tdr::LogOutDDB(port, &record);
     TRACE(kDetails, "OSD_SendiSCSILogout-USE_XTDRAPI: IFTDRLogOutDDB() return Status=0x%x.\n", status);
     if (request.retries < 0) return status == ISCSI_OK;
 

@@ -87,10 +87,10 @@ Status get_entry(const Slot& port, IscsiDdbEntry& entry, u32 id) {
 Status get_default_entry(const Slot& port, IscsiDdbEntry& entry, u32 ipv6) {
     return by_route(
         port, [&] { return default_by_mailbox(port, entry, ipv6); },
-        [&](u32 handle) {
+        [&] {
             RamDdbRecord record{};
             record.is_ipv6 = static_cast<u8>(ipv6);
-            const Status status = tdr::GetDefaultDDB(handle, &record);
+            const Status status = tdr::GetDefaultDDB(port, &record);
             to_record(port.hbaModel, record.entry, entry);
             return status;
         });

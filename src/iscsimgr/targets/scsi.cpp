@@ -60,10 +60,10 @@ std::vector<u8> record_for(const ScsiCommand& command) {
     return record;
 }
 
-Status send_by_library(u32 handle, base::MutableBytes record, std::size_t wanted) {
+Status send_by_library(const Slot& port, base::MutableBytes record, std::size_t wanted) {
     std::vector<u8> data(wanted);
     u32 result = 0;
-    const Status status = tdr::SendSCSIPassThru(handle, record.data(), static_cast<u32>(record.size()),
+    const Status status = tdr::SendSCSIPassThru(port, record.data(), static_cast<u32>(record.size()),
                                                 data.data(), static_cast<u32>(wanted), &result);
     base::store_bytes(record, kHead, data);
     if (status) TRACE(kErrors, "OSD_ioctl() failed with status 0x%x (%s)\n", status, status_text(status));
@@ -106,7 +106,7 @@ Status OSD_SDSendScsiPassThruiSCSI(const Slot& port, const ScsiCommand& command)
         record, "OSD_SDSendScsiPassThruiSCSI-Linux Before SCSI Call:", command.data_out.size(), false);
     const Status status = by_route(
         port, [&] { return send_by_driver(port, record); },
-        [&](u32 handle) { return send_by_library(handle, record, command.data_in.size()); });
+        [&] { return send_by_library(port, record, command.data_in.size()); });
     if (status == ISCSI_OK) std::copy_n(&record[kHead], command.data_in.size(), command.data_in.begin());
     if (status == ISCSI_SCSI_CHECK_CONDITION)
         std::copy_n(&record[offsetof(ScsiPassThruRecord, SenseData)],

@@ -67,9 +67,9 @@ void ram_steps(const Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_
     const FlashSlot slot = running_form(port, entry, id);
     if (by_route(
             port, [&] { return write_by_mailbox(port, entry, id, std::span(slot).first(kEntrySize)); },
-            [&](u32 handle) {
+            [&] {
                 RamDdbRecord record = library_record(entry, id, slot);
-                return tdr::SetRamDDB(handle, id, &record);
+                return tdr::SetRamDDB(port, id, &record);
             }))
         failed_steps |= ISCSI_STEP_RAM;
 }
@@ -77,7 +77,7 @@ void ram_steps(const Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_
 Status write_slot(Slot& port, const IscsiDdbEntry& entry, u32 id, const FlashSlot& slot) {
     if (library_writes_slots(port)) {
         RamDdbRecord record = library_record(entry, id, slot);
-        return tdr::SetPersistDDB(port.TDRHandle, id, library_write_mode(), &record);
+        return tdr::SetPersistDDB(port, id, library_write_mode(), &record);
     }
     if (!slots_are_raw_flash(port)) {
         TRACE(kErrors, "SetFlashDDBEntry(), Set Flash DDB via relative Flash (old CV7xxx Std)\n");
@@ -92,7 +92,7 @@ Status write_slot(Slot& port, const IscsiDdbEntry& entry, u32 id, const FlashSlo
 // The library may refuse to delete what is not there, so a refusal counts only while the entry may stand.
 void delete_by_library(const Slot& port, u32 id, u8& failed_steps) {
     TdrDeleteRecord request = {id, library_write_mode(), {}};
-    const Status status = tdr::DeleteDDB(port.TDRHandle, &request);
+    const Status status = tdr::DeleteDDB(port, &request);
     TRACE(kChecks, "SDSetDDBEntry-TDRDeleteDDB(): TID= %d, ReturnStatus=0x%x (%s)\n", id, status,
           status_text(status));
     if (status == ISCSI_OK) return;
