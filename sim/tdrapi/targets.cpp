@@ -111,7 +111,7 @@ u32 TDRSetInteractiveSendTarget(u32 handle, void* entry, u32 size, u32* bytes, u
         if (!portal) return EXT_STATUS_DEV_NOT_FOUND;
         const std::string_view temper = portal->text("temper");
         const bool as_text = temper == "text" || temper == "garbage";
-        if (!as_text && !temper.empty() && temper != "waiting") return EXT_STATUS_ERR;
+        if (temper == "silent" || temper == "short" || temper == "endless") return EXT_STATUS_ERR;
 
         const std::string text = targets_text(port, *portal);
         const std::vector<u8> answer =

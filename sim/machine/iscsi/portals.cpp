@@ -36,6 +36,7 @@ std::vector<u8> response_to(const Port& port, const Record& portal, base::Bytes 
     base::store_be32(pdu, kTransferTag, more ? static_cast<u32>(piece + 1) : kNoTag);
     base::store_text(pdu, kHeader, text.substr(begin, end - begin));
     if (portal.text("temper") == "short") pdu.resize(kHeader / 2);
+    if (portal.text("temper") == "padded") pdu.resize((pdu.size() + 3) / 4 * 4);
     return pdu;
 }
 }  // namespace

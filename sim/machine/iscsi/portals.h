@@ -1,6 +1,7 @@
 // What a portal answers to SendTargets: its targets, each with all portals that offer it, in `pieces` PDUs.
 // With `temper` it is "silent", answers "short" of a header, "endless", or "garbage"; a "waiting" one marks
-// its pieces with a transfer tag alone, as most real ones do.
+// its pieces with a transfer tag alone, as most real ones do; of a "padded" one, the adapter hands on the
+// bytes that fill up the last word, too.
 #pragma once
 #include "sim/machine/iscsi/network.h"
 

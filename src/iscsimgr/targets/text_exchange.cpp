@@ -29,6 +29,12 @@ bool has_more(base::Bytes pdu) {
     return (pdu[kFlags] & kContinue) || (!(pdu[kFlags] & kFinal) && !tags_of(pdu).begin_request());
 }
 
+// Without the bytes that fill up the last word: they would end a text, or stand for an empty one.
+base::Bytes data_of(base::Bytes pdu) {
+    const u32 length = base::load_be32(pdu, kDataLength) & 0xFFFFFF;
+    return pdu.subspan(kHeader, std::min<std::size_t>(length, pdu.size() - kHeader));
+}
+
 // Returns the PDU's length.
 u32 cvutil_BuildTextCmdPdu(base::MutableBytes pdu, Tags tags) {
     constexpr char kQuestion[] = "SendTargets=All";
@@ -107,7 +113,8 @@ Status ask_for_targets(const Slot& port, u16 id, std::vector<u8>& text) {
             return FAIL(status, kErrors, "SDSetSendTarget: Set DDBEntry for temporary DDB failed.\n");
         std::vector<u8> pdu;
         if (Status status = fetch_response(port, pdu)) return status;
-        text.insert(text.end(), pdu.begin() + kHeader, pdu.end());
+        const base::Bytes data = data_of(pdu);
+        text.insert(text.end(), data.begin(), data.end());
         if (!has_more(pdu)) return ISCSI_OK;
         tags = tags_of(pdu);
     }

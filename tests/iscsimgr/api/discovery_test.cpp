@@ -70,7 +70,7 @@ TEST_P(BothRoutes, ALongListArrivesWhole) {
     machine.set("portal1", "targets", targets);
     const u32 handle = open(k9410);
     for (const char* pieces : {"1", "3", "7"})
-        for (const char* temper : {"waiting", ""}) {
+        for (const char* temper : {"waiting", "", "padded"}) {
             SCOPED_TRACE(temper + std::string(pieces));
             machine.set("portal1", "pieces", pieces);
             machine.set("portal1", "temper", temper);
