@@ -1,4 +1,4 @@
-/* The management engine, libhbacli: all that it exports, a header for each subject.
+/* The management engine, libhbacli: all that it exports, a header for each subject. They need C11 or C++11.
  *
  * A host program calls SetAppPath() once, then for each command RunFCCommandLine() and cleanup(): for that,
  * hbacli/commands.h is enough.
