@@ -26,17 +26,35 @@ void copy_state(const std::string& from, const std::string& to) {
     fs::copy_file(from + "/machine.txt", to + "/machine.txt", kOver);
 }
 
-bool has_same_flash(const std::string& machine, const std::string& other,
-                    void (*forget)(base::MutableBytes)) {
-    auto read = [&](const std::string& path) {
-        std::vector<u8> flash = base::file::read(path).value();
-        if (forget) forget(flash);
-        return flash;
-    };
-    return std::ranges::all_of(fs::directory_iterator(machine + "/flash"), [&](const auto& file) {
-        return read(file.path()) == read(other + "/flash/" + file.path().filename().string());
-    });
-}
+// The flash of all cards as the command leaves it. Some chips have 16 MB: each is read in one piece, into
+// memory that is used again.
+class Flash {
+  public:
+    Flash(const std::string& machine, void (*forget)(base::MutableBytes)) : forget_(forget) {
+        for (const auto& file : fs::directory_iterator(machine + "/flash"))
+            read(file.path(), chips_[file.path().filename()]);
+    }
+    bool is_in(const std::string& machine) {
+        return std::ranges::all_of(chips_, [&](const auto& chip) {
+            const std::string path = machine + "/flash/" + chip.first;
+            if (!fs::exists(path)) return false;  // never written to
+            read(path, now_);
+            return now_ == chip.second;
+        });
+    }
+
+  private:
+    void read(const std::string& path, std::vector<u8>& content) const {
+        content.resize(fs::file_size(path));
+        std::ifstream(path, std::ios::binary)
+            .read(reinterpret_cast<char*>(content.data()), static_cast<std::streamsize>(content.size()));
+        if (forget_) forget_(content);
+    }
+
+    void (*forget_)(base::MutableBytes);
+    std::map<std::string, std::vector<u8>> chips_;
+    std::vector<u8> now_;
+};
 
 void restart_host(const Machine& machine) {
     auto description = sim::Description::parse(*base::file::read_text(machine.directory + "/machine.txt"));
@@ -54,11 +72,12 @@ std::vector<std::string> faults_for(const std::vector<Machine::Call>& calls) {
         if (call.item != "-") record += "region = " + call.item + "\n";
         record += "nth = " + std::to_string(++met[record]) + "\n";
         const std::string failure = call.name.find("SD") < 2 ? "status = 0x2000006F\n" : "errno = 5\n";
+        const bool is_read = call.name.starts_with("SDGet");
         faults.push_back(record + failure);
-        faults.push_back(record + failure + "after = 1\n");
+        if (!is_read) faults.push_back(record + failure + "after = 1\n");
         if (call.name.starts_with("SDUpdateOptionRom"))
             faults.push_back(record + failure + "after = 1\nshort = 40\n");
-        if (call.name.starts_with("SDGet") && call.size != "-") faults.push_back(record + "short = 200\n");
+        if (is_read && call.size != "-") faults.push_back(record + "short = 200\n");
     }
     return faults;
 }
@@ -67,7 +86,7 @@ std::vector<std::string> faults_for(const std::vector<Machine::Call>& calls) {
 
 std::string hidden_failures(Machine& machine, const std::string& command,
                             void (*forget)(base::MutableBytes)) {
-    const Folder before, meant;
+    const Folder before;
     auto run = [&] {
         const int status = run_command_line(command);
         cleanup();
@@ -78,7 +97,7 @@ std::string hidden_failures(Machine& machine, const std::string& command,
     if (run() != 0) return "the command fails without a fault\n";
     const std::vector<std::string> faults = faults_for(machine.calls());
     restart_host(machine);
-    copy_state(machine.directory, meant.path);
+    Flash meant(machine.directory, forget);
 
     std::string found;
     for (const std::string& fault : faults) {
@@ -87,7 +106,7 @@ std::string hidden_failures(Machine& machine, const std::string& command,
         std::ofstream(machine.directory + "/machine.txt", std::ios::app) << fault;
         if (run() != 0) continue;
         restart_host(machine);
-        if (!has_same_flash(machine.directory, meant.path, forget)) found += fault;
+        if (!meant.is_in(machine.directory)) found += fault;
     }
     machine.restart();
     copy_state(before.path, machine.directory);

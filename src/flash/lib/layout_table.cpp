@@ -2,6 +2,7 @@
 
 #include "base/checksum.h"
 #include "base/converged.h"
+#include "base/flash_regions.h"
 #include "base/host.h"
 #include "base/maker.h"
 #include "base/text.h"
@@ -161,6 +162,25 @@ static CVFU_STATUS check_start(base::Bytes file, const char* caller) {
     return CVFU_SUCCESS;
 }
 
+u16 sum_of(const LayoutTable& table) {
+    return cvfuHLPR_Sum16(table.file.data(), table.header.tableLength / 2);
+}
+
+bool is_damaged(const LayoutTable& table) {
+    if (sum_of(table) == 0) return false;
+    std::vector<ILT_Region_t> regions = table.regions;
+    std::ranges::sort(regions, {}, offset_of);
+    u64 end = table.header.tableLength;
+    u32 last = kRegionNone;
+    for (const ILT_Region_t& region : regions) {
+        if (size_of(region) == 0) continue;
+        if (offset_of(region) < end && region.regionType != last) return true;
+        end = u64{offset_of(region)} + size_of(region);
+        last = region.regionType;
+    }
+    return false;
+}
+
 CVFU_STATUS check_layout_table(base::Bytes file, const cvfuHbaIdentifiers& adapter,
                                std::optional<LayoutTable>& table) {
     constexpr char kName[] = "cvfuValidateILTImageHeader";
@@ -179,8 +199,7 @@ CVFU_STATUS check_layout_table(base::Bytes file, const cvfuHbaIdentifiers& adapt
     cvfuLogMessage(kDebug, "%s: ILT tableCheckSum=0x%x", kName, header.tableChecksum);
     for (const ILT_Region_t& region : table->regions)
         cvfuLogMessage(kDebug, "%s: RegionType=0x%02x", kName, region.regionType);
-    // Files with a wrong sum are in use.
-    if (u16 sum = cvfuHLPR_Sum16(file.data(), header.tableLength / 2))
+    if (u16 sum = sum_of(*table))
         cvfuLogMessage(kDebug, "%s: ILT Buffer Checksum is %u, instead of zero", kName, sum);
     for (const CardList& list : table->card_lists)
         cvfuLogMessage(kDebug, "%s: NoEntriesInList=%zu", kName, list.cards.size());

@@ -104,6 +104,10 @@ CVFU_STATUS validate(base::Bytes file, const cvfuHbaIdentifiers& adapter,
     CVFU_STATUS status = check_layout_table(file, adapter, table);
     cvfuLogMessage(kDebug, "cvfuValidateFlash: cvfuValidateILTImageHeader returns %d", status);
     if (status) return status;
+    if (is_damaged(*table)) {
+        cvfuLogMessage(kDebug, "cvfuValidateFlash: Regions share bytes of the file!");
+        return CVFU_INVALID_LAYOUT;
+    }
 
     int card_type = card_type_of(*table, adapter, true);
     cvfuLogMessage(kDebug, "cvfuValidateFlash: Adapter CardType=%d", card_type);

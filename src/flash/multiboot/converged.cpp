@@ -16,7 +16,7 @@ Stop write_file(Run& run) {
 }
 
 // The VPD that all functions of a chip share.
-int renew_adapter_vpd(const Run& run, const char* text, bool may_be_blank) {
+int renew_adapter_vpd(Run& run, const char* text, bool may_be_blank) {
     if (!run.layout.size_of(kRegionAdapterVpd)) {
         core_log("%s: GetFlashLayoutEntryByRegionCode() returned %d", run.driver.name, kMbiLayoutInvalid);
         return kMbiLayoutInvalid;
@@ -31,7 +31,7 @@ int renew_adapter_vpd(const Run& run, const char* text, bool may_be_blank) {
     return tell_vpd_result(run, status);
 }
 
-int renew_fc_vpd(const Run& run, u32 region) {
+int renew_fc_vpd(Run& run, u32 region) {
     if (!run.layout.size_of(region)) return kMbiLayoutInvalid;
     run.progress.begin("Updating Adapter FC VPD... ");
     return tell_vpd_result(run, UpdateAndRestoreOrvellFcVPD(run, region));

@@ -37,6 +37,10 @@ void GetILTImageBuildDate(const ILT_Header_t& header, MultibootVersions& version
 
 int Image::validate(base::Bytes file) {
     if (int status = ValidateILTImageHeader(driver_, adapter_, file, table_)) return status;
+    if (is_damaged(*table_)) {
+        trace("%s: Regions share bytes of the file!", driver_.name);
+        return kMbiComponentWrong;
+    }
     auto card_type = find_card_type(driver_.cards, *table_, adapter_);
     if (!card_type) {
         trace("%s: Unable to find card type that matches current adapter (ssdid=0x%x ssvid=0x%x)!",

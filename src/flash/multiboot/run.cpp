@@ -196,10 +196,13 @@ Stop Run::validate(const std::function<u32(u32)>& target_of, u32 needed) {
     if (request_.region == kRegionWholeFlash) writes_ = std::move(*writes);
     if (driver.needs_all_regions && !brings_all_regions())
         return failed(incomplete(), image.is_for_other_revision());
-    const bool is_missing =
-        needed != kRegionNone &&
-        !std::ranges::count(writes_, needed, [](const Write& write) { return u32{write.step->code}; });
-    if (writes_.empty() || is_missing)
+    // A damaged entry hides its component. What the file never had can stay as it is.
+    const bool needs_all = needed != kRegionNone && image.may_be_damaged();
+    const bool lacks_any = std::ranges::any_of(driver.steps, [&](const Step& step) {
+        const bool is_needed = step.code == needed || (needs_all && layout.size_of(target_of(step.code)));
+        return is_needed && !std::ranges::count(writes_, &step, &Write::step);
+    });
+    if (writes_.empty() || lacks_any)
         return failed(refusal(driver.two_sets ? kMbiValidationFailed : kMbiComponentInvalid), true);
     for (const Write& write : writes_)
         if (write.step->flags & kKeepsSettings && !make_content(write))
@@ -281,7 +284,8 @@ Outcome Run::settings_lost(const Step& step) const {
 
 Outcome Run::complete() const {
     if (vpd_status == 0) return {0, completion_text(adapter.has_several_ports, needs_reboot)};
-    return {.message =
+    return {.status = has_lost_vpd ? kVpdUpdateFailed : 0,
+            .message =
                 adapter.has_several_ports
                     ? "Flash update complete with errors (Unable to update VPD version)."
                     : format("Flash update complete on HBA instance %u - %s (Unable to update VPD version).",

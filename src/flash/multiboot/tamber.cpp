@@ -3,7 +3,7 @@
 #include "base/cli_status.h"
 #include "base/text.h"
 #include "flash/lib/components.h"
-#include "flash/multiboot/image_sets.h"
+#include "flash/multiboot/status_records.h"
 #include "flash/multiboot/vpd.h"
 
 namespace flash::multiboot {
@@ -52,7 +52,7 @@ Stop write_records(Run& run, const StatusRecords& records, bool shown) {
 }
 
 // The primary set's VPD, whichever set was written. Boards with fewer than four ports leave regions blank.
-int renew_vpd(const Run& run, unsigned seconds_between = 0) {
+int renew_vpd(Run& run, unsigned seconds_between = 0) {
     constexpr u32 kRegions[] = {kRegionVpd0, kRegionVpd1, kRegionVpd2, kRegionVpd3};
     int failure = 0, listed = 0, sound = 0;
     for (std::size_t port = 0; port < std::size(kRegions); ++port) {
@@ -139,7 +139,8 @@ Outcome activate(const Run& run) {
             return run.failure(kActivationFailed, result);
     }
     if (run.vpd_status != 0)
-        return {status, "Flash update complete with errors (Unable to update VPD version)."};
+        return {run.has_lost_vpd ? kVpdUpdateFailed : status,
+                "Flash update complete with errors (Unable to update VPD version)."};
     return {status, completion_text(true, status != 0)};
 }
 

@@ -39,7 +39,7 @@ struct Outcome {
     // How far it came: XML documents end differently.
     enum class Stage { Adapter, File, Update };
 
-    int status = 0;       // a CliStatusCode; a VPD that could not be renewed only changes the message
+    int status = 0;       // a CliStatusCode; a VPD that keeps its old version only changes the message
     std::string message;  // also on success
     Stage stage = Stage::Update;
     bool is_for_other_hardware = false;  // the file was refused, but may well suit another adapter

@@ -35,7 +35,7 @@ int read_image(const Run& run, const char* name, u32 region, int attempts, std::
 }
 
 // A write that failed may have erased the region, and with it the serial number of the board: it is repeated.
-int write_image(const Run& run, const char* name, u32 region, base::Bytes image) {
+int write_image(Run& run, const char* name, u32 region, base::Bytes image) {
     const FcFlash& flash = run.adapter.flash;
     u32 status = SDM_OK;
     for (int attempt = 1; attempt <= 2; ++attempt) {
@@ -44,6 +44,8 @@ int write_image(const Run& run, const char* name, u32 region, base::Bytes image)
         if (status == SDM_OK) break;
         trace("%s: Unable to flash VPD (0x%X - %s).\n", name, status, flash.text_of(status));
     }
+    std::vector<u8> left;
+    run.has_lost_vpd |= status != SDM_OK && read_image(run, name, region, 1, left) != 0;
     return static_cast<int>(status);
 }
 
@@ -92,7 +94,7 @@ int put_boot_versions(base::MutableBytes image, const MultibootVersions& v) {
 }
 
 // A region that the adapter lacks is a blank one.
-int renew_copy(const Run& run, const Pair& pair, u32 region, std::vector<u8>& image) {
+int renew_copy(Run& run, const Pair& pair, u32 region, std::vector<u8>& image) {
     constexpr int kAttempts = 2;
     if (!run.layout.size_of(region)) return kVpdBlank;
     int status = read_image(run, pair.region_step, region, kAttempts, image);
@@ -101,14 +103,14 @@ int renew_copy(const Run& run, const Pair& pair, u32 region, std::vector<u8>& im
     return status ? status : write_image(run, pair.region_step, region, image);
 }
 
-bool restore_copy(const Run& run, const Pair& pair, u32 region, std::vector<u8> image) {
+bool restore_copy(Run& run, const Pair& pair, u32 region, std::vector<u8> image) {
     const auto size = run.layout.size_of(region);
     if (!size) return false;
     image.resize(*size, 0xFF);
     return write_image(run, pair.name, region, image) == 0;
 }
 
-int renew_pair(const Run& run, const Pair& pair) {
+int renew_pair(Run& run, const Pair& pair) {
     std::vector<u8> first, second;
     int status = renew_copy(run, pair, pair.first, first);
     if (status == 0) {
@@ -142,7 +144,7 @@ int put_only_image_version(const char* name, base::MutableBytes image, const Mul
     return UpdateVpdField(image, "RM", image_version(versions, kPlainVersion), base::VpdChecksum::IfThere);
 }
 
-int UpdateR7VVpdRegion(const Run& run, u32 region) {
+int UpdateR7VVpdRegion(Run& run, u32 region) {
     constexpr char kName[] = "UpdateR7VVpdRegion";
     auto failed = [](int status) { return status != 0 && status != kVpdKeywordNotFound; };
     const MultibootVersions& versions = run.image.versions();
@@ -166,8 +168,8 @@ int logged(const char* name, int status) {
 
 }  // namespace
 
-int UpdateAndRestoreFCVpds(const Run& run) { return renew_pair(run, kFcPair); }
-int UpdateAndRestoreNicVpds(const Run& run) { return renew_pair(run, kNicPair); }
+int UpdateAndRestoreFCVpds(Run& run) { return renew_pair(run, kFcPair); }
+int UpdateAndRestoreNicVpds(Run& run) { return renew_pair(run, kNicPair); }
 
 int CheckForValidVpdRegion(const Run& run, u32 region) {
     std::vector<u8> image;
@@ -176,11 +178,11 @@ int CheckForValidVpdRegion(const Run& run, u32 region) {
     return status;
 }
 
-int UpdateAndRestoreR7VVPD(const Run& run) {
+int UpdateAndRestoreR7VVPD(Run& run) {
     return logged("UpdateAndRestoreR7VVPD", UpdateR7VVpdRegion(run, kRegionAdapterVpd));
 }
 
-int UpdateAndRestoreOrvellFcVPD(const Run& run, u32 region) {
+int UpdateAndRestoreOrvellFcVPD(Run& run, u32 region) {
     const int status = logged("UpdateAndRestoreOrvellFcVPD", UpdateR7VVpdRegion(run, region));
     return status == kVpdBlank ? 0 : status;
 }

@@ -6,13 +6,13 @@
 namespace flash::multiboot {
 
 // Kallor keeps a copy for each port; one that is damaged is replaced by the other.
-int UpdateAndRestoreFCVpds(const Run& run);
-int UpdateAndRestoreNicVpds(const Run& run);
+int UpdateAndRestoreFCVpds(Run& run);
+int UpdateAndRestoreNicVpds(Run& run);
 
 // The later families. Both wait up to 90 seconds for a region that cannot be read yet.
 int CheckForValidVpdRegion(const Run& run, u32 region);
-int UpdateAndRestoreR7VVPD(const Run& run);
-int UpdateAndRestoreOrvellFcVPD(const Run& run, u32 region);  // a blank one counts as updated
+int UpdateAndRestoreR7VVPD(Run& run);
+int UpdateAndRestoreOrvellFcVPD(Run& run, u32 region);  // a blank one counts as updated
 
 void UpdateVpdRetCode(int status);  // for last_vpd_status()
 

@@ -10,8 +10,8 @@
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
 #include "flash/update/firmware_region.h"
-#include "flash/update/image_sets.h"
 #include "flash/update/option_rom.h"
+#include "flash/update/running_set.h"
 #include "port/regions/access.h"
 
 using Method = FlashUpdateMethod;

@@ -137,6 +137,12 @@ TEST(Update, ARefusedFileLeavesTheFlashAlone) {
              spec.components[0].card_types = 2;
          },
          none, CVFU_INVALID_IMAGE},
+        {"a component's place in the table", none,
+         [](File file) {
+             file[32 + offsetof(ILT_Region_t, offsetLo)] = file[64 + offsetof(ILT_Region_t, offsetLo)];
+             file[33 + offsetof(ILT_Region_t, offsetLo)] = file[65 + offsetof(ILT_Region_t, offsetLo)];
+         },
+         CVFU_INVALID_LAYOUT},
         {"cut component", none, [](File file) { file.pop_back(); }, CVFU_INVALID_IMAGE},
         {"component too large", [](Spec spec) { spec.components[3].size += 0x20; }, none, CVFU_WRONG_IMAGE},
         {"no room for the table", [](Spec spec) { spec.components[0].size = 0x40000 - 0x20; }, none,

@@ -2,7 +2,7 @@
 #pragma once
 #include "base/cli_status.h"
 #include "base/file.h"
-#include "flash/multiboot/image_sets.h"
+#include "flash/multiboot/status_records.h"
 #include "flash/update/dispatch.h"
 #include "port/regions/access.h"
 #include "port/regions/request.h"
@@ -57,15 +57,15 @@ class Flashing : public WithPorts {
         put(kRegionSecondaryImageStatus, record(secondary).bytes());
     }
 
-    // The next write of a region fails after so many bytes, and the rest is erased.
-    void cut_write(std::string_view region, int bytes) {
+    // The next writes of a region fail after so many bytes, and the rest is erased.
+    void cut_write(std::string_view region, int bytes, int times = 1) {
         machine.add("fault", "cut" + std::to_string(++cuts_),
                     {{"call", "SDUpdateOptionRomEx2"},
                      {"region", region},
                      {"status", "0x2000006F"},
                      {"after", "1"},
                      {"short", std::to_string(bytes)},
-                     {"times", "1"}});
+                     {"times", std::to_string(times)}});
     }
 
     const std::string file = machine.directory + "/image.bin";

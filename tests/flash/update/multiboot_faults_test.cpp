@@ -25,13 +25,13 @@ void forget_times(base::MutableBytes flash) {
     });
 }
 
-// Half a minute each. The other families, cards 8 and 11 to 13, and the online update go the same way: for a
-// change of theirs, run them here once.
+// The other families, ports fc11, fc18, fc20 and fc22, and the online update go the same way: for a change of
+// theirs, run them here once.
 struct Sweep {
-    const char *name, *card;
+    const char *name, *port;
     bool only_primary, is_online;
 };
-constexpr Sweep kSweeps[] = {{"Kallor", "card7", false, false}, {"TamberPrimary", "card10", true, false}};
+constexpr Sweep kSweeps[] = {{"Kallor", "fc9", false, false}, {"TamberPrimary", "fc17", true, false}};
 void PrintTo(const Sweep& sweep, std::ostream* out) { *out << sweep.name; }
 
 struct MultibootFaults : Flashing, testing::WithParamInterface<Sweep> {};
@@ -41,10 +41,11 @@ TEST_P(MultibootFaults, NoneHidesBehindASuccess) {
     installation.write("menu.properties", "EMPTY=1\nENABLE_UTILITIES=1\n");
     installation.prefer("node.hba.secured.flash.enable", GetParam().is_online);
     SetAppPath(installation.directory.c_str());
-    use(GetParam().card);
+    use(machine.get(GetParam().port, "card"));
     base::file::replace(file, support::file_for(chip));
     if (GetParam().only_primary) put_records(-6, 7);
     release_device_model();
+    machine.lonely(GetParam().port);
     const std::string words = GetParam().only_primary ? " --prim -s" : " -s";
     EXPECT_EQ(hidden_failures(machine, "-b 0 " + file + words, forget_times), "");
 }

@@ -7,9 +7,9 @@
 #include "cli/signals.h"
 #include "core/board/vpd.h"
 #include "core/runtime/at_work.h"
-#include "flash/multiboot/image_sets.h"
+#include "flash/multiboot/status_records.h"
 #include "flash/update/factory.h"
-#include "flash/update/image_sets.h"
+#include "flash/update/running_set.h"
 #include "flash/update/versions.h"
 #include "tests/flash/update/flashing.h"
 
@@ -118,6 +118,8 @@ TEST_P(Multiboot, BadFilesAreRefusedBeforeTheFirstWrite) {
         {"firmware under another region's code",
          changed([&](ImageSpec& other) { other.components[firmware].region ^= 0x40; }), kMbiValidationFailed,
          kind.is_online || kind.only_primary},
+        {"boot code under a damaged code", flipped((boot + 1) * sizeof(ILT_Region_t)), kMbiValidationFailed,
+         kind.is_online || kind.only_primary},
         {"empty", {}, kOutOfMemory},
     };
     for (const auto& row : rows) {
@@ -125,6 +127,23 @@ TEST_P(Multiboot, BadFilesAreRefusedBeforeTheFirstWrite) {
         EXPECT_EQ(flash(row.file), row.status) << row.fault;
         EXPECT_TRUE(writes().empty()) << row.fault;
     }
+}
+
+TEST_P(Multiboot, ATableWithAWrongSumIsTakenUntilAComponentStandsInAnother) {
+    std::vector<u8> content = build(spec);
+    ++content[offsetof(ILT_Header_t, reserved)];
+    EXPECT_EQ(flash(content), kSuccess);
+    const bool is_tamber = chip.family == "tamber";
+    const auto place_of = [&](u8 region) {
+        return (index_of(spec, region) + 1) * sizeof(ILT_Region_t) + offsetof(ILT_Region_t, offsetLo);
+    };
+    // The checks of both components let the other one pass.
+    const std::size_t place = place_of(is_tamber ? u8{kRegionTamberMpiFirmware} : kind.boot_code);
+    const std::size_t other = place_of(is_tamber ? kRegionXtbFirmware : kRegionNicBoot);
+    base::store_bytes(content, place, base::Bytes(content).subspan(other, sizeof(u32)));
+    let_other_set_run();
+    EXPECT_EQ(flash(content), kMbiComponentWrong);
+    EXPECT_TRUE(writes().empty());
 }
 
 TEST_P(Multiboot, AFailedWriteEndsTheUpdateWhichCanBeRepeated) {
@@ -168,7 +187,7 @@ TEST_P(Multiboot, AFailedReadChangesNothingAndAFailedVpdIsNoFailure) {
     EXPECT_EQ(flash(content), kSuccess);
 }
 
-TEST_P(Multiboot, ACutWriteOfTheVpdIsRepeated) {
+TEST_P(Multiboot, ACutWriteOfTheVpdIsRepeatedAndASecondOneIsAFailure) {
     const std::vector<u8> content = build(spec);
     ASSERT_EQ(flash(content), kSuccess);
     for (const Machine::Call& write : writes()) {
@@ -178,6 +197,9 @@ TEST_P(Multiboot, ACutWriteOfTheVpdIsRepeated) {
         cut_write(write.item, 40);
         EXPECT_EQ(flash(content), kSuccess);
         EXPECT_EQ(region(code), meant) << write.item;
+        cut_write(write.item, 40, 2);
+        EXPECT_EQ(flash(content), kVpdUpdateFailed) << write.item;
+        put(code, meant);
     }
 }
 

@@ -1,7 +1,7 @@
 // Questions about the two image sets of a Tamber adapter.
 #pragma once
 #include "core/board/device.h"
-#include "flash/multiboot/image_sets.h"
+#include "flash/multiboot/status_records.h"
 
 // The record of kRegionPrimaryImageStatus or kRegionSecondaryImageStatus, if it can be read and is valid.
 std::optional<flash::multiboot::ImageStatusHeader> GetAdapterFlashActiveRegionInfo(const SDMDevice& port,

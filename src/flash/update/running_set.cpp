@@ -1,4 +1,4 @@
-#include "flash/update/image_sets.h"
+#include "flash/update/running_set.h"
 
 #include "base/text.h"
 #include "core/board/chip_flash.h"

@@ -1,6 +1,6 @@
 // For host programs: the regions of Tamber's two image sets. The updates have tables of their own, in which
 // the trunking firmware has the code that files give it.
-#include "flash/multiboot/image_sets.h"
+#include "flash/multiboot/status_records.h"
 
 #include "base/guard.h"
 #include "core/board/chip_flash.h"

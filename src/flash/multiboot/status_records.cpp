@@ -1,4 +1,4 @@
-#include "flash/multiboot/image_sets.h"
+#include "flash/multiboot/status_records.h"
 
 #include "base/checksum.h"
 #include "base/flash_regions.h"
