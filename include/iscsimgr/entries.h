@@ -12,7 +12,7 @@ ISCSI_BEGIN
 
 /* Fields that the library only carries are named after their offsets in the firmware's entry. */
 typedef struct {
-    uint16_t options;
+    uint16_t options; /* ISCSI_ENTRY_DISABLED, ISCSI_ENTRY_IPV6 */
     uint16_t ddbWord4, ddbWord38;
     uint8_t ddbBytes32[6]; /* ISID */
     uint8_t reserved12[63];
@@ -26,7 +26,7 @@ typedef struct {
     char ddbText64[32]; /* alias */
     uint8_t reserved468[12];
     uint32_t ddbIndex; /* target id, or slot in flash */
-    uint32_t ddbState; /* the firmware's, 0 to 6; 0: free */
+    uint32_t ddbState; /* the firmware's, 0 to 6; 0: free, ISCSI_ENTRY_LOG_IN, ISCSI_ENTRY_LOGGED_IN ... */
     uint32_t ddbWord46;
     uint32_t nextDdbIndex; /* the next target id in use */
     uint16_t flashDdbLink; /* the flash slot that it came from */

@@ -20,9 +20,9 @@ typedef struct {
     uint16_t driverWord674;
     uint16_t DDBEntryCount;
     uint32_t driverWord676, driverWord680;
-    char ISCSIVersion[4]; /* "1.00", without a terminator */
-    uint16_t dhcpState, linkStatus;
-    uint16_t flwDupLSpeed; /* flow control, duplex and speed */
+    char ISCSIVersion[4];           /* "1.00", without a terminator */
+    uint16_t dhcpState, linkStatus; /* ISCSI_LINK_UP */
+    uint16_t flwDupLSpeed;          /* flow control, duplex and speed */
     uint8_t reserved738[14];
 } HbaPortalProperty;
 ISCSI_SIZE(HbaPortalProperty, 752);

@@ -47,7 +47,7 @@ typedef struct {
     uint8_t reserved8;
     uint8_t ddbByte6, ddbByte7;
     uint8_t reserved11;
-    uint16_t iscsiOptions;
+    uint16_t iscsiOptions;       /* ISCSI_LOGIN_CHAP, ISCSI_LOGIN_MUTUAL_CHAP */
     uint16_t v4Word10, v6Word10; /* TCP options */
     uint16_t v4Word12, v6Word12; /* IP options */
     uint16_t ddbWord14;
