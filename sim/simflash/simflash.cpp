@@ -18,7 +18,7 @@ constexpr int kFailed = 1;
 
 int frflash(const std::string& ifname, const std::string& path, base::Bytes image) {
     const bool unified = image.size() != nic::kR7FlashSize;
-    return static_cast<int>(nic::cv_r7_flash_from_romimage(ifname, "nic", path, true, unified));
+    return static_cast<int>(nic::cv_r7_flash_from_romimage(ifname, "nic", path, image, true, unified));
 }
 
 bool has_fcoe_function(const std::string& ifname) {

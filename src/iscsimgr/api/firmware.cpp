@@ -28,8 +28,11 @@ u32 SDUpdateiSCSIFW(u32 handle, const char* imagePath, u16 option) {
 }
 
 u32 SDUpdateiSCSIFWv2(u32 handle, const char* imagePath, u16 option, IscsiUpdateProgress progress) {
-    return change({"SDUpdateiSCSIFW", kExitRetText, {imagePath}}, handle,
-                  [&](Slot& port) { return update(port, imagePath, option, progress); });
+    return unlocked([&] {
+        const ImageFile image(imagePath);
+        return change({"SDUpdateiSCSIFW", kExitRetText, {imagePath}}, handle,
+                      [&](Slot& port) { return update(port, image, option, progress); });
+    });
 }
 
 u32 SDGetFlashUpdateMessage(u32 step, u32 textSize, char* text) {

@@ -59,20 +59,19 @@ Status update_boot_code(Slot& port, std::vector<u8>& image) {
     return checksum_boot_code(port);
 }
 
-Status cvutil_UpdateiSCSIROM(const Slot& port, const char* path) {
+Status cvutil_UpdateiSCSIROM(const Slot& port, const ImageFile& file) {
     // To the low-level library, this item's words would be addresses at the start of a converged chip's
     // flash.
     if (port.converged() && port.isTDRAPIMode) return ISCSI_WRONG_MODEL;
-    std::vector<u8> image;
-    if (Status status =
-            read_image_file(path, image, kNoRomFile, "cvutil_UpdateiSCSIROM: bad filename = %s\n"))
-        return status;
+    if (!file.content)
+        return FAIL(kNoRomFile, kErrors, "cvutil_UpdateiSCSIROM: bad filename = %s\n", file.path);
+    std::vector<u8> image = *file.content;
     if (image.empty() || image.size() > kBootRomRoom)
-        return FAIL(kNoRomFile, kErrors, "cvutil_UpdateiSCSIROM: %s rom file has bad length: %zu!\n", path,
-                    image.size());
+        return FAIL(kNoRomFile, kErrors, "cvutil_UpdateiSCSIROM: %s rom file has bad length: %zu!\n",
+                    file.path, image.size());
     if (port.converged() ? !cut_to_converged_chain(image) : !is_boot_rom_for(port.hbaModel, image))
         return FAIL(ISCSI_FILE_ERROR, kErrors,
-                    "cvutil_UpdateiSCSIROM: %s rom file has bad addr value: 0x%x!\n", path,
+                    "cvutil_UpdateiSCSIROM: %s rom file has bad addr value: 0x%x!\n", file.path,
                     image.size() < 4 ? 0 : base::load_be32(image, 0));
 
     const Status status = in_chunks(static_cast<u32>(image.size()), Commit::AtEnd, [&](const Chunk& chunk) {

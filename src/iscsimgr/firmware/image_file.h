@@ -7,6 +7,15 @@
 
 namespace iscsi {
 
+// For a call that writes: it is read before the turn to write begins, because a pipe or a stalled mount may
+// keep it waiting.
+struct ImageFile {
+    explicit ImageFile(const char* path)
+        : path(path), content(path ? base::file::read(path) : std::nullopt) {}
+    const char* const path;
+    const std::optional<std::vector<u8>> content;  // nothing when it cannot be read
+};
+
 // Each call has a line and a status of its own for a file that cannot be read; the line is given the path.
 inline Status read_image_file(const char* path, std::vector<u8>& content,
                               Status unreadable = ISCSI_BAD_FILE_NAME,

@@ -2,7 +2,6 @@
 
 #include "iscsimgr/firmware/converged.h"
 #include "iscsimgr/firmware/first_generation.h"
-#include "iscsimgr/firmware/image_file.h"
 #include "iscsimgr/ground/features.h"
 #include "iscsimgr/port/portal.h"
 #include "iscsimgr/route/flash_layout.h"
@@ -43,13 +42,13 @@ Status cvutil_flashCorvaneFW(Slot& port, std::vector<u8>& image, u16 option, Isc
 }
 }  // namespace
 
-Status update(Slot& port, const char* path, u16 option, IscsiUpdateProgress progress) {
+Status update(Slot& port, const ImageFile& file, u16 option, IscsiUpdateProgress progress) {
     if (Status refusal = may_update(port)) return refusal;
-    if (option == ISCSI_UPDATE_BOOT_ROM) return cvutil_UpdateiSCSIROM(port, path);
-    std::vector<u8> image;
-    if (Status status = read_image_file(path, image, ISCSI_FILE_ERROR,
-                                        "Exit: SDUpdateiSCSIFW: Could not open image %s !\n", kChecks))
-        return status;
+    if (option == ISCSI_UPDATE_BOOT_ROM) return cvutil_UpdateiSCSIROM(port, file);
+    if (!file.content)
+        return FAIL(ISCSI_FILE_ERROR, kChecks, "Exit: SDUpdateiSCSIFW: Could not open image %s !\n",
+                    file.path);
+    std::vector<u8> image = *file.content;
     return cvutil_flashCorvaneFW(port, image, option, progress);
 }
 

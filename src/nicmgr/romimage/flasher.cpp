@@ -37,7 +37,8 @@ FlasherStatus refuse(FlasherStatus status, const char* message) {
 // One update, from the first look at the board to the last digest.
 class Update {
   public:
-    Update(Interface ifname, const std::string& path) : flash_(ifname), path_(path) {}
+    Update(Interface ifname, const std::string& path, std::optional<base::Bytes> content)
+        : flash_(ifname), path_(path), file_(content) {}
 
     bool is_flash_supported();
     FlasherStatus run(bool show_versions, bool unified);
@@ -55,9 +56,9 @@ class Update {
 
     SerialFlash flash_;
     const std::string& path_;
+    const std::optional<base::Bytes> file_;
     u32 revision_ = 0, board_type_ = 0;
     std::array<u8, board_block::kSize> block_ = {};  // as the flash holds it
-    std::optional<std::vector<u8>> file_;
     std::vector<u8> image_;
 };
 
@@ -196,7 +197,6 @@ FlasherStatus Update::run(bool show_versions, bool unified) {
     if (flash_.cv_r7_get_tkm_flash_block(kR7BoardData, block_) != CV_OK) return kBoardDataUnreadable;
     if (path_.size() > kLongestPath) return kFileFailed;
     try {
-        file_ = base::file::read(path_);
         if (FlasherStatus status = unified ? kFlashed : check_raw_board_type()) return status;
         show_progress_stage_romimage(kExtract);
         image_.resize(kR7FlashSize);
@@ -214,9 +214,10 @@ FlasherStatus Update::run(bool show_versions, bool unified) {
 }  // namespace
 
 FlasherStatus cv_r7_flash_from_romimage(Interface handle, std::string_view kind, const std::string& path,
-                                        bool show_versions, bool unified) {
+                                        std::optional<base::Bytes> content, bool show_versions,
+                                        bool unified) {
     if (kind != "nic") return kNotANic;
-    Update update(handle, path);
+    Update update(handle, path, content);
     if (!update.is_flash_supported()) return kNotFlashable;
     const FlasherStatus status = update.run(show_versions, unified);
     show_progress_stage_romimage(kFinished);

@@ -2,8 +2,10 @@
 // its stages on standard output. Nothing is erased before the new image is complete and the old one is saved
 // in /tmp.
 #pragma once
+#include <optional>
 #include <string_view>
 
+#include "base/bytes.h"
 #include "nicmgr/driver/status.h"
 
 namespace nic {
@@ -24,8 +26,9 @@ enum FlasherStatus : u32 {
     kOtherBoardType = 35,
 };
 
-// `kind` must be "nic". A file that is not `unified` is a raw image of 4 MB.
+// `kind` must be "nic". The file's content is nothing when it could not be read; one that is not `unified` is
+// a raw image of 4 MB.
 FlasherStatus cv_r7_flash_from_romimage(Interface handle, std::string_view kind, const std::string& path,
-                                        bool show_versions, bool unified);
+                                        std::optional<base::Bytes> content, bool show_versions, bool unified);
 
 }  // namespace nic

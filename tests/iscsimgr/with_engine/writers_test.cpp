@@ -1,4 +1,6 @@
 // The three libraries write one flash, over three roads.
+#include <fcntl.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 
 #include <filesystem>
@@ -95,4 +97,20 @@ TEST_F(Iscsi, ASignalEndsTheHostOnlyAfterItsUpdate) {
     });
     EXPECT_EQ(host.result(), -1);
     EXPECT_EQ(SDValidateCardFlashiSCSI(handle, path.c_str()), ISCSI_OK);
+}
+
+TEST_F(Iscsi, AnUpdateWaitsForItsFileWithoutTheTurnToWrite) {
+    set_features(0, kAllUpdates);
+    const u32 handle = open(k9520);
+    const std::string path = machine.directory + "/pipe";
+    ASSERT_EQ(::mkfifo(path.c_str(), 0600), 0);
+    const int pipe = ::open(path.c_str(), O_RDWR);
+    ASSERT_EQ(::write(pipe, ";", 1), 1);
+    Child host([&](Child&) { return SDUpdateiSCSIFW(handle, path.c_str(), ISCSI_UPDATE_FIRMWARE); });
+    ::alarm(60);
+    for (int unread = 1; unread != 0; std::this_thread::yield())
+        ASSERT_EQ(::ioctl(pipe, FIONREAD, &unread), 0);
+    EXPECT_FALSE(base::another_is_writing_adapters());
+    host.end();
+    ::close(pipe);
 }

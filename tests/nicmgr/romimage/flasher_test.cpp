@@ -23,7 +23,8 @@ class Flasher : public Network {
         machine.forget_calls();
         const OpenInterface open(r7);
         testing::internal::CaptureStdout();
-        const FlasherStatus status = cv_r7_flash_from_romimage(open.handle(), "nic", path, true, unified);
+        const FlasherStatus status =
+            cv_r7_flash_from_romimage(open.handle(), "nic", path, content, true, unified);
         said = std::regex_replace(testing::internal::GetCapturedStdout(), std::regex("\r \\d{3}% "), "");
         return status;
     }
@@ -128,8 +129,8 @@ TEST_F(Flasher, AWrongFileIsRefusedBeforeTheFirstErase) {
     raw[0x4008] = 2;
     EXPECT_EQ(update(raw, false), kOtherBoardType);
     EXPECT_EQ(said, "0/8 - Init\n8/8 - Finished\n");
-    EXPECT_EQ(cv_r7_flash_from_romimage(r7, "fc", path, true, true), kNotANic);
-    EXPECT_EQ(cv_r7_flash_from_romimage(r7, "nic", "/none", true, true), kFileFailed);
+    EXPECT_EQ(cv_r7_flash_from_romimage(r7, "fc", path, {}, true, true), kNotANic);
+    EXPECT_EQ(cv_r7_flash_from_romimage(r7, "nic", "/none", {}, true, true), kFileFailed);
     EXPECT_TRUE(backups().empty());
 }
 

@@ -126,17 +126,22 @@ struct Phy {
     }
 };
 
-Told read_firmware(const std::string& file, std::vector<EdcImageRecord>& records) {
-    const auto text = base::file::read_text(file, kLargestFile);
-    if (!text) return {kFileOpenFailed, "Unable to open edc firmware image file (" + file + ")!"};
-    if (int status = read_edc_records(*text, records)) {
+// The user's file. It is read before the turn to write begins: a pipe or a stalled mount may keep it waiting.
+struct FirmwareFile {
+    const std::string path;
+    const std::optional<std::string> text = base::file::read_text(path, kLargestFile);
+};
+
+Told read_firmware(const FirmwareFile& file, std::vector<EdcImageRecord>& records) {
+    if (!file.text) return {kFileOpenFailed, "Unable to open edc firmware image file (" + file.path + ")!"};
+    if (int status = read_edc_records(*file.text, records)) {
         CoreLogMessage(kDebug, "UpdateAdapterEDCChipset:  bAbortUpdate=%d", 1);
         return {status, format(status == kEdcChecksumInvalid ? "File %s has invalid check sum!"
                                                              : "File %s has invalid record!",
-                               file.c_str())};
+                               file.path.c_str())};
     }
     CoreLogMessage(kDebug, "UpdateAdapterEDCChipset: Edc firmware binary file size=%zu iFileSize=%zu",
-                   records.size() * sizeof(EdcImageRecord), text->size());
+                   records.size() * sizeof(EdcImageRecord), file.text->size());
     if (records.empty())
         return {kOutOfMemory, "Failed to allocate memory for edc binary buffer!"};  // as it always was
     return {};
@@ -161,7 +166,7 @@ Told load(const Phy& phy, const std::vector<EdcImageRecord>& records) {
     return {kSuccess, about(phy.port, "HBA instance %d: EDC firmware updated successfully."), true};
 }
 
-Told update(const SDMDevice& port, u16 address, const std::string& file) {
+Told update(const SDMDevice& port, u16 address, const FirmwareFile& file) {
     VTCXLogMessage(kDebug, "UpdateAdapterEDCChipset: Enter...");
     if (!isSupportedLinuxSdmApi())
         return {kEdcLibraryTooOld, "Selected option is unsupported with current libcvsdm version!"};
@@ -236,7 +241,8 @@ int query_all(Told (*query)(const SDMDevice&, u16), u16 address) {
 
 }  // namespace
 
-int UpdateAdapterEDCChipset(SDMDevice& port, u16 address, const std::string& file) {
+int UpdateAdapterEDCChipset(SDMDevice& port, u16 address, const std::string& path) {
+    const FirmwareFile file{path};
     const WritingAdapter writing;
     return on_one_port(port, [&](const SDMDevice&) { return update(port, address, file); });
 }
@@ -247,7 +253,8 @@ int DisplayAdapterEDCChipsetStatus(SDMDevice& port, u16 address) {
     return on_one_port(port, [&](const SDMDevice&) { return query_status(port, address); });
 }
 
-int UpdateEDCChipsetAllHBAs(u16 address, const std::string& file) {
+int UpdateEDCChipsetAllHBAs(u16 address, const std::string& path) {
+    const FirmwareFile file{path};
     const Tally tally = on_all_ports([&](const SDMDevice& port) { return update(port, address, file); }, true,
                                      "Unable to update edc firmware to all HBAs (%d of %d completed)!");
     return tally.result(kFlashUpdateFailed);

@@ -18,6 +18,9 @@ class ImageSource {
     CNA_STATUS need_file();  // a private one, which goes with this object
 
     base::Bytes bytes() const { return bytes_; }
+    std::optional<base::Bytes> read_bytes() const {
+        return has_bytes_ ? std::optional(bytes_) : std::nullopt;
+    }
     const std::string& path() const { return path_; }
 
   private:

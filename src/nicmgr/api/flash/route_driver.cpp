@@ -48,9 +48,9 @@ CNA_STATUS write_r7(const std::string& ifname, ImageSource& image) {
     const int host = NicMgr_CheckESXType();
     if (host == CNA_ESX_OS_TYPE_COS) return run_tool(kR7Tool, ifname, image);
     if (host != CNA_ESX_OS_TYPE_VISOR) return CNA_STATUS_SYSTEM_CALL;
-    if (CNA_STATUS status = image.need_file()) return status;
     LOG_DEBUG("cna_r7_flash_from_romimage() F/W file %s", image.path().c_str());
-    const nic::FlasherStatus status = nic::cv_r7_flash_from_romimage(ifname, "nic", image.path(), true, true);
+    const nic::FlasherStatus status =
+        nic::cv_r7_flash_from_romimage(ifname, "nic", image.path(), image.read_bytes(), true, true);
     if (status) LOG_ERROR("cv_r7_flash_from_romimage  with error %d", status);
     return status;
 }
@@ -182,6 +182,7 @@ CNA_STATUS cnaFrLoadFlashImage(const Adapter& adapter, ImageSource& image, const
     CachedPort cached;
     if (CNA_STATUS status = cached_adapter(kCall, adapter, "load", cached)) return status;
     if (kind != AdapterClass::R7) return update_r7v_generation(adapter.handle, *cached, image, options);
+    if (NicMgr_CheckESXType() == CNA_ESX_OS_TYPE_VISOR) image.need_bytes();  // the flasher tells of a failure
     return with_interface(Use::Writes, cached->WMI_GuidInstName,
                           [&] { return write_r7(cached->WMI_GuidInstName, image); });
 }
