@@ -17,8 +17,8 @@ ISCSI_BEGIN
 #define ISCSI_TRACE_NO_FILE 0x02000000u
 #define ISCSI_TRACE_EXACT_LEVEL 0x04000000u
 
-/* With a suffix that is not empty, a file beyond maxSize bytes is renamed to name + suffix. Answers 0 or an
- * error number. */
+/* With a suffix that is not empty, a file beyond maxSize bytes is renamed to name + suffix; one that cannot
+ * be renamed grows on. Answers 0 or an error number. */
 ISCSI_API uint32_t SDEnableDebugTraceiSCSI(const char* fileName, const char* archiveSuffix, int32_t maxSize,
                                            uint32_t flags);
 

@@ -19,9 +19,9 @@ struct Extent {
     u32 bytes = 0;
 };
 
-// The header or a block, by the first word of the buffer. `told_length` is 0 from the low-level library.
+// The header or a block, by the first word of the buffer.
 Status ask_for_dump(const Slot& port, base::MutableBytes buffer, u32& told_length) {
-    told_length = 0;
+    told_length = static_cast<u32>(buffer.size());  // of which the low-level library does not tell
     return by_route(
         port,
         [&] {
@@ -81,7 +81,7 @@ Status copy_blocks(const Slot& port, const Extent& extent, DumpFile& file, u32& 
         u32 told_length = 0;
         Status status = ask_for_dump(port, buffer, told_length);
         last = buffer[offsetof(MiniDumpBlock, LastBlockFlag)] != 0;
-        const bool cut = !port.isTDRAPIMode && !last && told_length < MiniDumpBlock::kData + size;
+        const bool cut = !last && told_length < MiniDumpBlock::kData + size;
         if (status == ISCSI_OK && cut) status = ISCSI_DATA_UNDERRUN;
         if (status != ISCSI_OK) return FAIL(status, kErrors, "LocalGetCoreDump: ioctl failed.\n");
 
