@@ -74,7 +74,7 @@ std::string pause_text(u32 type) {
     return type < std::size(kTypes) ? kTypes[type] : std::to_string(type);
 }
 
-std::vector<Line> exchange_lines(const Bridging& settings, const ConvergedChip& chip) {
+std::vector<Line> exchange_lines(const Bridging& settings, const ChipConverged& chip) {
     std::vector<Line> lines = {{"DCBX Enable", "DCBXEnable", on_or_off(settings.enabled)},
                                {"Willing", "Willing", on_or_off(settings.willing)},
                                {"Port Pause Type", "PortPauseType", pause_text(settings.pause_type)}};
@@ -87,7 +87,7 @@ std::vector<Line> exchange_lines(const Bridging& settings, const ConvergedChip& 
     return lines;
 }
 
-std::vector<Line> sharing_lines(const Bridging& settings, const ConvergedChip& chip) {
+std::vector<Line> sharing_lines(const Bridging& settings, const ChipConverged& chip) {
     std::vector<Line> lines = {
         {"Priority Tx Mode", "PriorityTxMode", settings.strict_priority ? "Strict" : "Bandwidth"}};
     for (std::size_t group = 0; chip.shows_groups && group < settings.group_percent.size(); ++group)
@@ -168,7 +168,7 @@ Told change_bridging(const SDMDevice& port, const UserParameters& given) {
 
 int DisplayNicMpiParameters(SDMDevice& port, Frame frame) {
     if (auto obstacle = refuse_without_link(port)) return report(*obstacle);
-    const ConvergedChip& chip = *converged_chip(port);
+    const ChipConverged& chip = chip_of(port).converged;
     Bridging settings{};
     if (auto obstacle = read_bridging(port, chip.family, settings)) return report(*obstacle);
     const ConvergedPage page(port, frame);

@@ -41,7 +41,7 @@ base::Mac fabric_provided_address(const SDMDevice& port) {
 
 Obstacle collect(SDMDevice& port, FcoeInfo& info) {
     if (port.DeviceStatus == 0) GetHBADevicePortStatus(port);
-    const ConvergedChip& chip = *converged_chip(port);
+    const ChipConverged& chip = chip_of(port).converged;
     if (!isVirtualPortHBA(&port) && chip.mpi_firmware != kRegionNone) {
         const bool has_edc = isEDCUpdateSupported(&port);
         info.mpi = firmware_version(port, chip.mpi_firmware, chip.mpi_version_at);

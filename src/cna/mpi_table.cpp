@@ -2,7 +2,7 @@
 
 #include "base/mpi_config.h"
 #include "base/text.h"
-#include "core/board/chip_converged.h"
+#include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
@@ -20,10 +20,7 @@ constexpr u32 kTableSize = 4352, kLargestRegion = 0x10000, kSignature = 0x5555AA
 
 PerCommand<std::optional<MpiCfgVersion>> g_pMpiCfgVersion;
 
-bool has_mpi_table(const SDMDevice& port) {
-    const ConvergedChip* chip = converged_chip(port);
-    return chip && chip->family == Family::Kallor;
-}
+bool has_mpi_table(const SDMDevice& port) { return chip_of(port).converged.family == Family::Kallor; }
 
 MpiCfg_Header_t header_of(base::Bytes image) { return base::load_record<MpiCfg_Header_t>(image); }
 

@@ -17,7 +17,7 @@ ConvergedPage::~ConvergedPage() {
 }
 
 Obstacle refuse_other_adapter(const SDMDevice& port) {
-    if (converged_chip(port)) return {};
+    if (chip_of(port).converged) return {};
     return Told{kHbaFeatureUnsupported,
                 about(port, "Selected adapter is not a Converged Network adapter (Instance %d - %s)!")};
 }

@@ -2,7 +2,7 @@
 #pragma once
 #include <optional>
 
-#include "core/board/chip_converged.h"
+#include "core/board/board.h"
 #include "port/regions/load.h"
 #include "report/xml.h"
 

@@ -95,7 +95,7 @@ int report_failure(const SDMDevice& port, TlvForm form, CNA_STATUS status) {
     std::string text = about(port, "Unable to retrieve DCBX TLVs of HBA instance %d - %s") +
                        base::format(" (%s)!", cnaGetStatusDescription(status));
     if (status == CNA_STATUS_NOT_SUPPORTED)
-        text = about(port, form == TlvForm::Decoded && converged_chip(port)->family == Family::R7V
+        text = about(port, form == TlvForm::Decoded && chip_of(port).converged.family == Family::R7V
                                ? "This HBA reports its DCBX TLVs in raw form only (Instance %d - %s)!"
                                : "This HBA does not report DCBX TLVs (Instance %d - %s)!");
     return report(static_cast<int>(status), text);

@@ -29,9 +29,11 @@ int ids_in(BoardList list, u16 vendor, int answer) {
 
 // The tables are made by hand: these are the checks that a slip in a row does not pass.
 TEST(BoardTables, ChipsAreFoundByTheirCode) {
-    for (const ChipCode& chip : ChipCodes) EXPECT_EQ(ChipTable[chip.code].code, chip.code);
-    std::map<u16, int> devices;
-    for (const ChipCode& chip : ChipCodes) EXPECT_EQ(devices[chip.device]++, 0) << chip.device;
+    std::map<int, int> codes, devices;
+    for (const Chip& chip : all_chips()) {
+        EXPECT_EQ(codes[chip.code]++, 0) << chip.code;
+        for (u16 device : chip.devices) EXPECT_TRUE(device == 0 || devices[device]++ == 0) << device;
+    }
 }
 
 TEST(BoardTables, AnIdBelongsToOneVendorAndOneBoard) {

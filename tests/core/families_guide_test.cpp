@@ -6,10 +6,8 @@
 
 #include "base/file.h"
 #include "base/text.h"
+#include "core/board/board.h"
 #include "core/board/board_table.h"
-#include "core/board/chip_flash.h"
-#include "core/board/chip_nvram.h"
-#include "core/board/chip_table.h"
 
 namespace {
 
@@ -72,22 +70,19 @@ TEST(FamiliesGuide, SaysOfEachModelWhatTheProgramDoes) {
     std::set<std::string> known, told;
     for (const Row& row : rows) told.insert(row.models.begin(), row.models.end());
     for (const Board& board : BoardTable) {
-        const auto code = std::ranges::find(ChipCodes, board.device, &ChipCode::device);
-        const bool has_commands = code != std::end(ChipCodes);
+        const Chip& chip = chip_of(board.device);
+        const bool has_commands = &chip != &all_chips().back();
         if (!has_commands && board.vendor == MakerPciVendorId) continue;  // VKE6530
         known.insert(board.model);
         const auto row =
             std::ranges::find_if(rows, [&](const Row& one) { return one.models.contains(board.model); });
         ASSERT_NE(row, rows.end()) << board.model;
         if (!has_commands) continue;  // R7
-        const auto& nvram = *std::ranges::find(nvram_columns::NvramTable, code->code, &NvramTraits::code);
-        const auto& flash = *std::ranges::lower_bound(chip_flash_columns::ChipFlashTable, code->code, {},
-                                                      &ChipFlash::last_code);
         EXPECT_TRUE(row->chips.contains(base::format("%04X", board.device))) << board.model;
-        EXPECT_EQ(row->flash_reset, reset_text(nvram.never_reset, flash.spares_san)) << board.model;
-        EXPECT_EQ(row->nvram_reset, reset_text(nvram.never_reset, true)) << board.model;
-        EXPECT_EQ(row->update_words, words_of(flash.model_types)) << board.model;
-        EXPECT_EQ(row->factory_switch, switch_of(flash.factory)) << board.model;
+        EXPECT_EQ(row->flash_reset, reset_text(chip.nvram.never_reset, chip.flash.spares_san)) << board.model;
+        EXPECT_EQ(row->nvram_reset, reset_text(chip.nvram.never_reset, true)) << board.model;
+        EXPECT_EQ(row->update_words, words_of(chip.flash.model_types)) << board.model;
+        EXPECT_EQ(row->factory_switch, switch_of(chip.flash.factory)) << board.model;
     }
     EXPECT_EQ(told, known);
 }

@@ -78,7 +78,7 @@ TEST(Chip, NewContentHasTheSumsThatItsReadersCheck) {
 }
 
 // What the library that updates converged adapters wants of each component in an image file.
-TEST(Chip, ConvergedChipsHoldGoodComponents) {
+TEST(Chip, ChipConvergedsHoldGoodComponents) {
     for (const ChipFacts& chip : kCards) {
         const Family family = chip.nic.empty() ? Family::None : converged_function(chip.nic[0].device).family;
         const flash::FamilyRules* rules = flash::rules_of(family);

@@ -7,8 +7,8 @@
 #include "base/flash_regions.h"
 #include "base/maker.h"
 #include "base/text.h"
+#include "core/board/board.h"
 #include "core/board/board_table.h"
-#include "core/board/chip_table.h"
 #include "tests/support/cards.h"
 
 using namespace base;
@@ -38,11 +38,7 @@ u16 card_types_of(Family family, u8 region) {
     return is_boot_code(region) || region == 0xA4 ? kConvergedCards : 0;
 }
 
-bool is_tamber(u16 device) {
-    constexpr u8 kTamber = 25;
-    return std::ranges::any_of(
-        ChipCodes, [device](const ChipCode& row) { return row.device == device && row.code == kTamber; });
-}
+bool is_tamber(u16 device) { return chip_of(device).flash.method == FlashUpdateMethod::Tamber; }
 
 // What the maker's files hold.
 std::vector<u8> components_of(Family family) {

@@ -81,19 +81,14 @@ void log_ids(const char* pattern, const SDMDevice& port) {
 
 }  // namespace
 
-const ChipTraits& chip_traits(const SDMDevice& port) {
-    u16 device = port.DeviceChipProperty.DeviceID;
-    auto known = std::find_if(std::begin(ChipCodes), std::end(ChipCodes),
-                              [&](const ChipCode& row) { return row.device == device; });
-    return known == std::end(ChipCodes) ? std::end(ChipTable)[-1] : ChipTable[known->code];
-}
+const Chip& chip_of(const SDMDevice& port) { return chip_of(port.DeviceChipProperty.DeviceID); }
 
-int CoreGetKXPType(const SDMDevice* port) { return port ? chip_traits(*port).code : 0; }
+int CoreGetKXPType(const SDMDevice* port) { return port ? chip_of(*port).code : 0; }
 
 int Get4GbAnd8GbKXPType(const SDMDevice* port) {
     if (!port) return -1;
     if (CoreGetKXP8GbType(port) && isOXA8GMezzHBA(port) == 1) return 1;
-    return chip_traits(*port).update_class;
+    return chip_of(*port).update_class;
 }
 
 int isVirtualPortHBA(const SDMDevice* port) {
@@ -180,7 +175,7 @@ int isDaskenAdapter(const SDMDevice* port) {
 }
 
 int isCNAWithLROptionEnable(const SDMDevice* port) {
-    bool enabled = port && chip_traits(*port).extended_credits;
+    bool enabled = port && chip_of(*port).extended_credits;
     CHIPPROPERTY chip = port ? port->DeviceChipProperty : CHIPPROPERTY{};
     VTCXLogMessage(kDebug,
                    "isCNAWithLROptionEnable:  Extended BB credit option = %d (SSVID/SSDID = 0x%04x/0x%04x)",

@@ -1,15 +1,15 @@
 // What a port's chip and board are, and what they can do. Ask here; compare no device id, board id or chip
 // code elsewhere.
 //
-// A fact that depends on the chip is a column of core/board/chip_table.h. Lists of device ids and of boards
-// stand in core/board/board_lists.h. Without a port the predicates answer 0 where nothing else is said.
+// A fact that depends on the chip is a field of core/board/chip.h. Lists of device ids and of boards stand in
+// core/board/board_lists.h. Without a port the predicates answer 0 where nothing else is said.
 #pragma once
 #include <string>
 
-#include "core/board/chip_table.h"
+#include "core/board/chip.h"
 #include "core/board/device.h"
 
-const ChipTraits& chip_traits(const SDMDevice& port);
+const Chip& chip_of(const SDMDevice& port);
 
 int CoreGetKXPType(const SDMDevice* port);       // the chip type code; 100 for other chips
 int Get4GbAnd8GbKXPType(const SDMDevice* port);  // update class; 0 for early chips, -1 without a port
@@ -46,6 +46,9 @@ int isDaskenAdapter(const SDMDevice* port);  // 1, 2; 8 without a port
 int isCNAWithLROptionEnable(const SDMDevice* port);
 u16 GetAdapterChipRevision(const SDMDevice* port);
 int IsQoSSupportedDevice(u16 device);  // virtual ports with quality of service; by PCI device id
+
+// The values of the data rate that a port can be set to; none where it cannot be changed.
+SmallSet data_rates(const SDMDevice& port);
 
 // By board.
 int isRAVONHBA(const SDMDevice* port);  // 1: 2 and 4 Gb, 2: 8 Gb

@@ -1,4 +1,4 @@
-// To which chips the menus offer what: sets of the type codes of chip_table.h.
+// To which chips the menus offer what: sets of the type codes of chip.h.
 #pragma once
 #include <algorithm>
 

@@ -1,7 +1,8 @@
-// The parameter tables that each chip keeps in its flash: further columns of chip_table.h.
+// The parameter tables that a chip keeps in its flash.
 #pragma once
+#include <span>
+
 #include "base/flash_regions.h"
-#include "core/board/board.h"
 
 // A version is three bytes, the major number last.
 struct PreloadForm {
@@ -35,10 +36,9 @@ struct FecBits {
     bool may_be_absent = false;  // boards without this port have 0xFF in the field
 };
 
-struct RegionTraits {
-    u8 code;
-    bool reads_tables;  // saves and versions are tried
-    bool takes_serdes;  // so is a load for all adapters
+struct ChipRegions {
+    bool reads_tables = true;  // saves and versions are tried
+    bool takes_serdes = true;  // so is a load for all adapters
     const PreloadForm* preload = nullptr;
     const SerdesForm* serdes = nullptr;
     bool tables_by_revision = false;  // version 3 is for chip revision 1, and the last that this takes
@@ -49,7 +49,7 @@ struct RegionTraits {
 };
 
 // clang-format off
-namespace region_columns {
+namespace region_forms {
 constexpr bool o = false, X = true;
 
 //                                  signature   template              of revision 1           region   major ids    own bytes
@@ -68,30 +68,10 @@ inline constexpr SerdesForm SerTamber{part, 0x27534C55, "fbc68xx.dat",          
 
 inline constexpr FecBits FecOrvell[] = {{1018, 130}, {2042, 1154}};
 inline constexpr FecBits FecTamber[] = {{822, 818}, {1782, 1778}, {2742, 2738, X}, {3702, 3698, X}};
-
-inline constexpr RegionTraits RegionTable[] = {
-    // code: reads tables, takes serdes                jump table                          FEC        credit recovery
-    { 12, X, X, &Pre8Gb,    &Ser8Gb},
-    { 13, o, X},
-    { 15, X, X, &PreKallor, &SerKallor, X},
-    { 17, o, o},
-    { 21, X, X, &PreFcoe,   &SerOrvell, o, kRegionPreloadJumpTable, 0x464A5400},
-    { 24, X, X, &PreOrvell, &SerOrvell, o, kRegionPreloadJumpTable, 0x464A5400, FecOrvell},
-    { 25, X, X, &PreTamber, &SerTamber, o, kRegionTamberJumpTable,  0x504B474E, FecTamber, X},
-};
-inline constexpr RegionTraits EarlyChips{0, o, o}, OtherChips{100, X, X};
-}  // namespace region_columns
+}  // namespace region_forms
 // clang-format on
 
-inline const RegionTraits& region_traits(const SDMDevice& port) {
-    using namespace region_columns;
-    const u8 code = chip_traits(port).code;
-    if (code < RegionTable[0].code) return EarlyChips;
-    const auto found = std::ranges::find(RegionTable, code, &RegionTraits::code);
-    return found == std::end(RegionTable) ? OtherChips : *found;
-}
-
 // Chips without a table of their own are asked like the 8 Gb ones.
-inline const SerdesForm& serdes_form(const RegionTraits& chip) {
-    return chip.serdes ? *chip.serdes : region_columns::Ser8Gb;
+inline const SerdesForm& serdes_form(const ChipRegions& chip) {
+    return chip.serdes ? *chip.serdes : region_forms::Ser8Gb;
 }

@@ -30,7 +30,7 @@ std::string getVpdTagField(const base::VpdItem& item) {
 }
 
 u32 read_vpd(const SDMDevice& port, std::vector<u8>& image) {
-    image.assign(std::max<u16>(chip_traits(port).vpd_size, 512), 0);
+    image.assign(std::max<u16>(chip_of(port).vpd_size, 512), 0);
     u32 size = static_cast<u32>(image.size());
     return SDGetVpd(port.DeviceHandle, 0, image.data(), &size);
 }

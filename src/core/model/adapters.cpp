@@ -76,7 +76,7 @@ AdapterEntry CreateAdapterEntryFromSDMDevice(SDMDevice& port, const std::string&
     entry.PciBusNumber = static_cast<u8>(chip.PciBusNumber);
     entry.PciFunctionNumber = port.pci_function();
     entry.BeaconStatus = port.BeaconControlFlags;
-    entry.NVRAMType = chip_traits(port).nvram_size == 256 ? 1 : 2;
+    entry.NVRAMType = chip_of(port).nvram_size == 256 ? 1 : 2;
     entry.SubVendorID = chip.SubVendorID;
     entry.SubSystemID = chip.SubSystemID;
     entry.DeviceID = chip.DeviceID;
@@ -92,7 +92,7 @@ AdapterEntry CreateAdapterEntryFromSDMDevice(SDMDevice& port, const std::string&
         entry.MacAddress = GetDeviceMacAddress(port);
         command.bFoundFcoEDevice = true;
     }
-    if (chip_traits(port).virtual_ports) entry.WindowsVPortArray.resize(kVirtualPortSlots);
+    if (chip_of(port).virtual_ports) entry.WindowsVPortArray.resize(kVirtualPortSlots);
     if (isVirtualPortHBA(&port)) {
         entry.PortSpeed = ConvertPortSpeedToDecimal(port.DevicePortProperty.PortSpeed);
         entry.vPortId = GetVirtualPortID(port);

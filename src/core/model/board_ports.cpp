@@ -105,7 +105,7 @@ UpdatePort CheckAdapterFlashUpdateStatus(const SDMDevice* port, bool allPorts) {
 UpdatePort CheckPortUpdateOption(const SDMDevice* port, bool allPorts) {
     if (!port) return UpdatePort::NotSupported;
     allPorts = allPorts || isAlwaysUpdatedWithAllPorts(port);
-    bool own_flash = !chip_traits(*port).loop_era;  // later ports are told by their number on the board
+    bool own_flash = !chip_of(*port).loop_era;  // later ports are told by their number on the board
     std::vector<SDMDevice*> board = ports_of_board(port);
     if (own_flash && board.size() == 1) return UpdatePort::Yes;
     if (std::none_of(board.begin(), board.end(), [&](auto* other) { return same_names(*other, *port); }))

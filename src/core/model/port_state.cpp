@@ -47,7 +47,7 @@ constexpr struct {
 };
 
 const char* quiet_port_text(const SDMDevice& port, int state) {
-    const ChipTraits& chip = chip_traits(port);
+    const Chip& chip = chip_of(port);
     bool fec = chip.fec && (port.DevicePortProperty.LinkState3 & kFecActive) &&
                isFirmwareWithFECSupport(running_firmware(port));
     switch (state) {
@@ -70,7 +70,7 @@ const char* status_text(SDMDevice& port, int state) {
     for (auto [name, value] : inputs)
         VTCXLogMessage(kDebug, "GetAdapterStatus: HBA instance %d %s=0x%x", port.DeviceNumber, name, value);
     if (port.DeviceStatus == 0) return quiet_port_text(port, state);
-    bool loop_era = chip_traits(port).loop_era;
+    bool loop_era = chip_of(port).loop_era;
     for (const auto& event : kEvents)
         if (event.status == port.DeviceStatus) return loop_era ? event.loop_text : event.text;
 

@@ -65,7 +65,7 @@ std::vector<PhysicalPort> physical_ports() {
                            base::to_text(record->node()).c_str(), base::to_text(record->port()).c_str());
             continue;
         }
-        if (hide_oldest && chip_traits(*record).can_hide) continue;
+        if (hide_oldest && chip_of(*record).can_hide) continue;
         mark_array_controllers(*record);
         if (record->DeviceNodeProperty.InterfaceType != kPhysicalInterface) continue;
         // One engine serves the two ports of its board.
@@ -112,7 +112,7 @@ void list_virtual_ports(const AdapterEntry& physical, const SupportedBoards& boa
     for (const SDMDevice* record : records) {
         SDMDevice& port = list_port(*record, physical.SerialNumber);
         port.HardwarePortNumber = physical.PortNumber;
-        if (chip_traits(port).virtual_port_qos) {
+        if (chip_of(port).virtual_port_qos) {
             if (mixed) port.vPortQoSType = 1;
             port.vPortQoSValue = std::min(port.vPortQoSValue, port.vPortQoSType == 0 ? 5u : 100u);
         }
@@ -183,7 +183,7 @@ std::vector<SDMDevice*> ports_of_board(const SDMDevice* port) {
 std::string GetSerialNo(const SDMDevice* port) {
     if (!port) return "";
     std::string serial;
-    if (!chip_traits(*port).vpd_size || retrieveSpecificVpdField(*port, "SN", serial) != 0)
+    if (!chip_of(*port).vpd_size || retrieveSpecificVpdField(*port, "SN", serial) != 0)
         serial = GetAdapterSerialNoFromAPIs(port);
     return serial.substr(0, 31);
 }

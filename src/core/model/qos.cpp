@@ -24,7 +24,7 @@ vPortList model_of(const AdapterEntry& physical) {
 }
 
 const AdapterEntry* entry_with_qos(const SDMDevice& port) {
-    return chip_traits(port).virtual_port_qos ? FindAdapterInAdapterListBySDMDevice(&port) : nullptr;
+    return chip_of(port).virtual_port_qos ? FindAdapterInAdapterListBySDMDevice(&port) : nullptr;
 }
 
 template <typename Counts>

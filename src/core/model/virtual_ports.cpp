@@ -33,7 +33,7 @@ std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port) {
 
 SDMDevice* FindVMwareVirtualPort(const SDMDevice* port, const std::string& serial_number, u32 id) {
     if (!port || isVirtualPortHBA(port) || port->port_id().empty()) return nullptr;
-    std::size_t same = chip_traits(*port).login_areas ? 1 : 2;  // domain, or domain and area
+    std::size_t same = chip_of(*port).login_areas ? 1 : 2;  // domain, or domain and area
     u32 index = port->HardwarePortNumber;
     if (index == 0) index = static_cast<u32>(GetPortIndex(port));
     for (const auto& record : GetDeviceList())

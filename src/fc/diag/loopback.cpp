@@ -4,7 +4,7 @@
 
 #include "base/maker.h"
 #include "base/text.h"
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/model/driver_kind.h"
 #include "core/model/port_state.h"
 #include "core/model/version_gates.h"
@@ -50,7 +50,7 @@ int fit_settings_to_link(SDMDevice& port) {
         if (type == kExternalEcho) AddUserDiagnosticsData("LT", std::to_string(kExternal));
         return 0;
     }
-    if (chip_reports(port).echo_when_online && type == kExternal && GetHBADevicePortStatus(port) == kUp &&
+    if (chip_of(port).reports.echo_when_online && type == kExternal && GetHBADevicePortStatus(port) == kUp &&
         port.DeviceStatus == 0)
         AddUserDiagnosticsData("LT", std::to_string(kExternalEcho));
 
@@ -121,7 +121,7 @@ int StartAdapterDiagnosticsLoopbackTest(SDMDevice& port) {
     if (int refused = fit_settings_to_link(port)) return refused;
     PrintUserDiagnosticsData();
     DiagTestRequest request = CopyUserDiagnosticsDataToDiagTable(port, DiagTestMode::Loopback);
-    if (request.loopback_type <= kInternalSerial && !chip_reports(port).internal_loopback())
+    if (request.loopback_type <= kInternalSerial && !chip_of(port).reports.internal_loopback)
         return report(kDiagOptionInvalid,
                       base::format("Internal loopback is not supported with selected HBA (Instance %u - %s)",
                                    port.DeviceNumber, model_text(port).c_str()));
@@ -164,7 +164,7 @@ int CreateLoopbackThreadTest(SDMDevice& port) {
 
 int CheckSupportedLoopbackType(const SDMDevice& port) {
     const int type = GetUserDiagParamValue("LT");
-    const int status = is_supported(chip_reports(port), type) ? kSuccess : kDiagOptionInvalid;
+    const int status = is_supported(chip_of(port).reports, type) ? kSuccess : kDiagOptionInvalid;
     VTCXLogMessage(kDebug, "CheckSupportedLoopbackType: kxpType=%d pattern=%s type=%d: return %d",
                    CoreGetKXPType(&port), GetUserDiagParamValueStr("DP").c_str(), type, status);
     return status;
@@ -180,7 +180,7 @@ bool isVornPavrelCard(const SDMDevice& port) {
 bool driver_can_loop_back(const SDMDevice& port) {
     const std::string version = base::field_text(port.DeviceNodeProperty.DriverVersion);
     if (isCurrDriverType(&port, "ioctl"))
-        return isLinuxIOCTLModuleOnlyDriverVersion(version) && chip_reports(port).ioctl_loopback;
+        return isLinuxIOCTLModuleOnlyDriverVersion(version) && chip_of(port).reports.ioctl_loopback;
     if (isCurrDriverType(&port, "-k") || isCurrDriverType(&port, ".k"))
         return isImprovedInboxPhase2DriverVersion(version);
     return true;

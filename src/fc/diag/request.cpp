@@ -3,7 +3,7 @@
 #include <random>
 
 #include "base/host.h"
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/runtime/log.h"
 #include "port/info/port_text.h"
 #include "report/fields.h"
@@ -14,7 +14,7 @@ i32 data_size(const SDMDevice& port, DiagTestMode mode) {
     const i32 size = std::min(GetUserDiagParamValue("DS"), 2097152);
     if (mode == DiagTestMode::ReadWriteBuffer || mode == DiagTestMode::FcPing) return std::min(size, 128);
     if (size != 65535 && size != 65536) return size;
-    return chip_reports(port).loops_64k ? 65536 : 65535;
+    return chip_of(port).reports.loops_64k ? 65536 : 65535;
 }
 
 void print_setting(const char* name, const std::string& value) {
@@ -61,8 +61,8 @@ const char* loopback_name(const SDMDevice& port, LoopbackType type) {
         case kInternalSerial:
             return "1 bit Serial Internal Loopback";
         case kExternalEcho:
-            return chip_reports(port).fcoe_echo ? "Special Echo FCoE Loopback (252) in size"
-                                                : "External Loopback";
+            return chip_of(port).reports.fcoe_echo ? "Special Echo FCoE Loopback (252) in size"
+                                                   : "External Loopback";
         case kInternal:
             return "Internal Loopback";
         case kMaxIo:

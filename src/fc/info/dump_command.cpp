@@ -6,7 +6,7 @@
 
 #include "base/file.h"
 #include "base/text.h"
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
@@ -127,7 +127,7 @@ int save_ports(const std::vector<SDMDevice*>& ports, bool mini, const std::strin
 }  // namespace
 
 u32 GetAdapterFirmwareDump(const SDMDevice& port, const std::string& file) {
-    if (chip_reports(port).dump == DumpKind::None) {
+    if (chip_of(port).reports.dump == DumpKind::None) {
         VTCXLogMessage(kDebug,
                        "GetAdapterFirmwareDump: Option is unsupported with selected HBA (Instance %d - %s)!",
                        port.DeviceNumber, model_text(port).c_str());
@@ -145,7 +145,7 @@ int GetAdapterPortFirmwareDump(SDMDevice& port, const std::string& file) {
     VTCXLogMessage(kDebug, "GetAdapterPortFirmwareDump: Enter...");
     if (isVirtualPortHBA(&port))
         return report(kVportUnsupported, "Ignored virtual HBA (" + base::to_text(port.port()) + ")!");
-    const DumpKind kind = chip_reports(port).dump;
+    const DumpKind kind = chip_of(port).reports.dump;
     if (kind == DumpKind::None) return report_unsupported_option(port, kHbaFeatureUnsupported);
     const int status = save_ports({&port}, kind != DumpKind::Fc, file);
     VTCXLogMessage(kDebug, "GetAdapterPortFirmwareDump: returned %d", status);
@@ -153,7 +153,7 @@ int GetAdapterPortFirmwareDump(SDMDevice& port, const std::string& file) {
 }
 
 int GetAdapterFirmwareDumpAll(SDMDevice& port, const std::string& file) {
-    const DumpKind kind = chip_reports(port).dump;
+    const DumpKind kind = chip_of(port).reports.dump;
     if (kind == DumpKind::None) return report_unsupported_option(port, kHbaFeatureUnsupported);
     const int status = save_ports(ports_of_board(&port), kind == DumpKind::Mini, file);
     VTCXLogMessage(kDebug, "GetAdapterFirmwareDumpAll: returned %d", status);

@@ -1,7 +1,7 @@
 #include "fc/info/traloq.h"
 
 #include "base/text.h"
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "report/report.h"
@@ -11,7 +11,8 @@ namespace {
 template <typename Request>
 int through_first_port(const char* name, Request request) {
     const DeviceList& ports = GetMyDeviceList();
-    auto port = std::ranges::find_if(ports, [](const auto& listed) { return chip_reports(*listed).traloq; });
+    auto port =
+        std::ranges::find_if(ports, [](const auto& listed) { return chip_of(*listed).reports.traloq; });
     const int status = port != ports.end()
                            ? request(**port)
                            : report(kTraloqUnsupported, "No compatible FC HBA(s) found in current system !");
@@ -22,7 +23,7 @@ int through_first_port(const char* name, Request request) {
 }  // namespace
 
 int GetTraloqStatusFC(SDMDevice& port) {
-    if (!chip_reports(port).traloq)
+    if (!chip_of(port).reports.traloq)
         return report(kTraloqUnsupported, base::format("Traloq is not supported with HBA %d (%s)!",
                                                        port.DeviceNumber, model_text(port).c_str()));
     VTCXLogMessage(kDebug, "SDGetTraloqStatusFC on HBA %d failed (%x - %s)", port.DeviceNumber, SDM_NOT_FOUND,

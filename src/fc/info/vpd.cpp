@@ -62,12 +62,12 @@ void walk_lines(bool one_version, base::Bytes image, PartOnly hidden_from, Show 
 }
 
 void DisplayVdpInfo(const SDMDevice& port, base::Bytes image) {
-    for (const std::string& line : vpd_lines(image, chip_traits(port).image_version)) dkmoPrint(line);
+    for (const std::string& line : vpd_lines(image, chip_of(port).image_version)) dkmoPrint(line);
 }
 
 void PrintVdpXML(const SDMDevice& port, base::Bytes image) {
     std::set<std::string_view> written;  // an element has no two attributes of one name
-    walk_lines(chip_traits(port).image_version, image, PartOnly::Everywhere,
+    walk_lines(chip_of(port).image_version, image, PartOnly::Everywhere,
                [&](const VpdLine& line, const std::string& text) {
                    if (written.insert(line.attribute).second)
                        xml_line((std::string(line.attribute) + "=\"%s\"").c_str(), text.c_str());
@@ -116,7 +116,7 @@ int XML_EmitAllHBAsVPDData() {
     int status = 0;
     XML_EmitMainHeader();
     for (const auto& port : GetMyDeviceList())
-        if (chip_traits(*port).vpd_size && !isDaskenAdapter(port.get()))
+        if (chip_of(*port).vpd_size && !isDaskenAdapter(port.get()))
             status = XML_EmitHbaVPDInfo(*port, false, true);
     xml_end(status ? "Unable to get VPD data for all HBAs!" : "");
     return status;
@@ -140,7 +140,7 @@ std::vector<std::string> vpd_lines(base::Bytes image, bool hideVersions) {
 
 int GetHBAVPDData(SDMDevice& port) {
     if (command.xml()) return XML_EmitHbaVPDInfo(port, true, true);
-    if (!chip_traits(port).vpd_size) return report(kVpdUnsupported, unsupported_feature(port));
+    if (!chip_of(port).vpd_size) return report(kVpdUnsupported, unsupported_feature(port));
     Reading reading = read_sound_vpd(port);
     if (reading.status) return report(reading.status, reading.problem);
     PrintHBAHeader(port);
@@ -166,7 +166,7 @@ int XML_EmitHbaVPDInfo(const SDMDevice& port, bool withMainHeader, bool withHBA)
     xml_open_section(&port, withMainHeader, withHBA);
     xml_line("<VPD>");
     Reading reading;
-    if (!chip_traits(port).vpd_size)
+    if (!chip_of(port).vpd_size)
         xml_line("\t\t<VPD ProductIdentifier=\"\"/>");
     else if (reading = read_sound_vpd(port); !reading.status)
         PrintVdpXML(port, reading.image);

@@ -3,7 +3,7 @@
 #include <bit>
 
 #include "base/text.h"
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/runtime/log.h"
 #include "fc/monitor/statistics.h"
 #include "port/targets/link_errors.h"
@@ -112,7 +112,7 @@ class Sampler {
             judge(entry, 0, 0, "Unknown");
             read = link_counters(statistics);
             // A chip that was reset counts from 0 by itself.
-            entry.counters = chip_reports(port_).resets_link_counters ? read : as_shown(port_, read);
+            entry.counters = chip_of(port_).reports.resets_link_counters ? read : as_shown(port_, read);
             VTCXLogMessage(kDebug, "%s: %s%s", name(), base::to_text(port_.port()).c_str(),
                            error_line(read).c_str());
         }
@@ -178,7 +178,7 @@ LinkStatusList ResetCurrentLinkStatus(const SDMDevice& port) {
 u32 ResetLinkStatus(SDMDevice& port) {
     forget_statistics(port);
     const u32 status =
-        chip_reports(port).resets_link_counters ? SDResetStatistics(port.DeviceHandle, 0) : SDM_OK;
+        chip_of(port).reports.resets_link_counters ? SDResetStatistics(port.DeviceHandle, 0) : SDM_OK;
     if (status)
         VTCXLogMessage(kDebug, "Reset link status failed - %x (%s)", status, SDGetErrorString(status));
     return status;

@@ -1,7 +1,7 @@
 #include "fc/monitor/link_status.h"
 
 #include "base/text.h"
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/model/version_gates.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
@@ -96,8 +96,8 @@ void SaveLinkStatusToLogFile(const LinkStatusList& list, CsvLog& log) {
 }
 
 bool counts_as_fcoe(const SDMDevice& port) {
-    return isFCoECNA(&port) &&
-           (!chip_reports(port).fcoe_counters_by_firmware || isFCoELinkStatsSupport(running_firmware(port)));
+    return isFCoECNA(&port) && (!chip_of(port).reports.fcoe_counters_by_firmware ||
+                                isFCoELinkStatsSupport(running_firmware(port)));
 }
 
 void obey(int key, SDMDevice& port, LinkSampling& sampling, bool endless) {

@@ -3,7 +3,7 @@
 #include "base/cli_status.h"
 #include "base/host.h"
 #include "base/text.h"
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
@@ -52,8 +52,8 @@ Status status_of(const ThermalTemperatureInfo& reading) {
 }
 
 bool is_monitored(const SDMDevice& port) {
-    return chip_reports(port).temperature_monitor ||
-           (chip_traits(port).temperature == Temperature::SomeBoards && isOstrikHBA(&port));
+    return chip_of(port).reports.temperature_monitor ||
+           (chip_of(port).temperature == Temperature::SomeBoards && isOstrikHBA(&port));
 }
 
 // These tables go to the log file or else straight to the screen, whatever the command line says about

@@ -1,13 +1,13 @@
 // What a builder knows of the board that an image is for.
 #pragma once
-#include "core/board/chip_regions.h"
+#include "core/board/board.h"
 #include "port/templates/overlay.h"
 
 struct Board {
     Board(const SDMDevice& port)
-        : chip(region_traits(port)), revision(GetAdapterChipRevision(&port)), ids(board_ids(port)) {}
+        : chip(chip_of(port).regions), revision(GetAdapterChipRevision(&port)), ids(board_ids(port)) {}
 
-    const RegionTraits& chip;
+    const ChipRegions& chip;
     u16 revision;
     BoardIds ids;
 };

@@ -1,6 +1,7 @@
 #include "flash/update/dispatch.h"
 
 #include "base/text.h"
+#include "core/board/subsystem.h"
 #include "core/model/board_ports.h"
 #include "core/model/host_info.h"
 #include "core/runtime/command.h"
@@ -63,9 +64,9 @@ bool is_never_updated(UpdatePort role) { return role >= UpdatePort::WrongHost; }
 
 // A port that does not carry its adapter's update.
 Outcome refuse_role(const SDMDevice& port, Method method, UpdatePort role) {
-    if (chip_traits(port).loop_era && role == UpdatePort::WrongHost)
+    if (chip_of(port).loop_era && role == UpdatePort::WrongHost)
         return refuse(port, kFlashOsUnsupported, "Flash update/save is unsupported on this OS!");
-    if (chip_traits(port).loop_era || (is_never_updated(role) && method != Method::Regions))
+    if (chip_of(port).loop_era || (is_never_updated(role) && method != Method::Regions))
         return refuse_adapter(port);
     return refuse(
         port, kUpdateNotNeeded,
@@ -97,7 +98,7 @@ SDMDevice* partner_of(const SDMDevice& port) {
 bool is_reset_left_out(SDMDevice& port, bool asked) {
     const OptionROMUserRequest* request = getUserOptionROMReq();
     if (request && request->activate) return false;
-    if (asked || !chip_flash(port).spares_san) return asked;
+    if (asked || !chip_of(port).flash.spares_san) return asked;
     const SanBoot boot = ask_san_boot(port);
     return boot.configured || !boot.certain;  // a reset on a guess could take the host's system disk away
 }
@@ -129,7 +130,7 @@ Outcome update_model(SDMDevice& port, const DataFile& file, int model_type, Upda
         return passed_over(kFlashUpdateUnsupported);
     }
     VTCXLogMessage(kDebug, "DoFlashUpdateAdapterPortFromFile: HBA model type=%d", model_type);
-    if (model_type == kAnyModel || std::ranges::count(chip_flash(port).model_types, model_type))
+    if (model_type == kAnyModel || std::ranges::count(chip_of(port).flash.model_types, model_type))
         return updateOptionROMSingleHBA(port, file, options);
     const std::string text =
         format("Skipping flash update on HBA %u - %s. MBI file does not match with hardware type!",
@@ -150,7 +151,7 @@ void sum_up(bool failed, int completed, int total, bool reboot) {
 
 SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port) {
     const int number = GetAdapterPciPhysicalPortNumber(&port);
-    if (chip_traits(port).loop_era || number % 2 != 0) return port;
+    if (chip_of(port).loop_era || number % 2 != 0) return port;
     for (SDMDevice* other : ports_of_board(&port)) {
         if (isVirtualPortHBA(other) || isFCOeHBA(other) ||
             GetAdapterPciPhysicalPortNumber(other) != number - 1)
@@ -164,7 +165,7 @@ SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port) {
 Outcome updateOptionROMSingleHBA(SDMDevice& named, const DataFile& file, UpdateOptions options) {
     if (isVirtualPortHBA(&named)) return passed_over(report_virtual_port(named));
     SDMDevice& port = options.all_ports ? FindSDMDeviceToUpdateFlash(named) : named;
-    if (chip_flash(port).in_box != ChipFlash::kAllWorks && has_vmware_inbox_driver(port))
+    if (chip_of(port).flash.in_box != ChipFlash::kAllWorks && has_vmware_inbox_driver(port))
         return refuse(port, kDriverUnsupported, kDisabledHere);
     const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, false);
     if (!command.bMenu && is_never_updated(role)) return refuse_option(port);
@@ -189,7 +190,7 @@ int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options) {
     const Tally tally = change_all_ports([&](SDMDevice& port) {
         if (isVirtualPortHBA(&port) || isFCOeHBA(&port)) return passed_over();
         ++total;
-        const bool takes_part = chip_traits(port).loop_era || GetAdapterPciPhysicalPortNumber(&port) % 2 != 0;
+        const bool takes_part = chip_of(port).loop_era || GetAdapterPciPhysicalPortNumber(&port) % 2 != 0;
         return takes_part ? updateOptionROMSingleHBA(port, file, options) : passed_over();
     });
     const bool failed = tally.has_failed() || tally.done == 0;
@@ -216,7 +217,7 @@ int DoFlashUpdateAllAdaptersFromFile(const DataFile& file, int model_type, Updat
 }
 
 int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const DataFile& file) {
-    if (!chip_traits(port).loop_era) return kSuccess;
+    if (!chip_of(port).loop_era) return kSuccess;
     if (isHostSystemType("IA64") || isHostSystemType("ia64")) return kUpdateNotNeeded;
     Tally tally;
     tally.add(passed_over(kUpdateNotNeeded));

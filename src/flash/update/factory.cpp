@@ -5,7 +5,7 @@
 #include "base/converged.h"
 #include "base/file.h"
 #include "base/text.h"
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
@@ -53,7 +53,7 @@ struct Firmware {
     bool (*is_for)(const SDMDevice& port);  // among Orvell adapters
     int some_failed;
 };
-bool is_orvell(const SDMDevice& port) { return chip_flash(port).method == FlashUpdateMethod::Orvell; }
+bool is_orvell(const SDMDevice& port) { return chip_of(port).flash.method == FlashUpdateMethod::Orvell; }
 bool is_converged(const SDMDevice& port) {
     return converged_function(port.DeviceChipProperty.DeviceID).protocol == Protocol::Fcoe;
 }
@@ -140,7 +140,7 @@ int for_each_adapter(const std::function<Outcome(const SDMDevice&)>& work) {
 
 int XMFGUpdateFlashFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request) {
     if (isVirtualPortHBA(&port) || request.family == kNoFactoryFamily) return kFlashUpdateUnsupported;
-    if (chip_flash(port).factory == request.family) return update_image(port, request.file).status;
+    if (chip_of(port).flash.factory == request.family) return update_image(port, request.file).status;
     return request.family == kFactoryOrvell || request.family == kFactoryTamber ? kFlashUpdateFailed
                                                                                 : kRegionUpdateFailed;
 }
@@ -152,7 +152,7 @@ int XMFGUpdateFlashFromFileToAllHBAs(const FactoryRequest& request) {
     const DataFile file(request.file);
     XmlDocument document;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
-        const bool taken = chip_flash(port).factory == request.family && holds_flash(port);
+        const bool taken = chip_of(port).flash.factory == request.family && holds_flash(port);
         return taken ? update_image(port, file) : passed_over();
     });
     if (command.xml()) XML_EmitStatusMessage(tally.has_failed(), nullptr, tally.done > 0, true, true);
@@ -226,7 +226,7 @@ int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, c
 
 int XMFGUpdateAllAdaptersFlashRegionFromBinFile(u32 region, const std::string& file, FactoryFamily family) {
     const auto is_meant = [&](const SDMDevice& port) {
-        const ChipFlash& chip = chip_flash(port);
+        const ChipFlash& chip = chip_of(port).flash;
         return chip.factory_regions && chip.factory == family;
     };
     std::map<std::string, DataFile> files;

@@ -3,7 +3,7 @@
 #include "base/cli_status.h"
 #include "base/file.h"
 #include "base/text.h"
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
 #include "core/runtime/log.h"
 #include "flash/update/image_check.h"
 #include "flash_update.h"
@@ -66,7 +66,7 @@ UpdateResult update_region(const SDMDevice& port, const DataFile& file, u32 regi
                        instance, model.c_str(), region)};
 
     const Engine engine =
-        target->engine == kOrvellEngine && chip_flash(port).method != FlashUpdateMethod::Orvell
+        target->engine == kOrvellEngine && chip_of(port).flash.method != FlashUpdateMethod::Orvell
             ? kTamberEngine
             : target->engine;
     if (image.size() > content.size() || (engine != kNoFirmware && image.size() > kLargestFirmware))

@@ -5,7 +5,8 @@
 #include <string>
 
 #include "base/rom.h"
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
+#include "core/board/subsystem.h"
 #include "flash_update.h"
 
 struct BootTarget {

@@ -2,6 +2,7 @@
 
 #include "base/cli_status.h"
 #include "base/text.h"
+#include "core/board/subsystem.h"
 #include "core/model/board_ports.h"
 #include "core/model/host_info.h"
 #include "core/model/version_gates.h"
@@ -115,7 +116,7 @@ bool has_vmware_inbox_driver(const SDMDevice& port) {
 
 FlashUpdateMethod doKXPCheckForOptionROM(const SDMDevice& port) {
     if (!isAdapterSupported(&port)) return Method::Unsupported;
-    const ChipFlash& chip = chip_flash(port);
+    const ChipFlash& chip = chip_of(port).flash;
     const bool is_itanium = isHostSystemType("IA64") || isHostSystemType("ia64");
     if (chip.method == Method::Bios && (is_itanium || is_bios_update_blocked(port))) return Method::WrongHost;
     if (chip.method == Method::DaskenBios && is_itanium) return Method::WrongHost;

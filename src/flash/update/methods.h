@@ -1,6 +1,6 @@
 // The way in which a port's flash is written, by its chip, its board and the host.
 #pragma once
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
 #include "core/model/board_ports.h"
 #include "flash/update/result.h"
 #include "port/templates/data_file.h"

@@ -4,6 +4,7 @@
 #include "base/file.h"
 #include "base/rom.h"
 #include "base/text.h"
+#include "core/board/subsystem.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/log.h"
 #include "flash/update/image_check.h"
@@ -77,7 +78,7 @@ UpdateResult refusal(int result, const SDMDevice& port, const std::string& file)
     }
 }
 
-bool has_several_ports(const SDMDevice& port) { return !chip_traits(port).loop_era && QueryHBAType(&port); }
+bool has_several_ports(const SDMDevice& port) { return !chip_of(port).loop_era && QueryHBAType(&port); }
 
 void announce(const SDMDevice& port) {
     show_step(

@@ -1,7 +1,7 @@
 #include "flash/update/running_set.h"
 
 #include "base/text.h"
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
 #include "core/runtime/log.h"
 #include "flash/update/result.h"
 #include "port/regions/access.h"
@@ -31,7 +31,7 @@ std::optional<flash::multiboot::ImageSet> find_running_set(const SDMDevice& port
 int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port) {
     using flash::multiboot::kPrimarySet;
     constexpr int kUndetermined = -1;
-    if (chip_flash(port).method != FlashUpdateMethod::Tamber)
+    if (chip_of(port).flash.method != FlashUpdateMethod::Tamber)
         return inform(kSuccess, "Primary region is active by default (Unchangeable).");
     auto record = GetAdapterFlashActiveRegionInfo(port, kRegionPrimaryImageStatus);
     const bool is_primary = record && record->is_active() && find_running_set(port) == kPrimarySet;

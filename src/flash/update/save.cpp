@@ -1,6 +1,7 @@
 #include "flash/update/save.h"
 
 #include "base/text.h"
+#include "core/board/subsystem.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/user_file.h"
@@ -87,7 +88,7 @@ int SaveFlashToFile(const SDMDevice& port, const std::string& path) {
     const u32 instance = port.DeviceNumber;
     if (isVirtualPortHBA(&port))
         return report(kVportUnsupported, "Ignored virtual HBA (" + base::to_text(port.port()) + ")!");
-    if (chip_flash(port).in_box == ChipFlash::kNoUpdateOrSave && has_vmware_inbox_driver(port))
+    if (chip_of(port).flash.in_box == ChipFlash::kNoUpdateOrSave && has_vmware_inbox_driver(port))
         return report(kDriverUnsupported, "Option is currently disabled with this OS/driver!");
     const Method method = doKXPCheckForOptionROM(port);
     if (const std::string text = refusal(port, method); !text.empty()) return report(kHbaNotSupported, text);

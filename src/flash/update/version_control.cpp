@@ -1,7 +1,8 @@
 #include "flash/update/version_control.h"
 
 #include "base/text.h"
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
+#include "core/board/subsystem.h"
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
 #include "flash/update/versions.h"
@@ -54,7 +55,7 @@ constexpr Component kComponents[] = {{"BIOS", &VersionCtrEntry::biosVersion},
 
 std::span<const Component> compared_on(const SDMDevice& port, FlashMode mode) {
     const std::span all(kComponents);
-    const ChipFlash::Compared compared = chip_flash(port).compared;
+    const ChipFlash::Compared compared = chip_of(port).flash.compared;
     if (compared == ChipFlash::kBios) return all.first(1);
     if (compared == ChipFlash::kImage) return all.last(1);
     return compared == ChipFlash::kComponentsThenImage && mode == FlashMode::Standard
@@ -100,7 +101,7 @@ VersionCtrEntry BuildFlashCtrListFromHBA(const SDMDevice& port) {
     entry.ssvid = id_text(ids.vendor);
     entry.model = base::field_text(node.Model);
     entry.biosVersion = FillVersion(CleanStr(base::field_text(node.OptionRomVersion)), 2);
-    if (chip_traits(port).loop_era) {
+    if (chip_of(port).loop_era) {
         entry.fwVersion = FillVersion(CleanStr(base::field_text(node.FirmwareVersion)), 3);
         return entry;
     }
@@ -109,7 +110,7 @@ VersionCtrEntry BuildFlashCtrListFromHBA(const SDMDevice& port) {
     if (node.BIValid & kFirmwareKnown) entry.fwVersion = base::load_record<ImageVersion>(node.BIFwVersion);
 
     MultibootVersions found = {};
-    if (chip_flash(port).compared == ChipFlash::kComponents ||
+    if (chip_of(port).flash.compared == ChipFlash::kComponents ||
         GetExistingCNAFlashImageVersions(port, found) != 0)
         return entry;
     entry.mbiVersion = {found.ExistingMultibootVersionMajor, found.ExistingMultibootVersionMinor,

@@ -2,7 +2,7 @@
 
 #include "base/file.h"
 #include "base/text.h"
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
 #include "core/board/vpd.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
@@ -107,8 +107,8 @@ int show(const VersionPage& page, const SDMDevice& port, int status, const std::
 
 int GetExistingCNAFlashImageVersions(const SDMDevice& port, MultibootVersions& versions) {
     ImageVersion image = {};
-    const int status = chip_flash(port).version_block ? getMBImageVersionInFirmwareFromAdapter(port, image)
-                                                      : read_vpd_versions(port, versions, image);
+    const int status = chip_of(port).flash.version_block ? getMBImageVersionInFirmwareFromAdapter(port, image)
+                                                         : read_vpd_versions(port, versions, image);
     flash::file_version(versions, EXISTING_VERSION(Multiboot), {image[0], image[1], image[2]});
     return status;
 }
@@ -187,7 +187,7 @@ int DisplayMBImageVersionFromAdapter(SDMDevice& port) {
 
 int DisplayCRBInitVersionFromAdapter(SDMDevice& port) {
     XmlDocument document;
-    if (!chip_flash(port).crbinit) return kSuccess;
+    if (!chip_of(port).flash.crbinit) return kSuccess;
     std::string version;
     const int status = RetrieveCRBInitVersionFromAdapter(port, version);
     return show(kCrbInitPage, port, status, version);

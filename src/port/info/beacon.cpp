@@ -22,7 +22,7 @@ u32 read_beacon(const SDMDevice& port, u32& state) {
 
 }  // namespace
 
-bool has_beacon(const SDMDevice& port) { return chip_traits(port).beacon && is_board_with_beacon(port); }
+bool has_beacon(const SDMDevice& port) { return chip_of(port).beacon && is_board_with_beacon(port); }
 
 u32 GetAdapterBeaconStatus(const SDMDevice& port, u32& state) {
     state = kNoBeacon;
@@ -30,7 +30,7 @@ u32 GetAdapterBeaconStatus(const SDMDevice& port, u32& state) {
 }
 
 u32 beacon_to_locate(const SDMDevice& port) {
-    if (!is_board_with_beacon(port) || (!chip_traits(port).beacon && !isR7VHBA(&port))) return kNoBeacon;
+    if (!is_board_with_beacon(port) || (!chip_of(port).beacon && !isR7VHBA(&port))) return kNoBeacon;
     u32 state;
     const u32 status = read_beacon(port, state);
     if (status == SDM_NOT_SUPPORTED) return kNoBeacon;

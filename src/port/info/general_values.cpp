@@ -41,7 +41,7 @@ Value temperature_text(const SDMDevice& port, Form form) {
 // The boot code that runs: one of three kinds, under its own name.
 void boot_code_version(const SDMDevice& port, Form form, const std::string& version, GeneralInfo& info) {
     const DEVICENODEPROPERTY& node = port.DeviceNodeProperty;
-    const ChipTraits& chip = chip_traits(port);
+    const Chip& chip = chip_of(port);
     bool has_efi = form == Form::Text ? chip.update_class >= 1 : !chip.loop_era;
     if (isHostSystemType("ia64"))
         (has_efi ? info.efi : info.bios) = !has_efi           ? version
@@ -54,7 +54,7 @@ void boot_code_version(const SDMDevice& port, Form form, const std::string& vers
 // What the flash holds. The first XML schema lists early chips too, with the one version that they know.
 void flash_versions(const SDMDevice& port, Form form, const std::string& boot_code, GeneralInfo& info) {
     const DEVICENODEPROPERTY& node = port.DeviceNodeProperty;
-    const ChipTraits& chip = chip_traits(port);
+    const Chip& chip = chip_of(port);
     bool told = chip.flash_versions == FlashVersions::Told ||
                 (form != Form::Text && chip.flash_versions == FlashVersions::XmlOnly);
     if (!told && form != Form::Xml) return;
@@ -84,7 +84,7 @@ void further_firmware(const SDMDevice& port, Form form, GeneralInfo& info) {
 
 void pci_values(const SDMDevice& port, Form form, GeneralInfo& info) {
     const CHIPPROPERTY& pci = port.DeviceChipProperty;
-    const ChipTraits& chip = chip_traits(port);
+    const Chip& chip = chip_of(port);
     bool show_ids = VTCXPreferenceGetKeyValue("node.hba.subsystem.display.enable");
     if (form == Form::Text || chip.revisions[0]) info.chip = base::format("KXP%04x", pci.DeviceID);
     if (chip.revisions[0]) info.revision = GetFCChipVersionMappingStr(pci.ChipType, chip);
@@ -134,7 +134,7 @@ GeneralInfo collect(SDMDevice& port, Form form) {
     (isVirtualPortHBA(&port) ? info.virtual_port : info.board_port) = std::to_string(shown_port_number(port));
     info.node = base::to_text(port.node());
     info.name = base::to_text(port.port());
-    if (text ? chip_traits(port).enode_mac : isFCoECNA(&port))
+    if (text ? chip_of(port).enode_mac : isFCoECNA(&port))
         info.mac = base::hex_pairs(GetDeviceMacAddress(port).bytes, ":");
     info.port_id = base::to_text(port.port_id());
     std::string boot_code = CleanStr(base::field_text(port.DeviceNodeProperty.OptionRomVersion));

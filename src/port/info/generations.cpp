@@ -1,13 +1,13 @@
 #include "port/info/generations.h"
 
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/log.h"
 
 namespace {
 
 int generation_of(const SDMDevice& port) {
-    if (int told = chip_reports(port).generation) return told;
+    if (int told = chip_of(port).reports.generation) return told;
     const int update_class = Get4GbAnd8GbKXPType(&port);
     return update_class == 0 ? 2 : update_class <= 3 ? 4 : 0;
 }

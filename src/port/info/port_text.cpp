@@ -61,7 +61,7 @@ std::string three_parts(const u8 (&version)[4]) {
     return base::format("%d.%02d.%02d", version[0], version[1], version[2]);
 }
 
-std::string GetFCChipVersionMappingStr(u16 revision, const ChipTraits& chip) {
+std::string GetFCChipVersionMappingStr(u16 revision, const Chip& chip) {
     constexpr Word kNames[] = {{3, "B1"},    {0x55, "B1"}, {0x42, "B2"}, {0x50, "A0"},
                                {0x54, "B0"}, {0x58, "C0"}, {0x5C, "D0"}};
     bool own_name = (revision == 1 || revision == 2) && chip.revisions[0];

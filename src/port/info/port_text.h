@@ -18,7 +18,7 @@ std::string two_parts(const u8 (&version)[4]);
 std::string three_parts(const u8 (&version)[4]);
 
 // "0x2(B0)"; the number alone when the revision has no name. Ask only where the chip tells revisions.
-std::string GetFCChipVersionMappingStr(u16 revision, const ChipTraits& chip);
+std::string GetFCChipVersionMappingStr(u16 revision, const Chip& chip);
 
 // Three lines that other displays print above their own: model, names and link of the port.
 void PrintHBAHeader(SDMDevice& port);

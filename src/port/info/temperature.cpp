@@ -7,7 +7,7 @@
 
 namespace {
 bool has_reading(const SDMDevice& port) {
-    Temperature kind = chip_traits(port).temperature;
+    Temperature kind = chip_of(port).temperature;
     return kind == Temperature::Read || (kind == Temperature::SomeBoards && isOstrikHBA(&port));
 }
 
@@ -28,7 +28,7 @@ int code_of(u32 status) {
 }  // namespace
 
 int GetAdapterAsicBoardTemperature(const SDMDevice& port, ThermalTemperatureInfo& reading) {
-    if (chip_traits(port).temperature == Temperature::None) return kHbaNotFound;
+    if (chip_of(port).temperature == Temperature::None) return kHbaNotFound;
     if (!has_reading(port)) {
         reading.code = 601;
         reading.status = kHbaNotSupported;

@@ -13,8 +13,7 @@ bool is_blank(base::Bytes name) {
            std::ranges::all_of(name, [](u8 byte) { return byte == 0xFF; });
 }
 
-NvramImage::NvramImage(const SDMDevice& port)
-    : handle_(port.DeviceHandle), size_(chip_traits(port).nvram_size) {}
+NvramImage::NvramImage(const SDMDevice& port) : handle_(port.DeviceHandle), size_(chip_of(port).nvram_size) {}
 
 NvramImage::NvramImage(const SDMDevice& port, base::Bytes content) : NvramImage(port) {
     if (content.size() < size_) throw base::OutOfView();
@@ -52,7 +51,7 @@ u32 read_nvram(SDMDevice& port, NvramSet which, bool after_write_without_reset) 
         std::array<u8, kLargeNvram> image{};
         const u32 status =
             SDGetNVRam(port.DeviceHandle, after_write_without_reset, current ? kCurrentType : kInitialType,
-                       image.data(), chip_traits(port).nvram_size);
+                       image.data(), chip_of(port).nvram_size);
         if (status == SDM_OK) (current ? port.DeviceCurrentNVRAM : port.DeviceInitialNVRAM) = image;
         return status;
     };

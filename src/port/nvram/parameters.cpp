@@ -1,7 +1,7 @@
 #include "port/nvram/parameters.h"
 
 #include "base/cli_status.h"
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
 #include "port/nvram/boot_settings.h"
@@ -17,13 +17,13 @@ bool is_among(Chips chips, const SDMDevice& port) {
         case Chips::All:
             return true;
         case Chips::WithLinkOptions:
-            return nvram_traits(port).link_options;
+            return chip_of(port).nvram.link_options;
         case Chips::SmallImage:
-            return chip_traits(port).nvram_size == kSmallNvram;
+            return chip_of(port).nvram_size == kSmallNvram;
         case Chips::LargeImage:
-            return chip_traits(port).nvram_size == kLargeNvram;
+            return chip_of(port).nvram_size == kLargeNvram;
         case Chips::FabricAssigned:
-            return nvram_traits(port).fabric_assigned;
+            return chip_of(port).nvram.fabric_assigned;
     }
     return false;
 }
@@ -124,7 +124,7 @@ int GetHBAParamsInfo(SDMDevice& port, HBAParameters& parameters, NvramSet which)
         VTCXLogMessage(kDebug, "GetHBAParamsInfo: Force data rate from (%d) to 0x5", parameters.DataRate);
         parameters.DataRate = kRate16Gb;
     }
-    if (nvram_traits(port).point_to_point) {
+    if (chip_of(port).nvram.point_to_point) {
         VTCXLogMessage(kDebug, "GetHBAParamsInfo: Overriding current Connection Option (%d) to 1",
                        parameters.ConnectionOptions);
         parameters.ConnectionOptions = kPointToPointOnly;
@@ -139,7 +139,7 @@ u32 UpdateHBAParameters(SDMDevice& port, const HBAParameters& parameters, bool n
     if (!own) return SDM_INVALID_STORE;
     NvramImage& image = *own;
     store(port, image, parameters, new_timeout);
-    if (chip_traits(port).extended_credits) {
+    if (chip_of(port).extended_credits) {
         u8& flags = image.bytes()[kExtendedCreditsByte];
         flags = (flags & ~1) | (parameters.EnableLRBit != 0);
     }
@@ -152,7 +152,7 @@ void GetAdapterNVRAMSettings(const SDMDevice& port, const NvramImage& image, HBA
     load("GetAdapterNVRAMSettings", port, image, parameters);
     if (has_efi_boot_layout()) load_efi_boot_settings(image, parameters);
     load_alternate_boot_devices(image, parameters);
-    if (nvram_traits(port).fabric_assigned)
+    if (chip_of(port).nvram.fabric_assigned)
         VTCXLogMessage(kDebug, "GetAdapterNVRAMSettings: DisableFabricAssignBootLun=%d",
                        parameters.EnableFabricAssignBootLun);
 }

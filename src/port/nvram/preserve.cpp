@@ -1,7 +1,7 @@
 #include "port/nvram/preserve.h"
 
 #include "base/cli_status.h"
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/host_info.h"
 #include "port/regions/board_addresses.h"
 
@@ -103,7 +103,7 @@ bool settle_address(const SDMDevice& port, NvramImage& image) {
     if (read_enode_address(port, of_board) != kSuccess) return false;
     if (is_blank(of_board.bytes)) of_board = {};
     base::store_bytes(address, 0, of_board.bytes);
-    return !of_board.empty() || nvram_traits(port).family == kNoFactoryFamily;
+    return !of_board.empty() || chip_of(port).nvram.family == kNoFactoryFamily;
 }
 
 bool make_writable(const SDMDevice& port, NvramImage& image) {

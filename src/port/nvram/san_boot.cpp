@@ -1,7 +1,7 @@
 #include "port/nvram/san_boot.h"
 
 #include "base/cli_status.h"
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/log.h"
 #include "port/nvram/boot_settings.h"
@@ -60,7 +60,7 @@ SanBoot ask_fc_boot(SDMDevice& port) {
 
 SanBoot ask_port(SDMDevice& port) {
     SanBoot boot = ask_fc_boot(port);
-    if (boot.configured || !nvram_traits(port).iscsi_boot) return boot;
+    if (boot.configured || !chip_of(port).nvram.iscsi_boot) return boot;
     u8 mode = 0;
     boot.certain &= GetiSCSIBootConfigInfo(port, mode) == kSuccess;
     boot.configured = mode != 0;
@@ -73,7 +73,7 @@ void log_port(const char* before, const SDMDevice& port, const char* after = "")
 }
 
 SanBoot ask_board(SDMDevice& port) {
-    if (nvram_traits(port).never_reset) return {true};
+    if (chip_of(port).nvram.never_reset) return {true};
     SanBoot boot = ask_port(port);
     for (SDMDevice* other : ports_of_board(&port)) {
         if (boot.configured) break;
@@ -102,7 +102,7 @@ bool GetFCBootConfigInfo(SDMDevice& port) { return ask_fc_boot(port).configured;
 int GetiSCSIBootConfigInfo(const SDMDevice& port, u8& mode) {
     constexpr u64 kFirstFlags = 944, kPortBlock = 1024;
     constexpr u16 kHighestMode = 4;
-    if (!nvram_traits(port).iscsi_boot || !isFCoECNA(&port)) {
+    if (!chip_of(port).nvram.iscsi_boot || !isFCoECNA(&port)) {
         VTCXLogMessage(kDebug, "Error unsupported HBA!");
         return kHbaFeatureUnsupported;
     }

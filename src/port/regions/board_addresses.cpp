@@ -2,7 +2,7 @@
 
 #include "base/cli_status.h"
 #include "base/text.h"
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/runtime/log.h"
 #include "port/regions/access.h"
@@ -16,7 +16,7 @@ constexpr u32 kFirstEnodeEntry = 2;  // even entries belong to the first port, o
 std::string with_colons(const base::Mac& mac) { return base::hex_pairs(mac.bytes, ":"); }
 
 const BoardConfigLayout* layout_for(const SDMDevice& port) {
-    switch (nvram_traits(port).family) {
+    switch (chip_of(port).nvram.family) {
         case kFactoryR7V:
             return &kR7VBoardConfig;
         case kFactoryOrvell:

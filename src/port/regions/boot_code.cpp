@@ -5,7 +5,7 @@
 #include "core/runtime/log.h"
 
 int CorePreserveKXPDefaults(const SDMDevice* port, base::Bytes current, base::MutableBytes fresh) {
-    bool keeps = port && chip_traits(*port).bios_defaults;
+    bool keeps = port && chip_of(*port).bios_defaults;
     auto log = [](bool is_error, const char* text) {
         if (is_error)
             CoreLogMessage(kError, "%s", text);

@@ -2,7 +2,7 @@
 
 #include "base/cli_status.h"
 #include "base/text.h"
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
 #include "core/board/vpd.h"
 #include "core/runtime/log.h"
 #include "port/regions/access.h"
@@ -23,7 +23,7 @@ int getMBImageVersionInFirmwareFromAdapter(const SDMDevice& port, ImageVersion& 
     constexpr u32 kBlock = 0x3FFC0;  // in the firmware region; the chip keeps a copy at this flash address
     version = {};
     if (isVirtualPortHBA(&port)) return kVportUnsupported;
-    if (!chip_flash(port).version_block) return kSuccess;
+    if (!chip_of(port).flash.version_block) return kSuccess;
 
     std::vector<u8> firmware;
     GetOptionROMRegionData(port, firmware, kRegionFcFirmware);
@@ -48,8 +48,8 @@ static int RetrieveFirmwareMBImageVersionFromAdapter(const SDMDevice& port, std:
 }
 
 int read_image_version(const SDMDevice& port, std::string& text) {
-    return chip_traits(port).image_version ? vpd_image_version(port, text)
-                                           : RetrieveFirmwareMBImageVersionFromAdapter(port, text);
+    return chip_of(port).image_version ? vpd_image_version(port, text)
+                                       : RetrieveFirmwareMBImageVersionFromAdapter(port, text);
 }
 
 int vpd_image_version(const SDMDevice& port, std::string& digits,

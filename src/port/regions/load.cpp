@@ -1,7 +1,7 @@
 #include "port/regions/load.h"
 
 #include "base/text.h"
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/runtime/writing.h"
 
@@ -125,4 +125,4 @@ Told refused_board(const SDMDevice& port) {
     return {kHbaNotSupported, about(port, "Option is unsupported with selected HBA (Instance %u - %s)!")};
 }
 
-FactoryFamily family_of(const SDMDevice& port) { return nvram_traits(port).family; }
+FactoryFamily family_of(const SDMDevice& port) { return chip_of(port).nvram.family; }

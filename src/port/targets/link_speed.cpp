@@ -1,7 +1,7 @@
 #include "port/targets/link_speed.h"
 
 #include "base/cli_status.h"
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/model/scsi.h"
 #include "core/runtime/log.h"
 
@@ -15,7 +15,7 @@ u32 GetFCTargetADDMA(const SDMDevice& port, const SDMTarget& target, u32& code) 
 
 int GetFCTargetLinkSpeed(const SDMDevice& port, const SDMTarget& target, u32& code) {
     int status = 0;
-    if (chip_reports(port).target_speeds == TargetSpeeds::None) {
+    if (chip_of(port).reports.target_speeds == TargetSpeeds::None) {
         VTCXLogMessage(kDebug, "GetFCTargetLinkSpeed: adDMA not supported with HBA instance %d - %s",
                        port.DeviceNumber, model_text(port).c_str());
         status = kLinkSpeedNotAvailable;

@@ -2,7 +2,7 @@
 
 #include "base/cli_status.h"
 #include "base/text.h"
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
@@ -15,7 +15,7 @@ namespace {
 
 int port_element(const SDMDevice& port, TargetForm form) {
     XmlPort element(&port);
-    if (form == TargetForm::LinkSpeed && chip_reports(port).target_speeds != TargetSpeeds::Always)
+    if (form == TargetForm::LinkSpeed && chip_of(port).reports.target_speeds != TargetSpeeds::Always)
         return kHbaFeatureUnsupported;
     for (std::size_t i = 0; i < port.Targets->size(); ++i) {
         refresh_target(port, i);
@@ -44,7 +44,7 @@ int all_ports_as_xml(TargetForm form) {
 
 int PrintTargetInformation(SDMDevice& port, TargetForm form) {
     PrintHBAHeader(port);
-    if (form == TargetForm::LinkSpeed && chip_reports(port).target_speeds < TargetSpeeds::Text)
+    if (form == TargetForm::LinkSpeed && chip_of(port).reports.target_speeds < TargetSpeeds::Text)
         return report_unsupported_feature(port);
     const TargetList& targets = *port.Targets;
     if (targets.empty()) dkmoPrint(no_targets(port));

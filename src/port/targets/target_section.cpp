@@ -1,7 +1,7 @@
 #include "port/targets/target_section.h"
 
 #include "base/cli_status.h"
-#include "core/board/chip_reports.h"
+#include "core/board/board.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prompt.h"
@@ -78,10 +78,10 @@ void add_place(Target& values, const SDMTarget& target, Form form) {
 }
 
 void add_speed(Target& values, const SDMDevice& port, const SDMTarget& target, Form form) {
-    const ChipReports& chip = chip_reports(port);
+    const ChipReports& chip = chip_of(port).reports;
     const bool text = form == Form::Text;
     const bool has_speed = text ? chip.rate_line : chip.target_speeds != TargetSpeeds::None;
-    if (text) VTCXLogMessage(kDebug, "PrintSingleTargetInformation: kxpType=%d", chip.code);
+    if (text) VTCXLogMessage(kDebug, "PrintSingleTargetInformation: kxpType=%d", chip_of(port).code);
     if (!is_present(target)) {
         if (has_speed) values.offline_speed = "N/A";
     } else if (has_speed) {

@@ -2,7 +2,8 @@
 
 #include "base/checksum.h"
 #include "base/cli_status.h"
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
+#include "core/board/subsystem.h"
 
 namespace {
 

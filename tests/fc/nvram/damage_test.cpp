@@ -65,9 +65,9 @@ TEST_F(DamagedNvram, IsNeitherChangedNorSaved) {
             expect_refusals(commands);
             SDMDevice& fc = port(instance);
             fc.DeviceCurrentNVRAM = sound;
-            ASSERT_EQ(SDUpdateNVRam(fc.DeviceHandle, 0, 3, fc.DeviceCurrentNVRAM.data(),
-                                    chip_traits(fc).nvram_size),
-                      SDM_OK);
+            ASSERT_EQ(
+                SDUpdateNVRam(fc.DeviceHandle, 0, 3, fc.DeviceCurrentNVRAM.data(), chip_of(fc).nvram_size),
+                SDM_OK);
         }
     machine.add("fault", "short", {{"call", "SDGetNVRam"}, {"short", "100"}, {"times", "0"}});
     for (const auto& [instance, commands] : cases)

@@ -1,3 +1,4 @@
+#include "base/maker.h"
 #include "base/rom.h"
 #include "base/text.h"
 #include "core/model/host_info.h"

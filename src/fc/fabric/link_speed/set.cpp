@@ -1,7 +1,7 @@
 #include "fc/fabric/link_speed/set.h"
 
 #include "base/text.h"
-#include "core/board/chip_fabric.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/model/scsi.h"
 #include "core/runtime/command.h"
@@ -22,13 +22,13 @@ namespace {
 constexpr u32 kSpeedCodes[] = {0x1, 0x2, 0x3, 0x4, 0x8, 0x10, 0x16, 0x32};
 
 bool takes(const SDMDevice& port, u32 code) {
-    return code <= chip_fabric(port).fastest && (code != 0x10 || chip_fabric(port).takes_10_gb);
+    return code <= chip_of(port).fabric.fastest && (code != 0x10 || chip_of(port).fabric.takes_10_gb);
 }
 
 std::optional<Told> refusal_of(const SDMDevice& port) {
     if (isVirtualPortHBA(&port)) return ignored_virtual_port(port);
     if (has_no_link_speeds(port)) return Told{passed_over(kHbaFeatureUnsupported), unsupported_feature(port)};
-    if (chip_fabric(port).fastest > 0) return std::nullopt;
+    if (chip_of(port).fabric.fastest > 0) return std::nullopt;
     return Told{
         passed_over(kLinkSpeedUnsupported),
         about(port, "Target link speed (adDMA) option is unsupported with current HBA (Instance %d - %s)!")};

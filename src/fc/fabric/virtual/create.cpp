@@ -41,7 +41,7 @@ AdapterEntry entry_for(const SDMDevice& port, const base::Wwn& name, u32 id) {
     entry.Handle = port.DeviceHandle;
     entry.BeaconStatus = port.BeaconControlFlags;
     entry.EnableStatus = 1;
-    entry.NVRAMType = chip_traits(port).nvram_size == 256 ? 1 : 2;
+    entry.NVRAMType = chip_of(port).nvram_size == 256 ? 1 : 2;
     entry.vPortId = static_cast<u16>(id);
     entry.SubVendorID = chip.SubVendorID;
     entry.SubSystemID = chip.SubSystemID;
@@ -87,7 +87,7 @@ std::optional<VPORT_INFO> FindVPortByVPortID(const SDMDevice& port, u32 id) {
 }
 
 int CreateVirtualPortHBA(SDMDevice& port) {
-    if (!chip_traits(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
+    if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
     base::Wwn name;
     const int refused = GenerateVPortWWN(port, name);
     const std::string shown = base::to_text(name), model = model_text(port);

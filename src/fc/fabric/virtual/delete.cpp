@@ -91,13 +91,13 @@ int delete_several(const SDMDevice& port, Which which) {
 }  // namespace
 
 int DeleteVirtualPortHBA(SDMDevice& port) {
-    if (!chip_traits(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
+    if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
     return g_UserVPortOption->name ? delete_named(port, *g_UserVPortOption->name)
                                    : delete_several(port, Which::kMarked);
 }
 
 int CmdLineDeleteVirtualPortHBA(SDMDevice& port) {
-    if (g_UserVPortOption->name || !chip_traits(port).virtual_ports) return DeleteVirtualPortHBA(port);
+    if (g_UserVPortOption->name || !chip_of(port).virtual_ports) return DeleteVirtualPortHBA(port);
     return delete_several(port, Which::kAll);
 }
 

@@ -53,7 +53,7 @@ constexpr Field<Values> kXml[] = {
 };
 
 int list_from_library(const SDMDevice& port) {
-    if (!chip_traits(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
+    if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
     const std::optional<base::Wwn>& name = g_UserVPortOption->name;
     const XmlDocument document;
     bool listed = false;
@@ -99,7 +99,7 @@ int XML_EmitVirtualPortInfo(const AdapterEntry& entry) {
 }
 
 int ListVirtualPortsHBA(SDMDevice& port) {
-    if (!chip_traits(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
+    if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
     const std::optional<base::Wwn>& name = g_UserVPortOption->name;
     const XmlDocument document;
     std::optional<int> status;

@@ -1,6 +1,6 @@
 #include "fc/nvram/images/defaults.h"
 
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/model/version_gates.h"
 #include "core/runtime/log.h"
@@ -25,7 +25,7 @@ constexpr Message kFailures[] = {
 };
 
 int read_boot_code(const SDMDevice& port, std::vector<u8>& boot_code) {
-    const FlashRegionCode region = nvram_traits(port).boot_code;
+    const FlashRegionCode region = chip_of(port).nvram.boot_code;
     u32 size = 0x40000;  // on the early chips, which have no layout
     if (region != kRegionWholeFlash) {
         FlashLayout layout;
@@ -45,10 +45,10 @@ int read_boot_code(const SDMDevice& port, std::vector<u8>& boot_code) {
 }
 
 int RestoreNVRAMDefault(SDMDevice& port) {
-    const bool on_request = chip_traits(port).nvram_size == kSmallNvram || isDaskenAdapter(&port);
+    const bool on_request = chip_of(port).nvram_size == kSmallNvram || isDaskenAdapter(&port);
     if (on_request && !VTCXPreferenceGetKeyValue("node.hba.nvram.setdefault.enable"))
         return kHbaFeatureUnsupported;
-    if (nvram_traits(port).inbox_driver &&
+    if (chip_of(port).nvram.inbox_driver &&
         isVMwareSpecificInboxDriver(CleanStr(base::field_text(port.DeviceNodeProperty.DriverVersion))))
         return kDriverUnsupported;
     if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramPreserveFailed;
@@ -57,7 +57,7 @@ int RestoreNVRAMDefault(SDMDevice& port) {
     if (int status = read_boot_code(port, boot_code)) return status;
     const auto marker = base::find(boot_code, BiosDefaultsMarker);
     const auto defaults =
-        marker ? base::part(base::Bytes(boot_code), *marker + 2, chip_traits(port).nvram_size) : std::nullopt;
+        marker ? base::part(base::Bytes(boot_code), *marker + 2, chip_of(port).nvram_size) : std::nullopt;
     if (!defaults) return kImageNotForHba;
     const NvramImage image(port, *defaults);
     if (SubsystemIds(image) != SubsystemIds(port)) {

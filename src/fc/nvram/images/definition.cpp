@@ -4,7 +4,7 @@
 
 #include "base/maker.h"
 #include "base/text.h"
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/runtime/paths.h"
 
 namespace {
@@ -19,7 +19,7 @@ Definition FindNVRAMDir(const SDMDevice& port, SubsystemIds ids) {
     const std::string folder = ids.vendor == MakerPciVendorId
                                    ? base::format("x%04x", ids.device)
                                    : base::format("x%04xx%04x", ids.vendor, ids.device);
-    const std::string own = definition_in(folder, nvram_traits(port).own_definition);
+    const std::string own = definition_in(folder, chip_of(port).nvram.own_definition);
     if (access(own.c_str(), R_OK) == 0) return {own, IdCheck::Compare};
-    return {default_definition(nvram_traits(port).default_definition), IdCheck::Skip};
+    return {default_definition(chip_of(port).nvram.default_definition), IdCheck::Skip};
 }

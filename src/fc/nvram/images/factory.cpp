@@ -2,7 +2,7 @@
 
 #include "base/checksum.h"
 #include "base/text.h"
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-struct Family {
+struct FamilyLoad {
     FactoryFamily code;
     FlashRegionCode fcoe[2], fc[2];  // of the first and the second port
     bool fc_without_address;
@@ -26,7 +26,7 @@ struct Family {
 };
 // R7V and Breska have no FC image of their own; production lines know where theirs lands.
 // clang-format off
-constexpr Family kFamilies[] = {
+constexpr FamilyLoad kFamilies[] = {
     {kFactoryR7V,    {kRegionNvram0, kRegionNvram1},         {kRegionNvram1, kRegionNvram1},         false, kNvramUpdateFailed},
     {kFactoryOrvell, {kRegionFcoeNvram0, kRegionFcoeNvram1}, {kRegionNvram0, kRegionNvram1},         true,  kHbaNotFound},
     {kFactoryBreska, {kRegionFcoeNvram0, kRegionFcoeNvram1}, {kRegionFcoeNvram0, kRegionFcoeNvram0}, true,  kHbaNotFound},
@@ -34,13 +34,13 @@ constexpr Family kFamilies[] = {
 // clang-format on
 
 // Null for the FC families, whose NVRAM is loaded like a user's.
-const Family* find_family(FactoryFamily code) {
-    auto found = std::ranges::find(kFamilies, code, &Family::code);
+const FamilyLoad* find_family(FactoryFamily code) {
+    auto found = std::ranges::find(kFamilies, code, &FamilyLoad::code);
     return found == std::end(kFamilies) ? nullptr : found;
 }
 
 bool is_of_family(const SDMDevice& port, FactoryFamily code) {
-    return code != kNoFactoryFamily && nvram_traits(port).family == code && !isVirtualPortHBA(&port);
+    return code != kNoFactoryFamily && chip_of(port).nvram.family == code && !isVirtualPortHBA(&port);
 }
 bool can_load(const SDMDevice& port, FactoryFamily code, NvramKind kind) {
     return is_of_family(port, code) && (find_family(code) || kind == NvramKind::Fc);
@@ -62,7 +62,7 @@ bool is_second_port(const SDMDevice& port) {
     return pci.Port == 2;
 }
 
-std::optional<Region> find_region(const SDMDevice& port, const Family& family, NvramKind kind) {
+std::optional<Region> find_region(const SDMDevice& port, const FamilyLoad& family, NvramKind kind) {
     Region region{(kind == NvramKind::Fc ? family.fc : family.fcoe)[is_second_port(port)]};
     FlashLayout layout;
     const bool read = read_flash_layout(port, layout) == SDM_OK;
@@ -80,7 +80,7 @@ std::optional<NvramImage> own_image(SDMDevice& port, base::Bytes region) {
 }
 
 struct Source {
-    const Family& family;
+    const FamilyLoad& family;
     const NvramFile& file;
     NvramKind kind;
     bool for_all;  // ports
@@ -147,7 +147,7 @@ int save(const SDMDevice& port, const std::string& file, NvramKind kind) {
 
 int XMFGUpdateNVRAMFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request, NvramKind kind) {
     if (isVirtualPortHBA(&port)) return report_as_text(kHbaNotFound, kNoSuchPortText);
-    const Family* family = find_family(request.family);
+    const FamilyLoad* family = find_family(request.family);
     if (!can_load(port, request.family, kind)) return family ? family->not_done : kHbaNotFound;
     return family ? load_converged(port, {*family, NvramFile(request.file), kind, false})
                   : UpdateAdapterNVRAMFromFile(port, request.file);
@@ -163,7 +163,7 @@ int XMFGUpdateNVRAMFromFileToAllHBAs(const FactoryRequest& request, NvramKind ki
         return report_as_text(kSuccess, "Option is unsupported with selected HBA!");
 
     auto is_meant = [&](const SDMDevice& port) { return can_load(port, request.family, kind); };
-    const Family* family = find_family(request.family);
+    const FamilyLoad* family = find_family(request.family);
     const Tally tally = !family ? load_into_each(file, is_meant) : change_all_ports([&](SDMDevice& port) {
         return is_meant(port) ? Outcome(load_converged(port, {*family, file, kind, true})) : passed_over();
     });

@@ -1,6 +1,6 @@
 #include "fc/nvram/images/global.h"
 
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
@@ -40,7 +40,7 @@ constexpr Message kRefusalsAmongAll[] = {
 int build(SDMDevice& port, const NvramFile& file, bool force, GlobalImage& image) {
     if (force) VTCXLogMessage(kDebug, "UpdateAdapterGlobalNVRAMFromFile: Skip checking ssdid and ssvid!");
     if (!force && !isAdapterSupported(&port)) return kHbaNotSupported;
-    if (!nvram_traits(port).global_nvram) return kFileForOtherAdapter;
+    if (!chip_of(port).nvram.global_nvram) return kFileForOtherAdapter;
     if (file.status) return file.status;
     if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramUpdateFailed;
     return updateGlobalNvramBuffer(file.lines, SubsystemIds(port), force ? IdCheck::Skip : IdCheck::Compare,
@@ -114,7 +114,7 @@ int DoGlobalNVRAMUpdateAll(const std::string& file) {
     const NvramFile content(file);
     bool ended = false;  // by a host or a flash that is not as it should be
     const Tally tally = tell_each_port([&](SDMDevice& port) -> std::optional<Told> {
-        if (ended || isVirtualPortHBA(&port) || !nvram_traits(port).global_nvram) return std::nullopt;
+        if (ended || isVirtualPortHBA(&port) || !chip_of(port).nvram.global_nvram) return std::nullopt;
         Told told = update_among_all(port, content);
         ended = told.status() == kFlashOptionUnsupported || told.status() == kFlashRegionReadFailed;
         return told;

@@ -3,7 +3,7 @@
 #include <unistd.h>
 
 #include "base/text.h"
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/runtime/log.h"
 #include "core/runtime/paths.h"
@@ -56,7 +56,7 @@ int take_from_template(const SDMDevice& port, const Template& file, NvramImage& 
     NvramImage whole(port);
     if (int status = build_plain_image(file, whole.bytes())) return status;
     for (const Taken& taken : image.is_large() ? std::span<const Taken>(kOfLargeImages) : kOfSmallImages) {
-        const bool enabled = taken.chips.empty() || taken.chips.has(chip_traits(port).code);
+        const bool enabled = taken.chips.empty() || taken.chips.has(chip_of(port).code);
         if (!image.is_large())
             VTCXLogMessage(kDebug, "updateRawNvramTemplateBufferFor2GbHBA: Enabled NVRAM Param=%d\n",
                            enabled);
@@ -137,13 +137,13 @@ int FindOEMType(std::string_view name) {
 int LoadHBAParametersFromTemplateFile(SDMDevice& port, int oem_type) {
     if (isVirtualPortHBA(&port)) return report(ignored_virtual_port(port));
     const WritingAdapter writing;
-    return report(apply(port, oem_type, nvram_traits(port).oem_types));
+    return report(apply(port, oem_type, chip_of(port).nvram.oem_types));
 }
 
 int LoadHBAParametersFromTemplateFileAllHBAs(int oem_type) {
     const Tally tally = tell_each_port([&](SDMDevice& port) -> std::optional<Told> {
         if (isVirtualPortHBA(&port)) return std::nullopt;
-        Told told = apply(port, oem_type, nvram_traits(port).oem_types_all);
+        Told told = apply(port, oem_type, chip_of(port).nvram.oem_types_all);
         VTCXLogMessage(kDebug, "LoadHBAParametersFromTemplateFileAllHBAs: HBA %d %s status=%d",
                        port.DeviceNumber, model_text(port).c_str(), told.status());
         if (told.status() == kSuccess) told.text = about(port, kUpdateComplete);

@@ -1,6 +1,6 @@
 #include "fc/nvram/parameters/display.h"
 
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/host_info.h"
 #include "core/model/ports.h"
 #include "core/model/version_gates.h"
@@ -21,8 +21,8 @@ bool is_text() { return !command.xml(); }
 bool is_first_schema() { return command.xml() && !command.bXmlOutPut2; }
 
 bool always(Port) { return true; }
-bool small_image(Port port) { return chip_traits(port).nvram_size == kSmallNvram; }
-bool has_rate(Port port) { return !is_text() || nvram_traits(port).link_options; }
+bool small_image(Port port) { return chip_of(port).nvram_size == kSmallNvram; }
+bool has_rate(Port port) { return !is_text() || chip_of(port).nvram.link_options; }
 bool has_loop(Port port) { return !is_text() || !isFCoECNA(&port); }
 bool has_loop_id(Port port) { return has_loop(port) && !isDaskenAdapter(&port); }
 bool has_frame_order(Port port) { return !small_image(port) && !is_first_schema(); }
@@ -35,11 +35,11 @@ bool has_bios(Port port) {
 bool has_interrupts(Port port) {
     if (command.bXmlOutPut2)
         return port.DeviceChipProperty.DeviceID == 0x6420 || port.DeviceChipProperty.DeviceID == 0x6430;
-    return nvram_traits(port).shows_interrupts && !isDaskenAdapter(&port);
+    return chip_of(port).nvram.shows_interrupts && !isDaskenAdapter(&port);
 }
 bool has_throttle(Port port) {
-    if (is_first_schema()) return nvram_traits(port).family != kFactoryOrvell;
-    return !is_text() || nvram_traits(port).shows_throttle;
+    if (is_first_schema()) return chip_of(port).nvram.family != kFactoryOrvell;
+    return !is_text() || chip_of(port).nvram.shows_throttle;
 }
 
 // --- Values in words ---
@@ -67,11 +67,11 @@ std::string mode(Port, i32 value) {
 }
 
 bool lacks_fabric_features(Port port) {
-    return nvram_traits(port).fabric_assigned && isMelvaneFeatureUnSupportedAdapters(&port);
+    return chip_of(port).nvram.fabric_assigned && isMelvaneFeatureUnSupportedAdapters(&port);
 }
 std::string assigned(Port port, i32 value) {
     const bool known =
-        nvram_traits(port).fabric_assigned && !lacks_fabric_features(port) && (value == 0 || value == 1);
+        chip_of(port).nvram.fabric_assigned && !lacks_fabric_features(port) && (value == 0 || value == 1);
     return known ? enabled(port, value) : "N/A";
 }
 

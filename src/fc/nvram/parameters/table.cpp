@@ -1,6 +1,6 @@
 #include "fc/nvram/parameters/table.h"
 
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/runtime/log.h"
 
 namespace {
@@ -32,13 +32,13 @@ Told not_permitted(const Change& change, int status = kHbaParameterRefused) {
                           "Unable to apply new settings to HBA instance %d (%s). Change is not permitted!")};
 }
 
-template <bool NvramTraits::*kColumn>
+template <bool ChipNvram::*kColumn>
 Objection valid_if(const Change& change) {
-    return nvram_traits(change.port).*kColumn ? Objection() : invalid(change);
+    return chip_of(change.port).nvram.*kColumn ? Objection() : invalid(change);
 }
-template <bool NvramTraits::*kColumn>
+template <bool ChipNvram::*kColumn>
 Objection permitted_if(const Change& change) {
-    return nvram_traits(change.port).*kColumn ? Objection() : not_permitted(change);
+    return chip_of(change.port).nvram.*kColumn ? Objection() : not_permitted(change);
 }
 
 bool is_early_chip(const SDMDevice& port) { return Get4GbAnd8GbKXPType(&port) == 0; }
@@ -55,14 +55,14 @@ Objection fast_loop(i32 rate, i32 connection) {
 }
 
 Objection data_rate(const Change& change) {
-    if (nvram_traits(change.port).fixed_rate) return not_permitted(change);
+    if (chip_of(change.port).nvram.fixed_rate) return not_permitted(change);
     if (isPelmarHBA(&change.port)) return not_permitted(change, kHbaParameterInvalid);
     if (!data_rates(change.port).has(change.value)) return invalid(change);
     return fast_loop(change.value, change.coming("CO", change.record.ConnectionOptions));
 }
 
 Objection connection(const Change& change) {
-    const NvramTraits& chip = nvram_traits(change.port);
+    const ChipNvram& chip = chip_of(change.port).nvram;
     if (!chip.link_options) {
         if (!isCrovexAdapter(&change.port)) return {};
         return change.value == kLoopOnly ? kIgnored : invalid(change);
@@ -80,7 +80,7 @@ Objection tape(const Change& change) {
 }
 
 Objection hard_loop_id(const Change& change) {
-    if (!nvram_traits(change.port).sets_loop) return invalid(change);
+    if (!chip_of(change.port).nvram.sets_loop) return invalid(change);
     if (change.record.EnableHardLoopId == 1) return {};  // its row has had its turn
     return Told{kHbaParameterInvalid,
                 "Unable to modify Hard Loop ID settings (Enable HardLoop ID option is currently disabled)!"};
@@ -103,13 +103,13 @@ Objection unsupported(const Change& change) {
 }
 
 Objection operation_mode(const Change& change) {
-    if (!nvram_traits(change.port).sets_interrupts) return not_permitted(change);
+    if (!chip_of(change.port).nvram.sets_interrupts) return not_permitted(change);
     if (change.value == 0) change.record.InterruptDelayTimer = 0;
     return {};
 }
 
 Objection interrupt_delay(const Change& change) {
-    if (!nvram_traits(change.port).sets_interrupts) return not_permitted(change);
+    if (!chip_of(change.port).nvram.sets_interrupts) return not_permitted(change);
     const bool timed = change.record.OperationMode == 5 || change.record.OperationMode == 6;
     if (timed || (change.value == 0 && RetrieveValueFromUserNVRAMConfig(change.given, "OM"))) return {};
     return Told{
@@ -132,7 +132,7 @@ struct Row {
 };
 
 using P = HBAParameters;
-using T = NvramTraits;
+using T = ChipNvram;
 // Rules look back at rows above their own. Three messages name other ranges than are taken; scripts know
 // them.
 // clang-format off
@@ -200,7 +200,7 @@ bool is_compared(const Row& row, const SDMDevice& port) {
     if (row.rule == unsupported || row.field == &P::EnableSelectableBoot) return false;
     if (const int kind = isDaskenAdapter(&port)) return kind <= row.entry_boards;
     if (row.field == &P::EnableExtendedLogging) return !CoreGetKXP4GbType(&port);
-    if (row.field == &P::InterruptDelayTimer) return nvram_traits(port).link_options;
+    if (row.field == &P::InterruptDelayTimer) return chip_of(port).nvram.link_options;
     const bool of_later_chips = row.field == &P::RecvOutOfOrderDataBit ||
                                 row.field == &P::EnableFabricAssignWWN ||
                                 row.field == &P::EnableFabricAssignBootLun;

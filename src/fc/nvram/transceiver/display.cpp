@@ -3,7 +3,7 @@
 #include <unistd.h>
 
 #include "base/file.h"
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
@@ -29,14 +29,14 @@ Told show_page(SDMDevice& port, const Source& read, bool details, bool in_elemen
     std::optional<XmlPort> element;
     if (in_element) element.emplace(&port, XmlPort::kBlock);
     if (!command.xml()) PrintHBAHeader(port);
-    if (chip_traits(port).loop_era || isMezzHBA(&port))
+    if (chip_of(port).loop_era || isMezzHBA(&port))
         return {kHbaNotFound, about(port, "This feature is not supported on this HBA (Instance %d - %s)!")};
     Image image{};
     if (Told failure = read(image); failure.status() != kSuccess) return failure;
     if (details)
         PrintSFP(image);
     else
-        PrintSFPDMI(image, nvram_traits(port).marks_transceiver);
+        PrintSFPDMI(image, chip_of(port).nvram.marks_transceiver);
     return {};
 }
 

@@ -151,7 +151,7 @@ Told SaveOrvellAdapterBrdCfgToDatFile(const SDMDevice& port, const std::string& 
     if (!of_fc && region != kRegionBoardConfig)
         return {kFileSignatureInvalid, about(port, "Incorrect region number for HBA instance %d - %s!")};
     std::vector<u8> image;
-    const u32 size = of_fc ? region_traits(port).serdes->end : kOrvell.layout.size;
+    const u32 size = of_fc ? chip_of(port).regions.serdes->end : kOrvell.layout.size;
     if (auto obstacle = read_region(port, region, size, image, kQuietSizeQuery)) return *obstacle;
 
     announce_save(port, "Saving current Board Config parameters of HBA instance %d - %s to %s...", file);

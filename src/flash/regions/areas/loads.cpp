@@ -7,7 +7,7 @@
 
 namespace {
 
-bool has_jump_table(const SDMDevice& port) { return region_traits(port).jump_table != kRegionNone; }
+bool has_jump_table(const SDMDevice& port) { return chip_of(port).regions.jump_table != kRegionNone; }
 
 constexpr RegionLoad kFcBoardConfig = {
     .serves = has_jump_table,
@@ -104,7 +104,7 @@ Told UpdateFCBoardCfgFromDatFile(const SDMDevice& port, const DataFile& file) {
 }
 
 Told UpdateAdapterFlashJumpTableFromFile(const SDMDevice& port, const DataFile& file) {
-    return load_region(jump_table(region_traits(port).jump_table), port, file);
+    return load_region(jump_table(chip_of(port).regions.jump_table), port, file);
 }
 
 Told UpdateR7VFlashLayoutTableFromDatFile(const SDMDevice& port, const DataFile& file) {

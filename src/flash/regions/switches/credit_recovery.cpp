@@ -38,11 +38,11 @@ int access_region(const SDMDevice& port, BBCRSupportInfo& info, PortSelection::A
 
 }  // namespace
 
-bool has_credit_recovery(const SDMDevice& port) { return region_traits(port).credit_recovery; }
+bool has_credit_recovery(const SDMDevice& port) { return chip_of(port).regions.credit_recovery; }
 
 int AccessAdapterBBCRConfigData(const SDMDevice& port, BBCRSupportInfo& info, base::MutableBytes image) {
     if (!has_credit_recovery(port)) return kHbaNotSupported;
-    const SerdesForm& form = *region_traits(port).serdes;
+    const SerdesForm& form = *chip_of(port).regions.serdes;
     if (image.size() < form.end) return kFlashRegionReadFailed;
     VTCXLogMessage(kDebug, "AccessAdapterBBCRConfigData: Signature=0x%x", base::load_le32(image, 0));
     if (base::load_le32(image, 0) != kSignature) return kBbcrSignatureInvalid;
@@ -75,7 +75,7 @@ int AccessAdapterBBCRSettings(const Board& board, BBCRSupportInfo& info, base::M
 }
 
 int GetAdapterBBCRInfo(const SDMDevice& port, BBCRSupportInfo& info) {
-    if (!region_traits(port).fec.empty()) return access_region(port, info, PortSelection::kRead);
+    if (!chip_of(port).regions.fec.empty()) return access_region(port, info, PortSelection::kRead);
     VTCXLogMessage(kDebug, "GetAdapterBBCRInfo: Unsupported adapter.");
     return kHbaFeatureUnsupported;
 }

@@ -11,7 +11,7 @@ namespace {
 
 constexpr u8 kFieldBit = 0x02, kSecondBit = 0x01, kAbsentPort = 0xFF;
 
-bool has_fec(const SDMDevice& port) { return !region_traits(port).fec.empty(); }
+bool has_fec(const SDMDevice& port) { return !chip_of(port).regions.fec.empty(); }
 
 // A number that begins there is the port's field: by its key, or any as long as no line has had that key.
 bool has_field(const Template& layout, u64 offset) {

@@ -21,7 +21,7 @@ bool is_meant(const SDMDevice& port, Serves serves, bool allPorts) {
 
 PortSelection::PortSelection(const SDMDevice& port, bool allPorts, Access access)
     : HbaInstance(port.DeviceNumber),
-      ChipType(chip_traits(port).code),
+      ChipType(chip_of(port).code),
       PortNumber(allPorts ? 0 : static_cast<u8>(GetPortIndex(&port))),
       AccessMode(access),
       PortWWN(port.port()),

@@ -36,7 +36,7 @@ bool runs_version(const Board& board, u32 major) {
 }
 
 std::optional<u32> signature_of(const Board& board, u32 region) {
-    if (region == kRegionSerdesTable) return region_columns::Ser8Gb.signature;
+    if (region == kRegionSerdesTable) return region_forms::Ser8Gb.signature;
     if (region == kRegionPreloadTable && board.chip.preload) return board.chip.preload->signature;
     return std::nullopt;
 }
@@ -85,7 +85,7 @@ class TableFields {
 };
 
 int fill_serdes_table(const Overlay& file, base::MutableBytes image) {
-    const u16 entries = static_cast<u16>(file.word_at(region_columns::Ser8Gb.entries).value_or(0));
+    const u16 entries = static_cast<u16>(file.word_at(region_forms::Ser8Gb.entries).value_or(0));
     return file.fill(image, kSerdesHead + entries * kSerdesEntry);
 }
 

@@ -15,8 +15,8 @@ namespace {
 constexpr char kPreloadTable[] = "Firmware Preload Table", kSerdesTable[] = "Serdes Table";
 constexpr char kUpdatingSerdes[] = "Updating serdes settings of HBA instance %d - %s...";
 
-bool has_tables(const SDMDevice& port) { return region_traits(port).preload; }
-bool takes_serdes(const SDMDevice& port) { return region_traits(port).takes_serdes; }
+bool has_tables(const SDMDevice& port) { return chip_of(port).regions.preload; }
+bool takes_serdes(const SDMDevice& port) { return chip_of(port).regions.takes_serdes; }
 
 // A file that was cut behind its last value other than 0 still has its right sum. The template tells it.
 int merge_preload_table(const Board& board, const DataFile& file, base::MutableBytes image) {
@@ -104,7 +104,7 @@ std::optional<Told> serdes_result(int status, const SDMDevice& port, const DataF
 // Why a preload file is not for this port, before its flash is read.
 Obstacle refuse_preload_file(const SDMDevice& port, const DataFile& file) {
     int status = GetFwPreloadVersionFromFile(port, file);
-    if (status == kSuccess && GetFwPreloadSignatureFromFile() != region_traits(port).preload->signature)
+    if (status == kSuccess && GetFwPreloadSignatureFromFile() != chip_of(port).regions.preload->signature)
         status = kFileSignatureInvalid;
     if (status == kSuccess) return {};
     if (status == kFileReadFailed || status == kFileSizeIncorrect)
@@ -211,7 +211,7 @@ Told load_specific_region(const SDMDevice& port, u32 region, const DataFile& fil
 }
 
 u32 choose_serdes_region(const SDMDevice& port) {
-    const u32 region = serdes_form(region_traits(port)).region;
+    const u32 region = serdes_form(chip_of(port).regions).region;
     if (OptionROMUserRequest* request = getUserOptionROMReq()) request->Region = region;
     return region;
 }

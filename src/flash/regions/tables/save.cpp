@@ -33,7 +33,7 @@ Told with_file(int status, const char* pattern, const SDMDevice& port, const std
 int read_serdes_table(const SDMDevice& port, u32 region, std::vector<u8>& image) {
     if (u32 size = 0; GetOptionROMRegionSize(port, region, size) == kSuccess)
         return read_region(port, region, 0, image) ? kFlashRegionReadFailed : kSuccess;
-    const SerdesForm& form = serdes_form(region_traits(port));
+    const SerdesForm& form = serdes_form(chip_of(port).regions);
     image.resize(form.skipped + form.region_size);
     if (SDGetOptionRomOffset(port.DeviceHandle, 0, image.data(), static_cast<u32>(image.size()),
                              form.address))
@@ -49,7 +49,7 @@ struct DumpedTable {
 
 // Dumps of Tamber chips have always been read with the templates of Orvell.
 std::optional<DumpedTable> dumped_table(const Board& board, u32 region) {
-    using namespace region_columns;
+    using namespace region_forms;
     const SerdesVersionRecord* serdes = GetSerdesVersion();
     if (region == kRegionPreloadTable && board.chip.preload)
         return DumpedTable{board.chip.preload == &PreTamber ? PreOrvell.layout : preload_template_name(board),
@@ -77,7 +77,7 @@ int SaveAdapterFirmwareTableToFile(const SDMDevice& port, const std::string& fil
 
 int SaveFwAreaDataToFile(const SDMDevice& port, const std::string& file) {
     if (!isAdapterSupported(&port)) return kHbaNotSupported;
-    if (!region_traits(port).reads_tables) return kHbaFeatureUnsupported;
+    if (!chip_of(port).regions.reads_tables) return kHbaFeatureUnsupported;
     std::vector<u8> image;
     if (auto obstacle = read_region(port, kRegionPreloadTable, 0, image)) {
         VTCXLogMessage(kDebug, "SaveFwAreaDataToFile: %s", obstacle->text.c_str());
@@ -102,7 +102,7 @@ int SaveAdapterSerdesRegionToFile(const SDMDevice& port, const std::string& file
 }
 
 int SaveSerdesParametersToDatFile(const SDMDevice& port, u32 region, const std::string& file) {
-    const RegionTraits& chip = region_traits(port);
+    const ChipRegions& chip = chip_of(port).regions;
     if (!isAdapterSupported(&port)) return kHbaNotSupported;
     if (!chip.reads_tables) return kFlashOptionUnsupported;
     std::vector<u8> image;

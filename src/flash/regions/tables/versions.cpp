@@ -25,7 +25,7 @@ TableVersion version_at(base::Bytes image, u16 major) {
 using Retriever = int (*)(const SDMDevice&, base::Bytes, Side);
 
 int read_from_adapter(const SDMDevice& port, u32 region, Retriever retrieve) {
-    if (!region_traits(port).reads_tables) return kHbaFeatureUnsupported;
+    if (!chip_of(port).regions.reads_tables) return kHbaFeatureUnsupported;
     std::vector<u8> image;
     if (auto obstacle = read_region(port, region, 0, image)) return obstacle->status();
     return retrieve(port, image, Side::Adapter);
@@ -35,7 +35,7 @@ int sign_of(std::strong_ordering order) { return order < 0 ? -1 : order > 0; }
 
 void print_version(const char* heading, const SDMDevice* port, const std::optional<std::string>& version) {
     dkmoPrint(heading);
-    if (port && !region_traits(*port).reads_tables)
+    if (port && !chip_of(*port).regions.reads_tables)
         dkmoPrint("\tCurrent Version: N/A\n");
     else
         dkmoPrint(version ? "\tCurrent Version: v" + *version + "\n" : "N/A\n");
@@ -64,7 +64,7 @@ u32 GetFwPreloadSignatureFromFile() { return GetFwPreloadVersion() ? GetFwPreloa
 
 int RetrieveFwPreloadVersion(const SDMDevice& port, base::Bytes image, Side side) {
     FwPreloadVersionRecord& record = made(*g_pFwPreloadVersion);
-    const PreloadForm* form = region_traits(port).preload;
+    const PreloadForm* form = chip_of(port).regions.preload;
     if (!form) return kSuccess;
     if (!base::holds(image, std::max(form->major, form->ids), sizeof(u32))) return kFlashRegionReadFailed;
     (side == Side::Adapter ? record.adapter : record.file) = version_at(image, form->major);
@@ -77,7 +77,7 @@ int RetrieveFwPreloadVersion(const SDMDevice& port, base::Bytes image, Side side
 
 int RetrieveSerdesVersion(const SDMDevice& port, base::Bytes image, Side side) {
     SerdesVersionRecord& record = made(*g_pSerdesVersion);
-    const SerdesForm* form = region_traits(port).serdes;
+    const SerdesForm* form = chip_of(port).regions.serdes;
     if (!form) return kHbaNotSupported;
     if (!base::holds(image, form->entries, sizeof(u16))) return kFlashRegionReadFailed;
     TableVersion version = version_at(image, form->major);
@@ -93,12 +93,12 @@ int GetFwPreloadVersionFromAdapter(const SDMDevice& port) {
 }
 
 int GetSerdesVersionFromAdapter(const SDMDevice& port) {
-    return read_from_adapter(port, serdes_form(region_traits(port)).region, RetrieveSerdesVersion);
+    return read_from_adapter(port, serdes_form(chip_of(port).regions).region, RetrieveSerdesVersion);
 }
 
 int GetFwPreloadVersionFromFile(const SDMDevice& port, const DataFile& file) {
     if (file.status() == kFileOpenFailed) return kFileOpenFailed;
-    const PreloadForm* form = region_traits(port).preload;
+    const PreloadForm* form = chip_of(port).regions.preload;
     if (!form) return kHbaFeatureUnsupported;
     std::vector<u8> image(form->region_size);
     if (int status = ValidateFirmwareDataFile(port, kRegionPreloadTable, file, image)) return status;
@@ -108,8 +108,8 @@ int GetFwPreloadVersionFromFile(const SDMDevice& port, const DataFile& file) {
 
 int GetSerdesVersionFromFile(const SDMDevice& port, const DataFile& file) {
     if (file.status() == kFileOpenFailed) return kFileOpenFailed;
-    if (!region_traits(port).reads_tables) return kHbaFeatureUnsupported;
-    const SerdesForm& form = serdes_form(region_traits(port));
+    if (!chip_of(port).regions.reads_tables) return kHbaFeatureUnsupported;
+    const SerdesForm& form = serdes_form(chip_of(port).regions);
     std::vector<u8> image(form.region_size);
     if (int status = ValidateFirmwareDataFile(port, form.region, file, image)) return status;
     return RetrieveSerdesVersion(port, image, Side::File);
@@ -131,7 +131,7 @@ std::string version_text(const TableVersion& version) {
 }
 
 std::string serdes_version_text(const SDMDevice& port, const TableVersion& version) {
-    const SerdesForm* form = region_traits(port).serdes;
+    const SerdesForm* form = chip_of(port).regions.serdes;
     return form && !form->is_part() ? base::format("%d.%d", version.major, version.minor)
                                     : version_text(version);
 }

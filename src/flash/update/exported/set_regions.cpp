@@ -3,7 +3,7 @@
 #include "flash/multiboot/status_records.h"
 
 #include "base/guard.h"
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
 #include "core/runtime/log.h"
 #include "hbacli/flash.h"
 #include "port/regions/access.h"

@@ -1,7 +1,7 @@
 // For host programs: versions as lines of text.
 #include "flash/update/versions.h"
 
-#include "core/board/chip_flash.h"
+#include "core/board/board.h"
 #include "core/model/host_info.h"
 #include "core/model/version_gates.h"
 #include "core/runtime/at_work.h"
@@ -17,7 +17,7 @@ namespace {
 void print_adapter_versions(const SDMDevice& port) {
     constexpr u32 kFirmwareKnown = 1, kEfiKnown = 2, kFcodeKnown = 4;
     const DEVICENODEPROPERTY& node = port.DeviceNodeProperty;
-    const ChipTraits& chip = chip_traits(port);
+    const Chip& chip = chip_of(port);
     std::string boot_code = CleanStr(base::field_text(node.OptionRomVersion));
     if (boot_code.find_first_of("123456789") == boot_code.npos) boot_code = "N/A";
     const std::string efi = node.BIValid & kEfiKnown ? two_parts(node.BIEfiVersion) : "N/A";
@@ -61,7 +61,7 @@ void print_new_versions(const MultibootVersions& v) {
 void print_image_version(const SDMDevice& port) {
     dkmoPrint("\n    Flash Image (CNA): ");
     MultibootVersions found = {};
-    if (chip_flash(port).method != FlashUpdateMethod::Kallor)
+    if (chip_of(port).flash.method != FlashUpdateMethod::Kallor)
         dkmoPrint("\tCurrent Version: N/A\n");
     else if (GetExistingCNAFlashImageVersions(port, found) != 0)
         dkmoPrint("N/A\n");

@@ -2,7 +2,7 @@
 #include "port/targets/link_speed.h"
 
 #include "base/text.h"
-#include "core/board/chip_fabric.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "fc/fabric/link_speed/set.h"
 #include "menus/engine/headers.h"
@@ -19,8 +19,9 @@ namespace {
 
 constexpr char kTitle[] = "adDMA Menu", kAdvancedTitle[] = "adDMA Menu (Advanced)";
 
-constexpr std::pair<OfferedSpeeds, int> kSpeeds[] = {{k1Gb, 0x1}, {k2Gb, 0x2},   {k4Gb, 0x4},
-                                                     {k8Gb, 0x8}, {k10Gb, 0x10}, {k16Gb, 0x16}};
+constexpr std::pair<OfferedSpeeds, int> kSpeeds[] = {{kSpeed1Gb, 0x1},   {kSpeed2Gb, 0x2},
+                                                     {kSpeed4Gb, 0x4},   {kSpeed8Gb, 0x8},
+                                                     {kSpeed10Gb, 0x10}, {kSpeed16Gb, 0x16}};
 
 // The choices of one visit. They stand in the list that the pickers show, which the beacon pages use too.
 struct PendingSpeeds {
@@ -67,9 +68,9 @@ u32 current_speed(const SDMDevice* port, const SDMTarget* target) {
 // Without a port for all of them, without a target for all of these. The value is 0 when the present speed is
 // not known.
 Chosen adDMASelectMenu(SDMDevice* port, const SDMTarget* target) {
-    unsigned offered = port ? chip_fabric(*port).offered : 0;
+    unsigned offered = port ? chip_of(*port).fabric.offered : 0;
     if (!port)
-        for (const auto& listed : GetMyDeviceList()) offered |= chip_fabric(*listed).offered_with_all;
+        for (const auto& listed : GetMyDeviceList()) offered |= chip_of(*listed).fabric.offered_with_all;
     std::vector<Choice> choices;
     for (const auto& [speed, code] : kSpeeds)
         if (offered & speed) choices.push_back({base::format("%-2x Gbps", code), code});
@@ -106,7 +107,7 @@ Picked<SDMTarget*> MENU_Display_Select_Targets_to_Set_Link_Speed(SDMDevice& port
 }
 
 int HBA_Configure_adDMA_SelectedTargets(SDMDevice& port) {
-    if (chip_fabric(port).fastest == 0) {
+    if (chip_of(port).fabric.fastest == 0) {
         say_not_supported(port);
         return kStay;
     }
@@ -133,7 +134,7 @@ int configure_targets_of_all_ports() {
             pending.apply(SetFCTargetLinkSpeedAllTargetsAllHBAs);
         } else if (!place.target) {
             return code == kToMainMenu ? code : kStay;
-        } else if (!chip_fabric(*place.port).single_targets_with_all) {
+        } else if (!chip_of(*place.port).fabric.single_targets_with_all) {
             say_and_wait("Configuration aborted. Selected device(s) not attached to a supported HBA!");
         } else {
             const Chosen chosen = adDMASelectMenu(place.port, place.target);

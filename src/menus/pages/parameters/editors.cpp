@@ -12,9 +12,9 @@ using PortRule = bool (*)(const SDMDevice& port);
 bool never(const SDMDevice&) { return false; }
 bool on_entry_boards(const SDMDevice& port) { return isDaskenAdapter(&port) > 0; }
 bool on_later_entry_boards(const SDMDevice& port) { return isDaskenAdapter(&port) == 2; }
-bool without_loop(const SDMDevice& port) { return on_entry_boards(port) || !nvram_traits(port).sets_loop; }
+bool without_loop(const SDMDevice& port) { return on_entry_boards(port) || !chip_of(port).nvram.sets_loop; }
 bool without_throttle(const SDMDevice& port) {
-    return on_entry_boards(port) || !nvram_traits(port).sets_throttle;
+    return on_entry_boards(port) || !chip_of(port).nvram.sets_throttle;
 }
 bool without_credits(const SDMDevice& port) { return !isCNAWithLROptionEnable(&port); }
 
@@ -63,7 +63,7 @@ int ConnectionOptionsMenu(ParameterEdits& edits) {
         return show_fixed(kTitle, label_of(choices, value, ""), Notice::kNone, Complaint::kWithLineEnd);
     };
     const SDMDevice* port = &edits.port;
-    if (nvram_traits(*port).prefers_point_to_point())
+    if (chip_of(*port).nvram.prefers_point_to_point)
         choices.push_back({"3-Point-to-Point, Otherwise Loop (VKA63xx HBA only)", kPointToPointPreferred});
     else if (on_entry_boards(*port))
         return fixed(kLoopPreferred);

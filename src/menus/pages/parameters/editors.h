@@ -2,7 +2,7 @@
 #pragma once
 #include <span>
 
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "fc/nvram/parameters/table.h"
 
 namespace menus {

@@ -50,7 +50,7 @@ int commit_and_leave(SDMDevice& port, const UserParameters& pending) {
 int ConfigParamsMenu(ParameterEdits& edits) {
     Menu menu = {"Configure Parameters Menu", {}};
     for (const ParameterEditor& editor : parameter_editors())
-        if (editor.offered[nvram_traits(edits.port).menu])
+        if (editor.offered[chip_of(edits.port).nvram.menu])
             menu.items.push_back({editor.label, [&] { return editor.open(edits); }});
     menu.items.push_back({"Commit Changes", [&] { return commit_and_leave(edits.port, edits.pending); }});
     menu.items.push_back({"Abort Changes", gives(kToPreviousMenu)});
@@ -75,7 +75,7 @@ int MENU_HBA_Parameters(SDMDevice& port) {
     Menu menu = {kTitle, {{"Display HBA Parameters", shows([&] { DisplayHBAParamsInfoByDevWWPN(port); })}}};
     if (isAdapterSupported(&port)) {
         menu.items.push_back({"Configure HBA Parameters", [&] { return ConfigHBAParameters(port); }});
-        if (nvram_traits(port).restores_in_menu())
+        if (chip_of(port).nvram.restores_in_menu)
             menu.items.push_back({"Restore Defaults", [&] { return restore_defaults(port); }});
     }
     menu.items.push_back(return_row(kToSecondLevel));

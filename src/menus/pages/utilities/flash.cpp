@@ -157,8 +157,8 @@ int update_early_chip(SDMDevice& adapter) {
 
 int HBA_UPDATE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
     if (!port) return HBA_UPDATE_BIOS_FCODE_SelectAllHbas();
-    return chip_traits(*port).loop_era ? update_early_chip(*port)
-                                       : BuildFlashUpdateMenu(FindSDMDeviceToUpdateFlash(*port));
+    return chip_of(*port).loop_era ? update_early_chip(*port)
+                                   : BuildFlashUpdateMenu(FindSDMDeviceToUpdateFlash(*port));
 }
 
 int HBA_SAVE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {

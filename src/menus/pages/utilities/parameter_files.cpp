@@ -1,5 +1,5 @@
 // Utilities for the HBA parameters as a whole: from a file, to a file, from another maker's template.
-#include "core/board/chip_nvram.h"
+#include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
@@ -61,7 +61,7 @@ Menu template_menu(const SDMDevice* port) {
     Menu menu = {kTemplatesTitle, {}, Complaint::kWithLineEnd};
     for (const auto& maker : kMakers) {
         const int type = FindOEMType(maker.label);
-        if (port && !nvram_traits(*port).oem_types.has(type)) continue;
+        if (port && !chip_of(*port).nvram.oem_types.has(type)) continue;
         if (type == 0 && !VTCXPreferenceGetKeyValue("node.config.oem47.template.enable")) continue;
         menu.items.push_back({maker.label, gives(FindOEMType(maker.takes_template_of))});
     }
@@ -70,7 +70,7 @@ Menu template_menu(const SDMDevice* port) {
 }
 
 int HBA_UPDATE_PARAMETERS_TEMPLATES_SelectHBAs(SDMDevice* port) {
-    if (port && (nvram_traits(*port).oem_types.empty() || isFCoECNA(port))) {
+    if (port && (chip_of(*port).nvram.oem_types.empty() || isFCoECNA(port))) {
         say_not_supported(*port);
         return kStay;
     }

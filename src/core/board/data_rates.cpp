@@ -1,4 +1,5 @@
-#include "core/board/chip_nvram.h"
+// The data rates of a port: those of its chip that its board has.
+#include "core/board/board.h"
 
 namespace {
 
@@ -18,7 +19,7 @@ constexpr struct {
 }  // namespace
 
 SmallSet data_rates(const SDMDevice& port) {
-    SmallSet rates = nvram_traits(port).data_rates;
+    SmallSet rates = chip_of(port).nvram.data_rates;
     for (const auto& board : kBoards)
         if (board.is_board(&port) > 0) rates.bits &= board.rates.bits;
     return rates;
