@@ -5,7 +5,6 @@
 #include <atomic>
 #include <condition_variable>
 #include <cstdio>
-#include <list>
 #include <mutex>
 #include <new>
 
@@ -19,10 +18,11 @@ class Queue {
   public:
     bool take(int (*goes_on)() = nullptr) {
         std::unique_lock lock(guard_);
-        const auto place = waiting_.emplace(waiting_.end());
+        Place place;
+        *link_to(nullptr) = &place;
         const auto has_ended = [&] { return goes_on && !goes_on(); };
-        changed_.wait(lock, [&] { return (!taken_ && place == waiting_.begin()) || has_ended(); });
-        waiting_.erase(place);
+        changed_.wait(lock, [&] { return (!taken_ && first_ == &place) || has_ended(); });
+        *link_to(&place) = place.next;
         changed_.notify_all();
         if (has_ended()) return false;
         return taken_ = true;
@@ -38,10 +38,19 @@ class Queue {
     }
 
   private:
-    struct Place {};
+    // On the stack of the one who waits: a turn needs no memory.
+    struct Place {
+        Place* next = nullptr;
+    };
+    Place** link_to(const Place* place) {
+        Place** link = &first_;
+        while (*link != place) link = &(*link)->next;
+        return link;
+    }
+
     std::mutex guard_;
     std::condition_variable changed_;
-    std::list<Place> waiting_;
+    Place* first_ = nullptr;
     bool taken_ = false;
 };
 
