@@ -12,13 +12,13 @@
 int main() {
     const Machine machine;
     const std::string path = machine.directory + "/image";
-    if (!base::file::replace(path, support::RomImageFile(0x100000).bytes()) ||
-        !std::freopen("/dev/null", "w", stdout))
-        return 1;
+    const auto image = support::RomImageFile(0x100000).bytes();
+    if (!base::file::replace(path, image) || !std::freopen("/dev/null", "w", stdout)) return 1;
 
     const auto start = std::chrono::steady_clock::now();
     const nic::OpenInterface open("eth4");
-    const nic::FlasherStatus status = nic::cv_r7_flash_from_romimage(open.handle(), "nic", path, true, true);
+    const nic::FlasherStatus status =
+        nic::cv_r7_flash_from_romimage(open.handle(), "nic", path, image, true, true);
     const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
     std::fprintf(stderr, "R7 update: status %u, %.2f s, %zu lines in the call log\n", status, took.count(),
                  machine.calls().size());
