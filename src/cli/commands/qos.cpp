@@ -8,6 +8,7 @@
 #include "cli/commands.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
+#include "core/runtime/per_command.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
 #include "fc/fabric/qos/commands.h"
@@ -78,7 +79,8 @@ constexpr Option kOptions[] = {
 };
 
 // The words from one "--vp" up to the next.
-Refusal ParsevPortQoSParameters(std::size_t start, std::size_t end, const Option*& type_in_use) {
+Refusal ParsevPortQoSParameters(std::size_t start, std::size_t end, const Option*& type_in_use,
+                                std::vector<UservPortQoSParameters>& requests) {
     VTCXLogMessage(kDebug, "ParsevPortQoSParameters: enter... startIndex = %zu", start);
     if (end - start < 4) return refuse_missing_input();
     UservPortQoSParameters request = {{}, kNotGiven, kNotGiven, kNotGiven, kNotGiven, 0, QOS_BW_SPEED_GBPS};
@@ -94,23 +96,23 @@ Refusal ParsevPortQoSParameters(std::size_t start, std::size_t end, const Option
         if (option->read == read_speed && is_one_of(word(at + 2), {"Gbps", "Mbps"}))
             request.speed_unit = is_one_of(word(++at + 1), {"Mbps"}) ? QOS_BW_SPEED_MBPS : QOS_BW_SPEED_GBPS;
     }
-    g_ParsingvPortList->push_back(request);
+    requests.push_back(request);
     return {};
 }
 
 Parsed parse_virtual_port_groups() {
     const Option* type_in_use = nullptr;
-    for (std::size_t start = 3, end; start <= word_count() && g_ParsingvPortList->size() < kMostGroups;
-         start = end) {
+    std::vector<UservPortQoSParameters> requests;
+    for (std::size_t start = 3, end; start <= word_count() && requests.size() < kMostGroups; start = end) {
         end = start + 1;
         while (end <= word_count() && !is_one_of(word(end), {"--vp"})) ++end;
-        if (auto bad = ParsevPortQoSParameters(start, end, type_in_use)) return *bad;
+        if (auto bad = ParsevPortQoSParameters(start, end, type_in_use, requests)) return *bad;
     }
-    return choose({.port = [](SDMDevice& port) { return UpdateVirtualPorts(port); }});
+    return choose({.port = [=](SDMDevice& port) { return UpdateVirtualPorts(port, requests); }});
 }
 
 Refusal read_fabric_group(const std::string& vf, const std::string& number, const std::string& pri,
-                          const std::string& level) {
+                          const std::string& level, std::vector<FabricPriority>& requests) {
     if (number.empty() || level.empty()) return refuse(kInputMissing, "Invalid/unsupported value!");
     if (!is_one_of(vf, {"--vf"})) return refuse_value(vf);
     const std::optional<int> fabric = parse_fabric_number(number);
@@ -119,15 +121,17 @@ Refusal read_fabric_group(const std::string& vf, const std::string& number, cons
     const std::optional<u64> priority = base::parse_number(level);
     if (!priority || *priority > kHighestFabricPriority)
         return refuse(kFabricValueInvalid, "Invalid QoS priority value!");
-    g_ParsingVSANList->push_back({*fabric, static_cast<int>(*priority)});
+    requests.push_back({*fabric, static_cast<int>(*priority)});
     return {};
 }
 
 Parsed parse_fabric_groups() {
     if (word_count() % 4 != 2) return refuse_missing_input();
+    std::vector<FabricPriority> requests;
     for (std::size_t at = 3; at < word_count(); at += 4)
-        if (auto bad = read_fabric_group(word(at), word(at + 1), word(at + 2), word(at + 3))) return *bad;
-    return choose({.port = [](SDMDevice& port) { return UpdateVirtualFabrics(port); }});
+        if (auto bad = read_fabric_group(word(at), word(at + 1), word(at + 2), word(at + 3), requests))
+            return *bad;
+    return choose({.port = [=](SDMDevice& port) { return UpdateVirtualFabrics(port, requests); }});
 }
 
 Parsed parse_info() {
@@ -198,10 +202,39 @@ constexpr Command kCommands[] = {
 
 const Subject kQosCommands = {kCommands};
 
+// ---- For host programs, which collect requests before they have them carried out ----
+
+namespace {
+PerCommand<std::vector<UservPortQoSParameters>> g_ParsingvPortList;
+PerCommand<std::vector<FabricPriority>> g_ParsingVSANList;
+}  // namespace
+
+int BuildUservPortQoSParameters(const UservPortQoSParameters* request) {
+    return at_work([&] {
+        if (!request) return kInputMissing;
+        g_ParsingvPortList->push_back(*request);
+        return kSuccess;
+    });
+}
+
+int UpdateVirtualPorts(SDMDevice* port) {
+    return at_work([&] {
+        return port ? UpdateVirtualPorts(*port, std::exchange(*g_ParsingvPortList, {}))
+                    : report_no_such_port();
+    });
+}
+
 int ParseVSANQoSParameters(const char* vf, const char* number, const char* pri, const char* priority) {
     return at_work([&]() -> int {
         if (!vf || !number || !pri || !priority) return kInputMissing;
-        const Refusal bad = read_fabric_group(vf, number, pri, priority);
+        const Refusal bad = read_fabric_group(vf, number, pri, priority, *g_ParsingVSANList);
         return bad ? bad->status : kSuccess;
+    });
+}
+
+int UpdateVirtualFabrics(SDMDevice* port) {
+    return at_work([&] {
+        return port ? UpdateVirtualFabrics(*port, std::exchange(*g_ParsingVSANList, {}))
+                    : report_no_such_port();
     });
 }

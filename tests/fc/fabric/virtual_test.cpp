@@ -74,6 +74,13 @@ TEST_F(Virtual, SharesGiveWayUnlessTheyAreLocked) {
               std::string::npos);
 }
 
+TEST_F(Virtual, RequestsOfAHostProgramAreCarriedOutOnce) {
+    ASSERT_EQ(ParseVSANQoSParameters("--vf", "99", "--pri", "8"), kFabricValueInvalid);
+    ASSERT_EQ(ParseVSANQoSParameters("--vf", "99", "--pri", "7"), 0);
+    EXPECT_EQ(UpdateVirtualFabrics(physical), kVfabricNotFound);
+    EXPECT_EQ(UpdateVirtualFabrics(physical), 0);
+}
+
 TEST_F(Virtual, TheDialogueEnablesAPortThenLocksItsShare) {
     int ends[2];
     ASSERT_EQ(pipe(ends), 0);

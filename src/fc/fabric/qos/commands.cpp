@@ -1,19 +1,13 @@
 #include "fc/fabric/qos/commands.h"
 
-#include <utility>
-
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "fc/fabric/virtual/fabrics.h"
 #include "fc/fabric/virtual/ports.h"
 #include "port/walk/told.h"
 #include "report/xml.h"
-
-PerCommand<std::vector<UservPortQoSParameters>> g_ParsingvPortList;
-PerCommand<std::vector<FabricPriority>> g_ParsingVSANList;
 
 namespace {
 
@@ -111,10 +105,11 @@ std::string GetVirtualPortStr(const QoSvPortEntry& port) {
     return (line + "\n    " + bar).substr(0, 255);
 }
 
-int UpdateVirtualPorts(const SDMDevice& port) {
+// The status of the last request that failed.
+int UpdateVirtualPorts(const SDMDevice& port, std::span<const UservPortQoSParameters> requests) {
     const PortBlocks document;
     int status = kSuccess;
-    for (const UservPortQoSParameters& request : std::exchange(*g_ParsingvPortList, {})) {
+    for (const UservPortQoSParameters& request : requests) {
         const Told told = outcome_of(carry_out(port, request), request);
         if (command.xml())
             document.add(nullptr, told);
@@ -126,10 +121,10 @@ int UpdateVirtualPorts(const SDMDevice& port) {
     return status;
 }
 
-int UpdateVirtualFabrics(const SDMDevice& port) {
+int UpdateVirtualFabrics(const SDMDevice& port, std::span<const FabricPriority> requests) {
     const PortBlocks document;
     const XmlPort element(&port);
-    for (const auto [id, priority] : std::exchange(*g_ParsingVSANList, {})) {
+    for (const auto [id, priority] : requests) {
         if (command.xml()) XML_EmitVirtualFabricHeaderFooter(id, true, true);
         if (!DoesVSANExist(id)) {
             report_in_place({kVfabricNotFound, no_such_fabric(id)});
@@ -168,20 +163,4 @@ int show_fabric_qos(const SDMDevice& port, std::optional<int> id) {
     if (id && !DoesVSANExist(*id)) return report(kVfabricNotFound, no_such_fabric(*id));
     id ? PrintVSANInfo(*find_fabric(*id)) : ListAllvSANs();
     return kSuccess;
-}
-
-int BuildUservPortQoSParameters(const UservPortQoSParameters* request) {
-    return at_work([&] {
-        if (!request) return kInputMissing;
-        g_ParsingvPortList->push_back(*request);
-        return kSuccess;
-    });
-}
-
-int UpdateVirtualPorts(SDMDevice* port) {
-    return at_work([&] { return port ? UpdateVirtualPorts(*port) : report_no_such_port(); });
-}
-
-int UpdateVirtualFabrics(SDMDevice* port) {
-    return at_work([&] { return port ? UpdateVirtualFabrics(*port) : report_no_such_port(); });
 }
