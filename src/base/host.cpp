@@ -110,6 +110,7 @@ void close_all_from(int first) {
     sigprocmask(SIG_BLOCK, &all, nullptr);
     std::signal(SIGCHLD, SIG_DFL);
     if (output >= 0) ::dup2(output, STDOUT_FILENO);
+    ::fcntl(STDOUT_FILENO, F_SETFD, 0);  // in a daemon without files the pipe itself may have this number
     if (told != kTold) ::dup2(told, kTold);
     ::fcntl(kTold, F_SETFD, FD_CLOEXEC);
     close_all_from(kTold + 1);  // the host's files and connections are its own

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <thread>
 
+#include "base/host.h"
 #include "core/model/model.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
@@ -73,12 +74,21 @@ void end_in_order() {
     end_process(engine_was_idle);
 }
 
+// One event may signal several times: a closing terminal does through its shell and by itself, and `timeout`
+// tells the process and its group. Nobody is in a hurry then, and a flash may be half written.
+int next_signal_of_another_event(u64 first_us) {
+    constexpr u64 kOneEvent_us = 1'000'000;
+    for (;;)
+        if (const int signal = next_signal(); base::host::now_us() - first_us > kOneEvent_us) return signal;
+}
+
 void watch() {
     next_signal();
+    const u64 first_us = base::host::now_us();
     g_signalHandlerInProgress = 1;
     VTCXLogMessage(kDebug, "Setting SignalHandlerInProcess to (%d).", g_signalHandlerInProgress);
     std::thread(end_in_order).detach();
-    int second = next_signal();  // the user does not want to wait
+    int second = next_signal_of_another_event(first_us);  // the user does not want to wait
     VTCXLogMessage(kDebug, "Already raised signal (%d)...", second);
     end_process(false);
 }

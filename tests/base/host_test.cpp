@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <csignal>
+
+#include "tests/support/child.h"
 
 // Threads that work on adapters block signals, and the engine ignores SIGPIPE.
 TEST(Programs, TakeSignalsWhateverTheirCallerDoesAboutThem) {
@@ -42,6 +45,15 @@ TEST(Programs, WriteWhereTheHostWritesWhenTheyOutliveIt) {
     const auto result = base::host::run({"echo", "said"}, base::host::Output::OfTheHost);
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "said\n");
     EXPECT_EQ(result.output, "");
+}
+
+TEST(Programs, WriteToADaemonThatHasNoFilesOpen) {
+    Child daemon([](Child&) {
+        for (int file : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) close(file);
+        const base::host::RunResult result = base::host::run({"echo", "said"});
+        return result.exit_code == 0 && result.output == "said\n" ? 0 : 1;
+    });
+    EXPECT_EQ(daemon.result(), 0);
 }
 
 TEST(Programs, ThatCannotBeStartedGive127) {

@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <thread>
 
+#include "base/host.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/terminal.h"
@@ -35,7 +36,10 @@ int run_test(bool obeys) {
     pressed_key('q');
     raise_in_worker(SIGINT);
     while (g_DiagState != kTestStopped) std::this_thread::yield();
-    if (!obeys) raise_in_worker(SIGTERM);  // ends the process at once
+    if (!obeys) {
+        base::host::wait(std::chrono::seconds(2));  // nearer signals may come from one event
+        raise_in_worker(SIGTERM);                   // ends the process at once
+    }
     while (!obeys) pause();
     return std::fputs("test ended", stderr);
 }
@@ -65,13 +69,16 @@ TEST(SignalThread, EndTheTestAndRestoreTheTerminal) {
     close(keyboard);
 }
 
-void interrupted_writes() {
+void interrupted_writes(std::initializer_list<int> signals) {
     AtWork in_use;
     install_signal_handlers();
     for (const char* adapter : {"first", "second"}) {
         WritingAdapter writing;
-        std::raise(SIGTERM);
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));  // ample time for the watcher to end us
+        for (int signal : signals) {
+            std::raise(signal);
+            std::this_thread::sleep_for(
+                std::chrono::milliseconds(50));  // ample time for the watcher to end us
+        }
         WritingAdapter its_vpd;
         std::fprintf(stderr, "%s written", adapter);
     }
@@ -79,8 +86,11 @@ void interrupted_writes() {
 
 TEST(SignalThread, WaitForTheAdapterThatIsBeingWritten) {
     Machine machine;
-    EXPECT_EXIT(
-        interrupted_writes(), [](int) { return true; }, "^first written$");
+    for (auto signals : {std::initializer_list<int>{SIGTERM},
+                         {SIGHUP, SIGHUP},     // a terminal that is closed, of itself and through its shell
+                         {SIGTERM, SIGTERM}})  // `timeout`, to the process and its group
+        EXPECT_EXIT(
+            interrupted_writes(signals), [](int) { return true; }, "^first written$");
 }
 
 void interrupted_host(bool in_command) {
