@@ -144,10 +144,11 @@ Parsed parse_info() {
         return choose({.port = [=](SDMDevice& port) { return show_fabric_qos(port, fabric); }});
     }
     if (!is_one_of(word(4), {"--vp"})) return refuse_value(word(4));
-    if (ParseVportParameters(kListVportQos, word(5).c_str())) return refuse_name();
+    std::optional<base::Wwn> name;
+    if (parse_vport_name(kListVportQos, word(5), name)) return refuse_name();
     if (word_count() == 6 && !is_one_of(word(6), {"--spd", "--per"})) return refuse_value(word(6));
     const i16 view = is_one_of(word(6), {"--spd"}) ? kAsRate : kAsPercent;
-    return choose({.port = [=](SDMDevice& port) { return show_virtual_port_qos(port, view); }});
+    return choose({.port = [=](SDMDevice& port) { return show_virtual_port_qos(port, name, view); }});
 }
 
 Parsed parse_qos() {

@@ -11,7 +11,7 @@ Parsed choose_for_physical_port(std::function<int(SDMDevice&)> operation) {
     return choose({.port = std::move(operation), .refuses = kVirtualPorts | kIoctlDriver});
 }
 
-Parsed choose_change(int (*change)(SDMDevice&)) {
+Parsed choose_change(std::function<int(SDMDevice&)> change) {
     return choose_for_physical_port([=](SDMDevice& port) {
         return IsLinuxVPortSupportsDriver() ? change(port) : report_unsupported_driver();
     });
@@ -23,17 +23,20 @@ Parsed refuse_digits() {
 }
 
 Parsed parse_create() {
-    const int status = ParseVportParameters(kCreateVport, word(4).c_str());
+    std::optional<u8> byte;
+    const int status = parse_user_byte(word(4), byte);
     if (status == kVportByteReserved)
         return refuse(status, "The supplied hexadecimal value is currently preserved for physical HBA (" +
                                   word(4) + ")!");
-    return status ? refuse_digits() : choose_change(CreateVirtualPortHBA);
+    if (status) return refuse_digits();
+    return choose_change([=](SDMDevice& port) { return CreateVirtualPortHBA(port, byte); });
 }
 
 // Only the menus bind: a binding would end with the command.
 Parsed parse_binding() {
     if (!is_one_of(word(3), {"bind", "unbind"})) return refuse(kOptionValueUnrecognized, kUnrecognized);
-    if (ParseVportParameters(kBindVport, word(4).c_str())) return refuse_digits();
+    std::optional<base::Wwn> name;
+    if (parse_vport_name(kBindVport, word(4), name)) return refuse_digits();
     if (!parse_fabric_number(word(5))) return refuse(kFabricValueInvalid, "Invalid Virtual Fabric number!");
     return choose_for_physical_port([](SDMDevice&) { return report_disabled(); });
 }
@@ -45,10 +48,13 @@ Parsed parse_virtual_ports() {
     if (word_count() == 3 || !is_one_of(word(3), {"list", "create", "delete"})) return refuse_missing_input();
     if (is_one_of(word(3), {"create"})) return parse_create();
     const bool lists = is_one_of(word(3), {"list"});
-    if (ParseVportParameters(lists ? kListVports : kDeleteVports, word(4).c_str()))
+    std::optional<base::Wwn> name;
+    if (parse_vport_name(lists ? kListVports : kDeleteVports, word(4), name))
         return refuse(kVportNameInvalid, "Invalid virtual port WWPN!");
-    return lists ? choose_for_physical_port(CmdLineListVirtualPortsHBA)
-                 : choose_change(CmdLineDeleteVirtualPortHBA);
+    if (lists)
+        return choose_for_physical_port(
+            [=](SDMDevice& port) { return CmdLineListVirtualPortsHBA(port, name); });
+    return choose_change([=](SDMDevice& port) { return CmdLineDeleteVirtualPortHBA(port, name); });
 }
 
 constexpr char VirtualPortUsage[] = R"(   -vp <hba instance>|<hba wwpn> list all

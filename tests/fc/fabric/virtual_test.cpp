@@ -31,7 +31,6 @@ struct Virtual : HostWithPorts {
 };
 
 TEST_F(Virtual, APortThatTheLibraryDoesNotListIsTakenBack) {
-    ASSERT_EQ(ParseVportParameters(kCreateVport, "Auto"), 0);
     machine.fault("SDVportGetinfo", "fc4", SDM_NOT_FOUND);
     EXPECT_EQ(CreateVirtualPortHBA(*physical), kVportCreateFailed);
     EXPECT_EQ(read_virtual_ports(*physical).size(), 2u);
@@ -65,7 +64,7 @@ TEST_F(Virtual, SharesGiveWayUnlessTheyAreLocked) {
     EXPECT_EQ(shares(), std::pair(5, 50));
 
     command.bSilent = false;
-    auto shown = [&](i16 view) { return printed_by([&] { show_virtual_port_qos(*physical, view); }); };
+    auto shown = [&](i16 view) { return printed_by([&] { show_virtual_port_qos(*physical, {}, view); }); };
     EXPECT_NE(
         shown(kAsPercent).find(" [BW] [Percent] [5%] [QoSSettingEnable] [Unlocked]\n    \xFE\xFE\xFE\n"),
         std::string::npos);

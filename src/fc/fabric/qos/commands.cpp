@@ -138,9 +138,8 @@ int UpdateVirtualFabrics(const SDMDevice& port, std::span<const FabricPriority> 
     return kSuccess;
 }
 
-int show_virtual_port_qos(const SDMDevice& port, i16 view) {
+int show_virtual_port_qos(const SDMDevice& port, const std::optional<base::Wwn>& name, i16 view) {
     if (!IsQoSSupportedDevice(port.DeviceChipProperty.DeviceID)) return report_unsupported_feature(port);
-    const std::optional<base::Wwn>& name = g_UserVPortOption->name;
     const XmlDocument document;
     const XmlPort element(&port);
     bool shown = false;

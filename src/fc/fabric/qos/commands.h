@@ -9,9 +9,9 @@ struct FabricPriority {
 int UpdateVirtualPorts(const SDMDevice& port, std::span<const UservPortQoSParameters> requests);
 int UpdateVirtualFabrics(const SDMDevice& port, std::span<const FabricPriority> requests);
 
-// The virtual ports of g_UserVPortOption; shares are shown kAsPercent or kAsRate.
-int show_virtual_port_qos(const SDMDevice& port, i16 view);
-int show_fabric_qos(const SDMDevice& port, std::optional<int> fabric);  // without one: all
+// The one that is named, or all. Shares are shown kAsPercent or kAsRate.
+int show_virtual_port_qos(const SDMDevice& port, const std::optional<base::Wwn>& name, i16 view);
+int show_fabric_qos(const SDMDevice& port, std::optional<int> fabric);
 
 // " [Priority] [High] [QoSSettingEnable]"; a share has a bar in a second line.
 std::string GetVirtualPortStr(const QoSvPortEntry& port);

@@ -86,10 +86,10 @@ std::optional<VPORT_INFO> FindVPortByVPortID(const SDMDevice& port, u32 id) {
     return std::nullopt;
 }
 
-int CreateVirtualPortHBA(SDMDevice& port) {
+int CreateVirtualPortHBA(SDMDevice& port, std::optional<u8> user_byte) {
     if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
     base::Wwn name;
-    const int refused = GenerateVPortWWN(port, name);
+    const int refused = GenerateVPortWWN(port, user_byte, name);
     const std::string shown = base::to_text(name), model = model_text(port);
     if (refused)
         return report(refused, base::format("Duplicate vPort WWPN %s (HBA instance %u - %s!", shown.c_str(),

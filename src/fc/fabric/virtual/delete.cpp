@@ -4,7 +4,6 @@
 #include "core/model/ports.h"
 #include "core/model/qos.h"
 #include "core/runtime/at_work.h"
-#include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "core/runtime/writing.h"
@@ -90,14 +89,13 @@ int delete_several(const SDMDevice& port, Which which) {
 
 }  // namespace
 
-int DeleteVirtualPortHBA(SDMDevice& port) {
+int DeleteVirtualPortHBA(SDMDevice& port, const std::optional<base::Wwn>& name) {
     if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
-    return g_UserVPortOption->name ? delete_named(port, *g_UserVPortOption->name)
-                                   : delete_several(port, Which::kMarked);
+    return name ? delete_named(port, *name) : delete_several(port, Which::kMarked);
 }
 
-int CmdLineDeleteVirtualPortHBA(SDMDevice& port) {
-    if (g_UserVPortOption->name || !chip_of(port).virtual_ports) return DeleteVirtualPortHBA(port);
+int CmdLineDeleteVirtualPortHBA(SDMDevice& port, const std::optional<base::Wwn>& name) {
+    if (name || !chip_of(port).virtual_ports) return DeleteVirtualPortHBA(port, name);
     return delete_several(port, Which::kAll);
 }
 
@@ -106,21 +104,5 @@ int DeleteVirtualPort(const VirtualPortRequest* request) {
         const SDMDevice* port =
             request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
         return port && delete_on_adapter(*port, request->vport_id) ? kSuccess : kVportDeleteFailed;
-    });
-}
-
-int DeletevPortInAdapterList(AdapterEntry* entry) {
-    return at_work([&]() -> int {
-        if (!entry) return report_no_adapters();
-        const std::optional<base::Wwn> name = g_UserVPortOption->name;
-        if (!name) {
-            SDMDevice* port = FindDeviceInDeviceListByAdapterEntry(entry);
-            return port ? CmdLineDeleteVirtualPortHBA(*port) : report_no_adapters();
-        }
-        if (entry->WWPN != *name) return kHbaNotFound;
-        const AdapterEntry* physical = FindPhysicalAdapterEntryByVirtualPortInAdapterList(entry);
-        const SDMDevice* port = physical ? FindDeviceInDeviceListByDeviceWWPN(physical->WWPN) : nullptr;
-        return port ? delete_named(*port, *name)
-                    : report(kVportNotFound, no_such_virtual_port(*name, entry->Number));
     });
 }

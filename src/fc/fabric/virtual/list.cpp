@@ -1,14 +1,9 @@
 // Virtual ports as the user sees them.
 #include "core/board/board.h"
-#include "core/model/driver_kind.h"
 #include "core/model/port_state.h"
 #include "core/model/ports.h"
-#include "core/model/virtual_ports.h"
-#include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
-#include "core/runtime/log.h"
 #include "fc/fabric/virtual/ports.h"
-#include "port/info/general_info.h"
 #include "report/fields.h"
 #include "report/report.h"
 
@@ -52,23 +47,6 @@ constexpr Field<Values> kXml[] = {
     {"BoundVF", &Values::fabric},
 };
 
-int list_from_library(const SDMDevice& port) {
-    if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
-    const std::optional<base::Wwn>& name = g_UserVPortOption->name;
-    const XmlDocument document;
-    bool listed = false;
-    for (const VPORT_INFO& found : read_virtual_ports(port)) {
-        SDMDevice* virtual_port = FindDeviceInDeviceListByDeviceWWPN(found.wwpn);
-        if (!isVirtualPortHBA(virtual_port) || (name && *name != virtual_port->port())) continue;
-        command.xml() ? XML_EmitHBAGenInfo(*virtual_port, false, true) : PrintHBAGenInfos(*virtual_port);
-        listed = true;
-    }
-    if (listed) return kSuccess;
-    if (!name) return report_no_virtual_ports(port);
-    return report(kVportNone, base::format("Virtual port (%s) not found on this HBA (Instance %d)!",
-                                           base::to_text(*name).c_str(), port.DeviceNumber));
-}
-
 }  // namespace
 
 std::string no_such_virtual_port(const base::Wwn& name, u32 instance) {
@@ -98,9 +76,8 @@ int XML_EmitVirtualPortInfo(const AdapterEntry& entry) {
     return kSuccess;
 }
 
-int ListVirtualPortsHBA(SDMDevice& port) {
+int ListVirtualPortsHBA(SDMDevice& port, const std::optional<base::Wwn>& name) {
     if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
-    const std::optional<base::Wwn>& name = g_UserVPortOption->name;
     const XmlDocument document;
     std::optional<int> status;
     for (const AdapterEntry* entry : virtual_ports_of(port))
@@ -111,38 +88,7 @@ int ListVirtualPortsHBA(SDMDevice& port) {
                 : report_no_virtual_ports(port);
 }
 
-int CmdLineListVirtualPortsHBA(SDMDevice& port) {
-    if (!g_UserVPortOption->name) UpdateAllAdapterEntryNodesInAdapterList(&port, 1);
-    return ListVirtualPortsHBA(port);
-}
-
-int ListVirtualPortsHBA_1(SDMDevice* port) {
-    return at_work([&] { return port ? list_from_library(*port) : report_no_such_port(); });
-}
-
-AdapterEntry* FindAdapterInAdapterListByWWN(const u8* port_name8) {
-    return port_name8 ? FindAdapterInAdapterListByWWN(base::load_record<base::Wwn>({port_name8, 8}))
-                      : nullptr;
-}
-
-// The system's own driver would tell them by an instance number that only that platform has.
-SDMDevice* FindSolarisVirtualPort(const SDMDevice* port, const char* serial_number, u32 id) {
-    SDMDevice* found = nullptr;
-    at_work([&] {
-        if (!port || !serial_number || isVirtualPortHBA(port) || port->port_id().empty() || isCVXDriver(port))
-            return 0;
-        for (const auto& record : GetDeviceList()) {
-            const base::Wwn name = record->port();
-            if (!isVirtualPortHBA(record.get()) || GetVirtualPortID(*record) != id || name == port->port() ||
-                name != virtual_name(port->port(), name.bytes[1]) ||
-                !base::same_word(GetAdapterSerialNoFromAPIs(record.get()), serial_number))
-                continue;
-            CoreLogMessage(kDebug, "FindSolarisVirtualPort: Found vPort %u, WWPN %s", id,
-                           base::to_text(name).c_str());
-            found = record.get();
-            break;
-        }
-        return 0;
-    });
-    return found;
+int CmdLineListVirtualPortsHBA(SDMDevice& port, const std::optional<base::Wwn>& name) {
+    if (!name) UpdateAllAdapterEntryNodesInAdapterList(&port, 1);
+    return ListVirtualPortsHBA(port, name);
 }

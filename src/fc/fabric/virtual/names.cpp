@@ -3,14 +3,12 @@
 #include <random>
 
 #include "base/cli_status.h"
-#include "base/guard.h"
 #include "base/host.h"
 #include "base/text.h"
 #include "core/model/virtual_ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
 
-PerCommand<UserVPortOption> g_UserVPortOption;
 i32 g_VPortWWNs[kVirtualPortSlots];
 
 namespace {
@@ -29,10 +27,26 @@ std::vector<u8> free_bytes(const base::Wwn& physical_name) {
     return bytes;
 }
 
+}  // namespace
+
+int parse_vport_name(VportCommand command, const std::string& text, std::optional<base::Wwn>& name) {
+    if (command < kBindVport && base::same_word(text, "all")) {
+        name.reset();
+        VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=0 Mode=all", command);
+        return kSuccess;
+    }
+    base::Wwn typed;
+    if (!read_typed_name(text, typed.bytes)) return kVportNameInvalid;
+    name = typed;
+    VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=1 WWPN=%s", command,
+                   base::to_text(typed).c_str());
+    return kSuccess;
+}
+
 // Up to four digits are taken, of which the first two count.
-int parse_user_byte(std::string_view text) {
-    g_UserVPortOption->user_byte.reset();
+int parse_user_byte(const std::string& text, std::optional<u8>& byte) {
     if (base::same_word(text, "auto")) {
+        byte.reset();
         VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=0 Mode=Auto", kCreateVport);
         return kSuccess;
     }
@@ -40,33 +54,9 @@ int parse_user_byte(std::string_view text) {
         std::ranges::any_of(text, [](char c) { return base::hex_digit(c) < 0; }))
         return kVportNameInvalid;
     if (is_reserved_byte(*base::parse_number(text, 16))) return kVportByteReserved;
-    g_UserVPortOption->user_byte = static_cast<u8>(*base::parse_number(text.substr(0, 2), 16));
-    VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=1 Hex=%02X", kCreateVport,
-                   *g_UserVPortOption->user_byte);
+    byte = static_cast<u8>(*base::parse_number(text.substr(0, 2), 16));
+    VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=1 Hex=%02X", kCreateVport, *byte);
     return kSuccess;
-}
-
-int parse_name(int command_type, const std::string& text) {
-    if (command_type < kBindVport && base::same_word(text, "all")) {
-        g_UserVPortOption->name.reset();
-        VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=0 Mode=all", command_type);
-        return kSuccess;
-    }
-    base::Wwn name;
-    if (!read_typed_name(text, name.bytes)) return kVportNameInvalid;
-    g_UserVPortOption->name = name;
-    VTCXLogMessage(kDebug, "AddUserVPortParameters: Cmd=%d GenType=1 WWPN=%s", command_type,
-                   base::to_text(name).c_str());
-    return kSuccess;
-}
-
-}  // namespace
-
-int ParseVportParameters(int command_type, const char* text) {
-    if (!text || command_type < kListVports || command_type > kNameVport) return kVportNameInvalid;
-    return base::guarded(kOutOfMemory, [&] {
-        return command_type == kCreateVport ? parse_user_byte(text) : parse_name(command_type, text);
-    });
 }
 
 base::Wwn virtual_name(base::Wwn name, int byte) {
@@ -77,9 +67,9 @@ base::Wwn virtual_name(base::Wwn name, int byte) {
 bool is_reserved_byte(u64 byte) { return byte <= 3; }  // the ports of a board have them
 bool isUniqueVirtualPortWWPN(const base::Wwn& name) { return !FindAdapterInAdapterListByWWN(name); }
 
-int GenerateVPortWWN(const SDMDevice& port, base::Wwn& name) {
+int GenerateVPortWWN(const SDMDevice& port, std::optional<u8> user_byte, base::Wwn& name) {
     const std::vector<u8> free = free_bytes(port.port());
-    const u8 byte = g_UserVPortOption->user_byte.value_or(free.empty() ? 0 : free[0]);
+    const u8 byte = user_byte.value_or(free.empty() ? 0 : free[0]);
     name = virtual_name(port.port(), byte);
     return std::ranges::count(free, byte) ? kSuccess : kVportNameDuplicate;
 }

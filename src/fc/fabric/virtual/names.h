@@ -1,9 +1,7 @@
-// Which virtual ports a command means, and the names of new ones: that of the physical port with another
-// second byte.
+// The names of virtual ports: that of the physical port with another second byte.
 #pragma once
 #include "base/names.h"
 #include "core/board/device.h"
-#include "core/runtime/per_command.h"
 #include "hbacli/virtual_ports.h"
 
 enum VportCommand : int {
@@ -16,19 +14,16 @@ enum VportCommand : int {
     kNameVport
 };
 
-// Filled by ParseVportParameters(): 0; kVportNameInvalid, or kVportByteReserved.
-struct UserVPortOption {
-    std::optional<base::Wwn> name;  // none: all that are marked
-    std::optional<u8> user_byte;    // none: any free one
-};
-extern PerCommand<UserVPortOption> g_UserVPortOption;
+// None for "all" and "auto"; what is refused leaves it alone. 0; kVportNameInvalid, or kVportByteReserved.
+int parse_vport_name(VportCommand command, const std::string& text, std::optional<base::Wwn>& name);
+int parse_user_byte(const std::string& text, std::optional<u8>& byte);
 
 base::Wwn virtual_name(base::Wwn physical_name, int byte);
 bool is_reserved_byte(u64 byte);
 bool isUniqueVirtualPortWWPN(const base::Wwn& name);
 
-// Its node name, too. 0, or kVportNameDuplicate with the name that was refused.
-int GenerateVPortWWN(const SDMDevice& port, base::Wwn& name);
+// Its node name, too; without a byte any free one. 0, or kVportNameDuplicate with the name that was refused.
+int GenerateVPortWWN(const SDMDevice& port, std::optional<u8> user_byte, base::Wwn& name);
 
 // The bytes that the menus offer, g_VPortWWNs.
 void initVPortWWNArray();

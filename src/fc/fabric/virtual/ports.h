@@ -1,18 +1,18 @@
-// Creating, deleting and listing the virtual ports of a physical port. Which ones, g_UserVPortOption says.
-// Each operation tells the user what came of it.
+// Creating, deleting and listing the virtual ports of a physical port. Each operation tells the user what
+// came of it.
 #pragma once
 #include "fc/fabric/virtual/marks.h"
 #include "fc/fabric/virtual/names.h"
 
-int CreateVirtualPortHBA(SDMDevice& port);
+int CreateVirtualPortHBA(SDMDevice& port, std::optional<u8> user_byte = {});  // without one: any free name
 
-// Where the option says "all", those that are marked.
-int DeleteVirtualPortHBA(SDMDevice& port);
-int ListVirtualPortsHBA(SDMDevice& port);
+// The one that is named, or those that are marked.
+int DeleteVirtualPortHBA(SDMDevice& port, const std::optional<base::Wwn>& name = {});
+int ListVirtualPortsHBA(SDMDevice& port, const std::optional<base::Wwn>& name = {});
 
-// These mark them first.
-int CmdLineDeleteVirtualPortHBA(SDMDevice& port);
-int CmdLineListVirtualPortsHBA(SDMDevice& port);
+// The one that is named, or all.
+int CmdLineDeleteVirtualPortHBA(SDMDevice& port, const std::optional<base::Wwn>& name);
+int CmdLineListVirtualPortsHBA(SDMDevice& port, const std::optional<base::Wwn>& name);
 
 int PrintVirtualPortInfo(const AdapterEntry& entry);
 int XML_EmitVirtualPortInfo(const AdapterEntry& entry);  // a document, or a section of one

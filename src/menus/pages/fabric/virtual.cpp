@@ -39,7 +39,6 @@ int mark_virtual_ports(SDMDevice& port, const char* title) {
 int ListVirtualPortsSelectionMenu(SDMDevice& port) {
     for (;;) {
         if (const int code = mark_virtual_ports(port, "Display vPorts Menu"); code != kProceed) return code;
-        ParseVportParameters(kListVports, "all");
         ListVirtualPortsHBA(port);
         UpdateAllAdapterEntryNodesInAdapterList(&port, 0);
         wait_for_enter();
@@ -49,7 +48,6 @@ int ListVirtualPortsSelectionMenu(SDMDevice& port) {
 int DeleteVirtualPortsSelectionMenu(SDMDevice& port) {
     if (const int code = mark_virtual_ports(port, "Delete vPorts Menu"); code != kProceed) return code;
     const std::size_t before = virtual_ports_of(port).size();
-    ParseVportParameters(kDeleteVports, "all");
     DeleteVirtualPortHBA(port);
     g_bVirtualPortConfigChanged |= virtual_ports_of(port).size() != before;
     UpdateAllAdapterEntryNodesInAdapterList(&port, 0);

@@ -25,16 +25,15 @@ int GetMaxvPortsCreateMenu(const SDMDevice& port) {
                     available, 4, refusal}));
 }
 
-bool create(SDMDevice& port) {
-    const bool created = CreateVirtualPortHBA(port) == 0;
+bool create(SDMDevice& port, std::optional<u8> byte = {}) {
+    const bool created = CreateVirtualPortHBA(port, byte) == 0;
     g_bVirtualPortConfigChanged |= created;
     return created;
 }
 
 void commit(SDMDevice& port) {
     for (i32 byte : GetVPortWWNArray())
-        if (ParseVportParameters(kCreateVport, base::format("%02X", byte).c_str()) != 0 || !create(port))
-            return;
+        if (!create(port, static_cast<u8>(byte))) return;
     say_and_wait(base::format(
         "Configuration changed, %zu new vPort(s) have been created successfully. A manual refresh is needed "
         "at this time to ensure a duplicate WWN is not already created or the max number of vPorts have been "
@@ -52,21 +51,21 @@ int generate(SDMDevice& port, int count) {
 }
 
 int create_with_any_names(SDMDevice& port, int count) {
-    ParseVportParameters(kCreateVport, "Auto");
     while (count-- > 0) create(port);
     wait_for_enter();
     return kStay;
 }
 
 int create_with_typed_names(SDMDevice& port, int count) {
-    auto take = [](const std::string& text) {
-        const bool good = ParseVportParameters(kCreateVport, text.c_str()) == 0;
+    std::optional<u8> byte;
+    auto take = [&](const std::string& text) {
+        const bool good = parse_user_byte(text, byte) == 0;
         if (!good) say(kInvalidName);
         return good;
     };
     while (count-- > 0) {
         if (!ask_name_byte(port, "", take)) continue;
-        create(port);
+        create(port, byte);
         wait_for_enter();
     }
     return kStay;

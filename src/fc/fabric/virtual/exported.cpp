@@ -1,0 +1,96 @@
+// Virtual ports for host programs. They say which ones they mean before they list or delete them.
+#include "base/guard.h"
+#include "base/text.h"
+#include "core/board/board.h"
+#include "core/model/driver_kind.h"
+#include "core/model/port_state.h"
+#include "core/model/ports.h"
+#include "core/model/virtual_ports.h"
+#include "core/runtime/at_work.h"
+#include "core/runtime/command.h"
+#include "core/runtime/log.h"
+#include "core/runtime/per_command.h"
+#include "fc/fabric/virtual/ports.h"
+#include "port/info/general_info.h"
+#include "report/report.h"
+#include "report/xml.h"
+
+namespace {
+
+PerCommand<std::optional<base::Wwn>> g_UserVPortOption;  // none: all
+
+int list_from_library(const SDMDevice& port) {
+    if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
+    const std::optional<base::Wwn>& name = *g_UserVPortOption;
+    const XmlDocument document;
+    bool listed = false;
+    for (const VPORT_INFO& found : read_virtual_ports(port)) {
+        SDMDevice* virtual_port = FindDeviceInDeviceListByDeviceWWPN(found.wwpn);
+        if (!isVirtualPortHBA(virtual_port) || (name && *name != virtual_port->port())) continue;
+        command.xml() ? XML_EmitHBAGenInfo(*virtual_port, false, true) : PrintHBAGenInfos(*virtual_port);
+        listed = true;
+    }
+    if (listed) return kSuccess;
+    if (!name) return report_no_virtual_ports(port);
+    return report(kVportNone, base::format("Virtual port (%s) not found on this HBA (Instance %d)!",
+                                           base::to_text(*name).c_str(), port.DeviceNumber));
+}
+
+}  // namespace
+
+int ParseVportParameters(int command_type, const char* text) {
+    if (!text || command_type < kListVports || command_type > kNameVport) return kVportNameInvalid;
+    return base::guarded(kOutOfMemory, [&] {
+        std::optional<u8> byte;
+        return command_type == kCreateVport
+                   ? parse_user_byte(text, byte)
+                   : parse_vport_name(static_cast<VportCommand>(command_type), text, *g_UserVPortOption);
+    });
+}
+
+int ListVirtualPortsHBA_1(SDMDevice* port) {
+    return at_work([&] { return port ? list_from_library(*port) : report_no_such_port(); });
+}
+
+int DeletevPortInAdapterList(AdapterEntry* entry) {
+    return at_work([&]() -> int {
+        if (!entry) return report_no_adapters();
+        const std::optional<base::Wwn> name = *g_UserVPortOption;
+        if (!name) {
+            SDMDevice* port = FindDeviceInDeviceListByAdapterEntry(entry);
+            return port ? CmdLineDeleteVirtualPortHBA(*port, name) : report_no_adapters();
+        }
+        if (entry->WWPN != *name) return kHbaNotFound;
+        const AdapterEntry* physical = FindPhysicalAdapterEntryByVirtualPortInAdapterList(entry);
+        SDMDevice* port = physical ? FindDeviceInDeviceListByDeviceWWPN(physical->WWPN) : nullptr;
+        return port ? DeleteVirtualPortHBA(*port, name)
+                    : report(kVportNotFound, no_such_virtual_port(*name, entry->Number));
+    });
+}
+
+AdapterEntry* FindAdapterInAdapterListByWWN(const u8* port_name8) {
+    return port_name8 ? FindAdapterInAdapterListByWWN(base::load_record<base::Wwn>({port_name8, 8}))
+                      : nullptr;
+}
+
+// The system's own driver would tell them by an instance number that only that platform has.
+SDMDevice* FindSolarisVirtualPort(const SDMDevice* port, const char* serial_number, u32 id) {
+    SDMDevice* found = nullptr;
+    at_work([&] {
+        if (!port || !serial_number || isVirtualPortHBA(port) || port->port_id().empty() || isCVXDriver(port))
+            return 0;
+        for (const auto& record : GetDeviceList()) {
+            const base::Wwn name = record->port();
+            if (!isVirtualPortHBA(record.get()) || GetVirtualPortID(*record) != id || name == port->port() ||
+                name != virtual_name(port->port(), name.bytes[1]) ||
+                !base::same_word(GetAdapterSerialNoFromAPIs(record.get()), serial_number))
+                continue;
+            CoreLogMessage(kDebug, "FindSolarisVirtualPort: Found vPort %u, WWPN %s", id,
+                           base::to_text(name).c_str());
+            found = record.get();
+            break;
+        }
+        return 0;
+    });
+    return found;
+}
