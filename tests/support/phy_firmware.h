@@ -1,4 +1,4 @@
-// Firmware files for the PHY, in Intel HEX.
+// Files for the PHY: its firmware, in Intel HEX, and its settings.
 #pragma once
 #include "base/checksum.h"
 #include "base/names.h"
@@ -17,4 +17,13 @@ inline std::string phy_firmware(int blocks, u8 version) {
     for (int half = 0; half < 2 * blocks; ++half)
         text += hex_line(static_cast<u16>(0x400 + 32 * half), std::vector<u8>(32, version));
     return text + kLastHexLine;
+}
+
+// The global NVRAM, which has them; `board` is a subsystem id, or 0.
+inline std::string global_nvram(const std::string& settings, const std::string& board) {
+    std::string text =
+        "Signature [\"4\"] = \"KXP \"\nReserved [0-4294967295] = 0\nEDC settings [0-65535] = " + settings +
+        "\nsubsystem device ID [0-65535] = " + board + "\n";
+    for (int at = 12; at < 510; at += 2) text += "Reserved [0-65535] = 0\n";
+    return text + "checksum [0-65535] = 1234\n";
 }

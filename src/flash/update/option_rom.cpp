@@ -9,6 +9,7 @@
 #include "core/runtime/log.h"
 #include "flash/update/image_check.h"
 #include "port/regions/access.h"
+#include "port/regions/replace.h"
 #include "port/regions/request.h"
 
 using base::format;
@@ -125,9 +126,10 @@ std::vector<Piece> pieces_of(const FlashLayout& layout, u32 requested, bool with
 // Of the EDC region only the firmware changes.
 u32 write_edc_firmware(const SDMDevice& port, const Piece& piece, base::Bytes content) {
     std::vector<u8> region;
-    if (const u32 status = read_flash_region(port, piece.region, piece.size, region)) return status;
+    if (const u32 status = read_flash_region_to_change(port, piece.region, piece.size, region)) return status;
+    const std::vector<u8> before = region;
     base::store_bytes(region, 0, content.first(std::min(kEdcSize, piece.size)));
-    return SDUpdateOptionRomEx2(port.DeviceHandle, 0, region.data(), piece.size, piece.region);
+    return replace_flash_region(port, piece.region, before, region);
 }
 
 UpdateResult write_pieces(const SDMDevice& port, const std::vector<Piece>& pieces, base::MutableBytes flash) {

@@ -69,6 +69,13 @@ u32 read_flash_region(const SDMDevice& port, u32 region, u32 size, std::vector<u
     return status;
 }
 
+u32 read_flash_region_to_change(const SDMDevice& port, u32 region, u32 size, std::vector<u8>& data) {
+    std::vector<u8> first;
+    if (u32 status = read_flash_region(port, region, size, first)) return status;
+    if (u32 status = read_flash_region(port, region, size, data)) return status;
+    return data == first ? SDM_OK : SDM_DATA_UNDERRUN;
+}
+
 int GetOptionROMRegionData(const SDMDevice& port, std::vector<u8>& data, u32 region) {
     u32 size;
     return read_locked("GetOptionROMRegionData", port, region, size, data);

@@ -18,6 +18,10 @@ u32 read_flash_layout(const SDMDevice& port, FlashLayout& layout);  // the libra
 // The first `size` bytes of a region, without a look at the layout. The library's status.
 u32 read_flash_region(const SDMDevice& port, u32 region, u32 size, std::vector<u8>& data);
 
+// The same for content that is changed and written back. The library can pass a damaged answer off as a good
+// one: so it is read twice, and must be the same.
+u32 read_flash_region_to_change(const SDMDevice& port, u32 region, u32 size, std::vector<u8>& data);
+
 // The whole region. 0; kFlashRegionReadFailed also when the adapter has none; kFlashRegionInvalid for an
 // empty layout, kFlashLayoutReadFailed. These two hold the core lock, which the caller must not have.
 int GetOptionROMRegionData(const SDMDevice& port, std::vector<u8>& data, u32 region);

@@ -4,6 +4,7 @@
 #include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/runtime/writing.h"
+#include "port/regions/replace.h"
 
 namespace {
 
@@ -98,10 +99,21 @@ Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u
     return {};
 }
 
+Obstacle read_old(const RegionLoad& row, const SDMDevice& port, base::Bytes image, std::vector<u8>& old) {
+    const u32 status = read_flash_region(port, row.region, static_cast<u32>(image.size()), old);
+    return status == SDM_OK ? Obstacle() : unreadable(port, kFlashRegionReadFailed);
+}
+
 Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes image) {
     const WritingAdapter writing;
+    std::vector<u8> old;
+    if (auto obstacle = read_old(row, port, image, old)) return *obstacle;
+    return write_region(row, port, old, image);
+}
+
+Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes old, base::Bytes image) {
     if (row.progress) announce(port, row.progress);
-    const u32 status = AppUpdateOptionRomEx2(port, image, row.region, row.no_reset);
+    const u32 status = write_flash_region(port, row.region, old, image, row.no_reset);
     if (status == SDM_OK) return {kSuccess, row.success, true};
     return {Outcome(Outcome::kFailed, row.write_failed ? row.write_failed : static_cast<int>(status)),
             failed_write(port, row.name, status)};

@@ -53,6 +53,9 @@ Obstacle refuse_file(const DataFile& file);  // it cannot be opened, or is empty
 Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image,
                      const RegionRead& how = {});
 Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image);
+// A write that fails puts the old content back. Read it early when another region is written before.
+Obstacle read_old(const RegionLoad& row, const SDMDevice& port, base::Bytes image, std::vector<u8>& old);
+Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes old, base::Bytes image);
 Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes image);
 
 // The words for the status of a builder or of the template writer. A table of one's own is asked first, and

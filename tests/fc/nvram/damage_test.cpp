@@ -1,11 +1,13 @@
 // NVRAM images that are damaged, blank as on a new board, or come back short.
 #include "base/cli_status.h"
+#include "base/file.h"
 #include "core/board/board.h"
 #include "port/nvram/write.h"
 #include "port/templates/builders.h"
 #include "tests/fc/nvram/fixture.h"
 #include "tests/support/command_line.h"
 #include "tests/support/fault_sweep.h"
+#include "tests/support/phy_firmware.h"
 
 namespace {
 
@@ -133,8 +135,8 @@ TEST_F(DamagedNvram, OfANewBoardGetsAnAddressOrTheCommandFails) {
     damage(0, kOnes);
     release_device_model();
     const std::string definition = installation.directory + "/nvramdefs/default/nvram94fe.dat";
-    EXPECT_EQ(hidden_failures(machine, "-xmfgoem -orv 0 --fnl " + definition + " -s"), "");
-    EXPECT_EQ(hidden_failures(machine, "-n 0 default -s"), "");
+    EXPECT_EQ(hidden_failures(machine, "-xmfgoem -orv 0 --fnl " + definition + " -s", nullptr, "-g -s"), "");
+    EXPECT_EQ(hidden_failures(machine, "-n 0 default -s", nullptr, "-g -s"), "");
 }
 
 TEST_F(DamagedNvram, TakesNoNamesFromAFileThatGoesToAllPorts) {
@@ -161,4 +163,13 @@ TEST_F(DamagedNvram, IsToldWithTheWayOut) {
         EXPECT_NE(testing::internal::GetCapturedStdout().find("-r 1 <file name> --force"), std::string::npos)
             << command;
     }
+}
+
+TEST_F(DamagedNvram, ThatCameBackShortDoesNotEraseWhatLiesBehindTheGlobalOne) {
+    ASSERT_TRUE(base::file::replace(file, base::bytes_of(global_nvram("48", "0"))));
+    EXPECT_EQ(run("-gnvl 1 " + file), kSuccess);
+    machine.add("fault", "short",
+                {{"call", "SDGetOptionRomEx"}, {"region", "0x18"}, {"short", "600"}, {"times", "2"}});
+    EXPECT_NE(run("-gnvl 1 " + file), kSuccess);
+    EXPECT_TRUE(machine.calls("SDUpdateOptionRomEx2").empty());
 }

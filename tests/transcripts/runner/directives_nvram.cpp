@@ -53,11 +53,7 @@ std::string differ(Host& host, const Words& words) {
 
 // global g.dat 32 271: a global NVRAM with these settings of the PHY, for this subsystem id
 std::string global(Host& host, const Words& words) {
-    std::string text =
-        "Signature [\"4\"] = \"KXP \"\nReserved [0-4294967295] = 0\nEDC settings [0-65535] = " + words.at(1) +
-        "\nsubsystem device ID [0-65535] = " + words.at(2) + "\n";
-    for (int at = 12; at < 510; at += 2) text += "Reserved [0-65535] = 0\n";
-    return write(host, words.at(0), text + "checksum [0-65535] = 1234\n");
+    return write(host, words.at(0), global_nvram(words.at(1), words.at(2)));
 }
 
 // firmware fw.hex 2 7: so many blocks for the PHY, of this version

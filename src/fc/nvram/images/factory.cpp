@@ -112,7 +112,7 @@ int load_converged(SDMDevice& port, const Source& source) {
     const auto region = find_region(port, source.family, source.kind);
     if (!region) return kFlashRegionReadFailed;
     std::vector<u8> content;
-    if (read_flash_region(port, region->code, region->size, content) != SDM_OK) return fail();
+    if (read_flash_region_to_change(port, region->code, region->size, content) != SDM_OK) return fail();
     const std::optional<NvramImage> image = build(port, source, *region, content);
     if (!image) return fail();
 

@@ -55,7 +55,7 @@ int write_region(const SDMDevice& port, const GlobalImage& image) {
     const u32 size = layout.size_of(kRegionGlobalNvram).value_or(0);
     if (size < image.size()) return kFlashRegionReadFailed;
     std::vector<u8> region;
-    if (u32 status = read_flash_region(port, kRegionGlobalNvram, size, region))
+    if (u32 status = read_flash_region_to_change(port, kRegionGlobalNvram, size, region))
         return static_cast<int>(status);
 
     const std::vector<u8> before = region;

@@ -157,15 +157,16 @@ Told load_parameters(const IscsiLoad& load, const SDMDevice& port, const DataFil
 // Both images stand before the first is written.
 Told load_defaults(const IscsiLoad& load, Words blocks_size, const RegionLoad& blocks_row,
                    const SDMDevice& port, const DataFile& file) {
-    std::vector<u8> defaults, blocks;
+    std::vector<u8> defaults, blocks, old_blocks;
     if (auto obstacle = prepare(load, port, file, defaults)) return *obstacle;
     if (auto obstacle = begin_image(blocks_row, port, blocks))
         return failure(blocks_size, obstacle->status(), port, file.path());
     PopulateIFCBfromIscsiFactoryDefaults(blocks, defaults);
+    if (auto obstacle = read_old(blocks_row, port, blocks, old_blocks)) return *obstacle;
 
     if (const Told first = write_region(load.row, port, defaults); first.status() != kSuccess) return first;
     if (blocks_row.progress) announce(port, kRebootPlease);
-    return write_region(blocks_row, port, blocks);
+    return write_region(blocks_row, port, old_blocks, blocks);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "core/runtime/console.h"
 #include "flash/regions/areas/builders.h"
 #include "flash/regions/tables/builders.h"
+#include "port/regions/replace.h"
 
 namespace {
 
@@ -142,22 +143,19 @@ Told load_binary_file(const SDMDevice& port, const DataFile& file, u32 region) {
                 about(port, "Unable to get option rom flash layout of HBA instance %d!")};
     const std::optional<u32> size = layout.size_of(region);
     if (!size) return {kFlashRegionReadFailed, about(port, kRegionUnreadable)};
-    std::vector<u8> image, again;  // a damaged answer can pass for a good one
-    u32 status = read_flash_region(port, region, *size, image);
-    if (status == SDM_OK) status = read_flash_region(port, region, *size, again);
-    if (status == SDM_OK && image != again) status = SDM_DATA_UNDERRUN;
-    if (status != SDM_OK)
+    std::vector<u8> image;
+    if (const u32 status = read_flash_region_to_change(port, region, *size, image))
         return {kRegionWriteFailed,
                 about(port, "Unable to retrieve current flash region of HBA instance %d (%s).") +
                     base::format(" Error = 0x%x (%s)", status, SDGetErrorString(status))};
     if (file.bytes().empty())
         return {kValueNegative, base::format("Invalid buffer read from file %s!", path)};
     if (file.bytes().size() > image.size()) return told_about_file(kFileSizeIncorrect, port, file.path());
+    const std::vector<u8> before = image;
     base::store_bytes(image, 0, file.bytes());
 
     const BinaryRegion row = binary_region(region);
     announce(port, ("Updating " + row.name + " of HBA instance %d (%s)...").c_str());
-    if (SDUpdateOptionRomEx2(port.DeviceHandle, 0, image.data(), *size, region) == SDM_OK)
-        return {kSuccess, "Success"};
+    if (replace_flash_region(port, region, before, image) == SDM_OK) return {kSuccess, "Success"};
     return {row.write_failed, "Unable to update " + row.name + about(port, " of HBA instance %d (%s)")};
 }

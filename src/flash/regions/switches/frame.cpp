@@ -8,6 +8,7 @@
 #include "core/runtime/writing.h"
 #include "flash/regions/tables/builders.h"
 #include "flash/regions/tables/layouts.h"
+#include "port/regions/replace.h"
 #include "report/xml.h"
 
 namespace {
@@ -44,8 +45,9 @@ int access_board_config(const SDMDevice& port, const PortSelection& request,
     if (request.AccessMode == PortSelection::kWrite) writing.emplace();
     std::vector<u8> image;
     if (auto obstacle = read_region(port, kRegionFcBoardConfig, 0, image)) return obstacle->status();
+    const std::vector<u8> before = image;
     if (int status = access(image); status || !writing) return status;
-    return static_cast<int>(AppUpdateOptionRomEx2(port, image, kRegionFcBoardConfig, true));
+    return static_cast<int>(write_flash_region(port, kRegionFcBoardConfig, before, image, true));
 }
 
 int access_by_template(const Board& board, const PortSelection& request, base::MutableBytes image,

@@ -9,6 +9,7 @@
 #include "flash/regions/areas/builders.h"
 #include "port/regions/board_addresses.h"
 #include "port/regions/load.h"
+#include "port/regions/replace.h"
 #include "report/xml.h"
 
 namespace {
@@ -136,9 +137,10 @@ int SetAdapterFeatureConfigArea(const SDMDevice& port, u8 request) {
     if (int status = GetAdapterFeatureMask(port, mask)) return status;
     if (mask != kBothPersonalities) return kPersonalityUnsupported;
     if (int status = read(port, kRegionFeatureConfig, kFeatureAreaSize, area)) return status;
+    const std::vector<u8> before = area;
     base::store_le32(area, kControl, with_request(base::load_le32(area, kControl), request));
     store_sum32(area, kChecksum, 0, kFeatureAreaSize);
-    return static_cast<int>(AppUpdateOptionRomEx2(port, area, kRegionFeatureConfig, false));
+    return static_cast<int>(write_flash_region(port, kRegionFeatureConfig, before, area, false));
 }
 
 int GetOrvellAdapterFeatureExclusivityMask(const SDMDevice& port, bool& option) {
