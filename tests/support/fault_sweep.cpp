@@ -61,16 +61,25 @@ void restart_host(const Machine& machine) {
     for (const sim::Record* card : description.all("card")) sim_reboot(card->name().c_str());
 }
 
+std::string fault_for(const Machine::Call& call) {
+    std::string record = "\n[fault sweep]\ncall = " + call.name + "\n";
+    if (call.on != "-") record += "on = " + call.on + "\n";
+    if (call.item != "-") record += "region = " + call.item + "\n";
+    return record;
+}
+
 // Each call that the log tells of, in each way to fail.
-std::vector<std::string> faults_for(const std::vector<Machine::Call>& calls) {
+std::vector<std::string> faults_for(const std::vector<Machine::Call>& calls,
+                                    const std::vector<Machine::Call>& left_out) {
     std::vector<std::string> faults;
-    std::map<std::string, int> met;
+    std::map<std::string, int> met, skipped;
+    for (const Machine::Call& call : left_out) ++skipped[fault_for(call)];
     for (const Machine::Call& call : calls) {
         if (call.name == "SDGetVariableValue") continue;  // its answer is no status
-        std::string record = "\n[fault sweep]\ncall = " + call.name + "\n";
-        if (call.on != "-") record += "on = " + call.on + "\n";
-        if (call.item != "-") record += "region = " + call.item + "\n";
-        record += "nth = " + std::to_string(++met[record]) + "\n";
+        std::string record = fault_for(call);
+        const int nth = ++met[record];
+        if (nth <= skipped[record]) continue;
+        record += "nth = " + std::to_string(nth) + "\n";
         const std::string failure = call.name.find("SD") < 2 ? "status = 0x2000006F\n" : "errno = 5\n";
         const bool is_read = call.name.starts_with("SDGet");
         faults.push_back(record + failure);
@@ -84,18 +93,25 @@ std::vector<std::string> faults_for(const std::vector<Machine::Call>& calls) {
 
 }  // namespace
 
-std::string hidden_failures(Machine& machine, const std::string& command,
-                            void (*forget)(base::MutableBytes)) {
+std::string hidden_failures(Machine& machine, const std::string& command, void (*forget)(base::MutableBytes),
+                            const std::string& but_of) {
     const Folder before;
     auto run = [&] {
         const int status = run_command_line(command);
         cleanup();
         return status;
     };
+    std::vector<Machine::Call> left_out;
+    if (!but_of.empty()) {
+        machine.forget_calls();
+        run_command_line(but_of);
+        cleanup();
+        left_out = machine.calls();
+    }
     copy_state(machine.directory, before.path);
     machine.forget_calls();
     if (run() != 0) return "the command fails without a fault\n";
-    const std::vector<std::string> faults = faults_for(machine.calls());
+    const std::vector<std::string> faults = faults_for(machine.calls(), left_out);
     restart_host(machine);
     Flash meant(machine.directory, forget);
 

@@ -13,6 +13,9 @@
 // The fault records whose runs ended with 0 while the flash of a card came out different, after a restart of
 // the host. The machine is then as it was. The command must succeed without a fault, and keep the files that
 // it names. A port without targets makes fewer calls: see Machine::lonely(). `logregs` of the host makes
-// NVRAM variables fail, too. `forget` clears what may differ in a card's flash.
+// NVRAM variables fail, too. `forget` clears what may differ in a card's flash. Calls that the command
+// `but_of` makes as well are left out: most are those of listing the ports, which one sweep of a kind need
+// try.
 std::string hidden_failures(Machine& machine, const std::string& command,
-                            void (*forget)(base::MutableBytes flash) = nullptr);
+                            void (*forget)(base::MutableBytes flash) = nullptr,
+                            const std::string& but_of = "");

@@ -6,6 +6,7 @@
 struct Change {
     const char *port, *command;  // FILE stands for a saved file
     bool variables = false;      // each of them fails, too
+    bool listing = false;        // and each call that lists the ports
 };
 void PrintTo(const Change& change, std::ostream* out) { *out << change.port << " " << change.command; }
 
@@ -20,24 +21,24 @@ TEST_P(NvramFaults, NeverHideBehindASuccess) {
     cleanup();
     std::string command = GetParam().command;
     if (const auto at = command.find("FILE"); at != command.npos) command.replace(at, 4, file);
-    EXPECT_EQ(hidden_failures(machine, command + " -s"), "");
+    EXPECT_EQ(hidden_failures(machine, command + " -s", nullptr, GetParam().listing ? "" : "-g -s"), "");
 }
 
 constexpr Change kChanges[] = {
-    {"fc0", "-n 0 FR 512", true},
+    {"fc0", "-n 0 FR 512", true, true},
     {"fc0", "-n 0 default", true},
     {"fc0", "-n 0 OXA", true},
     {"fc0", "-r 0 FILE", true},
     {"fc0", "-pn 0 MP 1", true},
     {"fc0", "-e 0 enable", true},
-    {"fc4", "-n all FR 512"},
+    {"fc4", "-n all FR 512", false, true},
     {"fc4", "-n all default"},
     {"fc4", "-r all FILE"},
     {"fc4", "-pn 0 MP 1"},
     {"fc4", "-xmfgoem -j9 all --nvl FILE"},
     {"fc18", "-n 0 default"},
     {"fc19", "-xmfgoem -r7v 0 --nvl FILE"},
-    {"fc20", "-n 0 default"},
+    {"fc20", "-n 0 default", false, true},
     {"fc20", "-cna 0 --fcf --set VI 5"},
     {"fc20", "-xmfgoem -orv 0 --fnl FILE", true},
 };
