@@ -1,7 +1,5 @@
 #include "base/vpd.h"
 
-#include <vector>
-
 #include "base/checksum.h"
 #include "base/cli_status.h"
 
@@ -28,33 +26,74 @@ std::optional<VpdItem> VpdWalk::next() {
     return std::nullopt;
 }
 
+std::optional<VpdItem> find_vpd_item(Bytes image, std::string_view keyword) {
+    VpdWalk walk(image);
+    auto item = walk.next();
+    while (item && item->name != keyword) item = walk.next();
+    return item;
+}
+
+std::optional<u8> vpd_sum(Bytes image) {
+    const auto checksum = find_vpd_item(image, "RV");
+    if (!checksum || checksum->data.empty()) return std::nullopt;
+    return sum8(image.first(checksum->offset + 1));
+}
+
+std::optional<std::string> search_vpd_text(Bytes image, std::string_view keyword) {
+    constexpr std::size_t kLongest = 79;
+    const auto found = find(image, keyword);
+    if (!found) return std::nullopt;
+    const Bytes rest = image.subspan(*found + keyword.size());  // length and text
+    return rest.empty() ? "" : text_at(rest, 1, std::min({std::size_t{rest[0]}, kLongest, rest.size() - 1}));
+}
+
+VpdSection read_only_section(Bytes image) {
+    constexpr u64 kHead = 3;  // a tag and 16 bits of length
+    VpdSection section;
+    if (!holds(image, 0, kHead)) return section;
+    const u64 head = kHead + load_le16(image, 1);
+    if (!holds(image, head, kHead)) return section;
+    section.end = head + kHead + load_le16(image, head + 1);
+    VpdWalk walk(image, head + kHead);
+    while (walk.place() < section.end) {
+        auto item = walk.next();
+        if (!item) break;
+        section.items.push_back(*item);
+    }
+    section.whole = section.end < image.size() && !walk.broken();
+    return section;
+}
+
 bool IsBlankVpd(Bytes image) {
     return !image.empty() && (image[0] == 0xFF || image[0] == 0x00) &&
            std::ranges::all_of(image, [&](u8 byte) { return byte == image[0]; });
 }
 
-int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_view text, VpdChecksum rule) {
-    if (!std::ranges::count(image, kVpdIdentifier) || !std::ranges::count(image, kVpdEnd))
-        return kVpdReadFailed;
-    std::vector<VpdItem> found;
-    std::optional<u64> checksum;
-    VpdWalk walk(image);
-    while (auto item = walk.next()) {
-        if (item->name == keyword)
-            found.push_back(*item);
-        else if (item->name == "RV" && !item->data.empty() && !checksum)
-            checksum = item->offset;
-    }
-    if (walk.broken()) return kVpdCorrupted;
-    if (found.empty()) return kVpdKeywordNotFound;
-    if (!checksum && rule == VpdChecksum::Needed) return kVpdCorrupted;
+bool has_vpd_tag(Bytes image, u8 tag) { return std::ranges::find(image, tag) != image.end(); }
 
-    for (const VpdItem& item : found) {
+int UpdateVpdField(MutableBytes image, std::string_view keyword, std::string_view text, VpdChecksum rule) {
+    if (!has_vpd_tags(image)) return kVpdReadFailed;
+    std::vector<VpdItem> items;
+    VpdWalk walk(image);
+    while (auto item = walk.next()) items.push_back(*item);
+    return walk.broken() ? kVpdCorrupted : UpdateVpdItems(image, items, keyword, text, rule);
+}
+
+int UpdateVpdItems(MutableBytes image, std::span<const VpdItem> items, std::string_view keyword,
+                   std::string_view text, VpdChecksum rule) {
+    if (std::ranges::find(items, keyword, &VpdItem::name) == items.end()) return kVpdKeywordNotFound;
+    const auto checksum = std::ranges::find_if(
+        items, [](const VpdItem& item) { return item.name == "RV" && !item.data.empty(); });
+    if (checksum == items.end() && rule == VpdChecksum::Needed) return kVpdCorrupted;
+
+    for (const VpdItem& item : items) {
+        if (item.name != keyword) continue;
         std::string padded(text);
         padded.resize(item.data.size());
         store_text(image, item.offset, padded);
     }
-    if (checksum) store_u8(image, *checksum, static_cast<u8>(-sum8(image.first(*checksum))));
+    if (checksum != items.end())
+        store_u8(image, checksum->offset, static_cast<u8>(-sum8(image.first(checksum->offset))));
     return kSuccess;
 }
 

@@ -36,6 +36,16 @@ TEST(Vpd, WalksItemsAndStopsInsideTheImage) {
     for (const auto& [image, expected] : cases) EXPECT_EQ(items(image), expected);
 }
 
+TEST(Vpd, ASearchAlsoFindsWhatNoWalkLeadsTo) {
+    const std::string image = "\x82\4\0Card\x90\x0D\0PN\3aSNSN\2z9\x78"s, damaged = "\x82\xFF\xFFSN\2z9"s;
+    EXPECT_EQ(text_at(find_vpd_item(bytes_of(image), "SN")->data, 0, 2), "z9");
+    EXPECT_EQ(search_vpd_text(bytes_of(image), "SN"), "N\2z9\x78");  // the letters inside the part number
+    EXPECT_EQ(find_vpd_item(bytes_of(damaged), "SN"), std::nullopt);
+    EXPECT_EQ(search_vpd_text(bytes_of(damaged), "SN"), "z9");
+    EXPECT_EQ(search_vpd_text(bytes_of(damaged), "z9"), "");
+    EXPECT_EQ(search_vpd_text(bytes_of(damaged), "PN"), std::nullopt);
+}
+
 TEST(Vpd, AnUpdatedKeywordKeepsItsLengthAndTheSumStaysRight) {
     const std::string head = "\x82\4\0Card\x90\x11\0SN\2RV"s,
                       version =

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/checksum.h"
 #include "base/cli_status.h"
 #include "base/text.h"
 #include "base/vpd.h"
@@ -18,8 +17,6 @@ template <typename List>
 bool has(const List& list, std::string_view name) {
     return std::find(std::begin(list), std::end(list), name) != std::end(list);
 }
-
-bool has_tag(base::Bytes image, u8 tag) { return std::find(image.begin(), image.end(), tag) != image.end(); }
 }  // namespace
 
 std::string getVpdTagField(const base::VpdItem& item) {
@@ -44,25 +41,18 @@ int retrieveSpecificVpdField(const SDMDevice& port, std::string_view keyword, st
     }
     if (int status = verifyVpdStartTag(image)) return status;
     if (int status = verifyVpdEndTag(image)) return status;
-    base::VpdWalk walk(image);
-    while (auto item = walk.next()) {
-        if (item->name != keyword) continue;
-        text = getVpdTagField(*item);
-        return 0;
-    }
-    return kVpdKeywordNotFound;
+    const auto item = base::find_vpd_item(image, keyword);
+    if (!item) return kVpdKeywordNotFound;
+    text = getVpdTagField(*item);
+    return 0;
 }
 
-int verifyVpdStartTag(base::Bytes image) { return has_tag(image, base::kVpdIdentifier) ? 0 : 1; }
-int verifyVpdEndTag(base::Bytes image) { return has_tag(image, base::kVpdEnd) ? 0 : 2; }
+int verifyVpdStartTag(base::Bytes image) { return base::has_vpd_tag(image, base::kVpdIdentifier) ? 0 : 1; }
+int verifyVpdEndTag(base::Bytes image) { return base::has_vpd_tag(image, base::kVpdEnd) ? 0 : 2; }
 
-// The first byte of "RV" makes the sum of all bytes up to it zero.
 int verifyVpdChecksum(base::Bytes image) {
     if (verifyVpdEndTag(image) != 0) return kVpdCorrupted;
-    base::VpdWalk walk(image);
-    while (auto item = walk.next())
-        if (item->name == "RV" && !item->data.empty())
-            return base::sum8(image.first(item->offset + 1)) == 0 ? 0 : kVpdChecksumIncorrect;
+    if (auto sum = base::vpd_sum(image)) return *sum == 0 ? 0 : kVpdChecksumIncorrect;
     VTCXLogMessage(kDebug, "verifyVpdChecksum: no checksum tag found");
     return kVpdCorrupted;
 }

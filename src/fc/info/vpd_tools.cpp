@@ -30,10 +30,8 @@ bool walk_all(base::Bytes image, OnItem item, OnTag tag) {
             at += kHead;
             continue;
         }
-        auto found = base::VpdWalk(image.subspan(at)).next();
-        if (!found) return false;
-        found->offset += at;
-        if (!item(*found)) return false;
+        auto found = base::VpdWalk(image, at).next();
+        if (!found || !item(*found)) return false;
         at = found->offset + found->data.size();
     }
     return at >= image.size() || tag(base::kVpdEnd);
@@ -120,10 +118,7 @@ int getSerialNoFromVPD(const uint8_t* image, int size, char* serial, int serial_
     if (!image) return kVpdReadFailed;
     const base::Bytes bytes = given(image, size);
     if (verifyVpdStartTag(bytes) || verifyVpdEndTag(bytes)) return kVpdCorrupted;
-    base::VpdWalk walk(bytes);
-    auto item = walk.next();
-    while (item && item->name != "SN") item = walk.next();
-    if (item)
+    if (auto item = base::find_vpd_item(bytes, "SN"))
         std::snprintf(serial, static_cast<std::size_t>(serial_size), "%.*s",
                       static_cast<int>(item->data.size()), reinterpret_cast<const char*>(item->data.data()));
     return kSuccess;

@@ -1,6 +1,6 @@
 #include "flash/lib/vpd.h"
 
-#include "base/checksum.h"
+#include "base/cli_status.h"
 #include "base/converged.h"
 #include "base/text.h"
 #include "base/vpd.h"
@@ -12,60 +12,21 @@ namespace flash {
 
 namespace {
 
-bool has_byte(base::Bytes image, u8 tag) { return std::find(image.begin(), image.end(), tag) != image.end(); }
-
-// The read-only keywords, which stand behind the product's name. The last one may reach into what follows
-// them.
-struct Keywords {
-    std::vector<base::VpdItem> items;
-    bool whole = false;  // no length led out of the image
-};
-// A change does not look at a keyword without data at the very end; a listing does.
-enum class Walk { ToChange, ToList };
-Keywords read_only_keywords(base::Bytes image, Walk walk) {
-    constexpr u64 kHead = 3;  // a tag and 16 bits of length, or two letters and 8
-    Keywords keywords;
-    if (!base::holds(image, 0, kHead)) return keywords;
-    u64 part = kHead + base::load_le16(image, 1);
-    if (!base::holds(image, part, kHead)) return keywords;
-    u64 at = part + kHead, end = at + base::load_le16(image, part + 1);
-    if (end >= image.size()) return keywords;
-    const u64 unexamined = walk == Walk::ToChange ? kHead : 0;
-    while (at + unexamined < end && image[at] != base::kVpdEnd) {
-        if (!base::holds(image, at, kHead)) return keywords;
-        auto data = base::part(image, at + kHead, image[at + 2]);
-        if (!data) return keywords;
-        keywords.items.push_back({{reinterpret_cast<const char*>(&image[at]), 2}, at + kHead, *data});
-        at += kHead + data->size();
-    }
-    keywords.whole = true;
-    return keywords;
-}
-
+// Keywords keep their lengths: one of another length stays as it is.
 CVFU_STATUS set_keyword(base::MutableBytes image, std::string_view name, std::string_view text) {
-    Keywords keywords = read_only_keywords(image, Walk::ToChange);
-    if (!has_byte(image, base::kVpdIdentifier) || !has_byte(image, base::kVpdEnd) || !keywords.whole)
-        return CVFU_VPD_INVALID;
-    std::optional<u64> checksum;
-    bool updated = false;
-    for (const base::VpdItem& item : keywords.items) {
-        if (item.name == name && item.data.size() == text.size()) {
-            base::store_text(image, item.offset, text);
-            updated = true;
-        } else if (item.name == name) {
-            cvfuLogMessage(
-                kDebug,
-                "UpdateVpdField: tag [%s] FOUND but not updated as field size may not change (without "
-                "fixing code)",
-                std::string(name).c_str());
-        } else if (item.name == "RV" && !item.data.empty()) {
-            checksum = item.offset;
-        }
-    }
-    if (!updated) return CVFU_VPD_READ;
-    if (!checksum) return CVFU_VPD_CORRUPT;
-    base::store_u8(image, *checksum, static_cast<u8>(-base::sum8(image.first(*checksum))));
-    return CVFU_SUCCESS;
+    base::VpdSection section = base::read_only_section(image);
+    if (!base::has_vpd_tags(image) || !section.whole) return CVFU_VPD_INVALID;
+    std::erase_if(section.items, [&](const base::VpdItem& item) {
+        if (item.offset >= section.end) return true;  // its data would lie behind the section
+        if (item.name != name || item.data.size() == text.size()) return false;
+        cvfuLogMessage(kDebug,
+                       "UpdateVpdField: tag [%s] FOUND but not updated as field size may not change (without "
+                       "fixing code)",
+                       std::string(name).c_str());
+        return true;
+    });
+    const int status = base::UpdateVpdItems(image, section.items, name, text);
+    return status == kVpdKeywordNotFound ? CVFU_VPD_READ : status ? CVFU_VPD_CORRUPT : CVFU_SUCCESS;
 }
 
 // Some boards keep the image version as "FFV04.02.11", in a keyword of "V" and a capital letter.
@@ -133,7 +94,7 @@ VpdUpdate update_vpd(const Port& port, u32 device, u32 region, u32 size, const M
     std::vector<u8> image(size);
     if (CVFU_STATUS status = port.read_listed(region, image)) return {status, kAdapterFailed};
     if (base::IsBlankVpd(image)) return {CVFU_VPD_BLANK};
-    if (!has_byte(image, base::kVpdIdentifier) || !has_byte(image, base::kVpdEnd)) return {CVFU_VPD_CORRUPT};
+    if (!base::has_vpd_tags(image)) return {CVFU_VPD_CORRUPT};
     std::vector<u8> before = image;
     if (CVFU_STATUS status = set_versions(image, device, versions)) return {status};
     if (CVFU_STATUS status = port.write(region, image)) {
@@ -157,7 +118,8 @@ int cvfuIsBlankVpd(const uint8_t* pVpdBuffer, int iVpdSize) {
 }
 
 CVFU_STATUS cvfuVerifyVpdStartTag(const uint8_t* pVpdBuffer, uint32_t vpdSize) {
-    return has_byte(given(pVpdBuffer, vpdSize), base::kVpdIdentifier) ? CVFU_SUCCESS : CVFU_VPD_CORRUPT;
+    return base::has_vpd_tag(given(pVpdBuffer, vpdSize), base::kVpdIdentifier) ? CVFU_SUCCESS
+                                                                               : CVFU_VPD_CORRUPT;
 }
 
 CVFU_STATUS cvfuVerifyVpdEndTag(const uint8_t* pVpdBuffer, uint32_t* ETPos, uint32_t vpdSize) {
@@ -252,7 +214,7 @@ CVFU_STATUS cvfuGetVPDInfoFromBuf(const uint8_t* vpdBuffer, uint32_t vpdSize, _c
         _cvfu_vpd_info& info = *pVPDInfo = {};
         u64 name_length = base::holds(image, 0, 3) ? std::min<u64>(base::load_le16(image, 1), 255) : 0;
         add_entry(info, "00", text(base::part(image, 3, name_length).value_or(base::Bytes())));
-        for (const base::VpdItem& item : read_only_keywords(image, Walk::ToList).items)
+        for (const base::VpdItem& item : base::read_only_section(image).items)
             add_entry(info, item.name, text(item.data));
         if (cvfuIsVPDTagAlreadyDiscovered(&info, "RM") || cvfuIsVPDTagAlreadyDiscovered(&info, "V9"))
             return CVFU_SUCCESS;

@@ -15,8 +15,7 @@ int g_VpdUpdateRetCode = 0;
 
 int check_image(base::Bytes image) {
     if (base::IsBlankVpd(image)) return kVpdBlank;
-    auto has = [image](u8 tag) { return std::ranges::find(image, tag) != image.end(); };
-    return has(base::kVpdIdentifier) && has(base::kVpdEnd) ? 0 : kVpdCorrupted;
+    return base::has_vpd_tags(image) ? 0 : kVpdCorrupted;
 }
 
 // The adapter may still be busy with the reset after its last region.

@@ -1,6 +1,5 @@
 #include "iscsimgr/records/vpd.h"
 
-#include "base/checksum.h"
 #include "base/vpd.h"
 #include "iscsimgr/ground/record.h"
 #include "iscsimgr/ground/trace.h"
@@ -21,8 +20,6 @@ constexpr std::size_t kListRoom = std::extent_v<decltype(_cvfu_vpd_info::Entries
 struct Item {
     std::string tag, text;
 };
-
-bool VerifyVpdStartTag(base::Bytes vpd) { return std::ranges::count(vpd, base::kVpdIdentifier) > 0; }
 
 // The place of the last byte that looks like one.
 std::optional<std::size_t> VerifyVpdEndTag(base::Bytes vpd) {
@@ -59,16 +56,12 @@ std::optional<std::string> cvutil_GetVPDEmbeddedFlashPackageVersion(base::Bytes 
 }
 
 // The identifier and the fields behind it, as far as their lengths lead.
-std::vector<Item> walk(const RawVpd& vpd, u32 identifier_length, std::size_t end_tag) {
+std::vector<Item> walk(const RawVpd& vpd, u32 identifier_length, bool has_end) {
     std::vector<Item> items = {{"00", base::text_at(vpd, 3, std::min(identifier_length, 255u))}};
-    const std::size_t start = identifier_length + 6;
-    const std::size_t end =
-        start + std::min<std::size_t>(base::load_le16(vpd, identifier_length + 4), end_tag);
-    for (std::size_t at = start; at < end && at + 3 < vpd.size() && items.size() < kListRoom;) {
-        const std::size_t length = std::min<std::size_t>(vpd[at + 2], vpd.size() - 1 - (at + 3));
-        items.push_back({base::text_at(vpd, at, 2), base::text_at(vpd, at + 3, length)});
-        at += 3 + length;
-    }
+    if (!has_end) return items;
+    for (const base::VpdItem& item : base::read_only_section(vpd).items)
+        items.push_back({std::string(item.name), base::text_at(item.data, 0, item.data.size())});
+    items.resize(std::min(items.size(), kListRoom));
     return items;
 }
 
@@ -88,7 +81,8 @@ void cvutil_ManualVpdSearchIfNeeded(std::vector<Item>& items, base::Bytes vpd, s
 std::optional<std::string> GetVpdFieldFromBuf(base::Bytes vpd, std::string_view keyword) {
     constexpr u8 kLongestValue = 31;
     TRACE(kData, "GetVpdFieldFromBuf: Enter opcode=%.2s\n", keyword.data());
-    if (const bool has_start = VerifyVpdStartTag(vpd); !has_start || !VerifyVpdEndTag(vpd)) {
+    if (const bool has_start = base::has_vpd_tag(vpd, base::kVpdIdentifier);
+        !has_start || !VerifyVpdEndTag(vpd)) {
         TRACE(kWarnings, has_start ? "GetVpdFieldFromBuf: No end tag found\n"
                                    : "GetVpdFieldFromBuf: No start tag found\n");
         return std::nullopt;
@@ -123,7 +117,7 @@ Status list_vpd(const RawVpd& vpd, _cvfu_vpd_info& list) {
                     identifier_length, ISCSI_FAILED);
 
     const auto end_tag = VerifyVpdEndTag(vpd);
-    const std::vector<Item> walked = walk(vpd, identifier_length, end_tag.value_or(0));
+    const std::vector<Item> walked = walk(vpd, identifier_length, end_tag.has_value());
     std::vector<Item> items = walked;
     items.resize(std::min(items.size(), kListRoom - 1));  // one place is kept for what the search finds
     for (std::string_view keyword : kKnownKeywords) cvutil_ManualVpdSearchIfNeeded(items, vpd, keyword);
@@ -167,12 +161,11 @@ const char* describe_keyword(std::string_view keyword) {
 Status VerifyVpdChecksum(base::Bytes vpd) {
     if (!VerifyVpdEndTag(vpd))
         return FAIL(ISCSI_VPD_CORRUPT, kWarnings, "verifyVpdChecksum: No end tag found\n");
-    const auto keyword = base::find(vpd, "RV");
-    if (!keyword || !base::holds(vpd, *keyword, 4))
-        return FAIL(ISCSI_VPD_CORRUPT, kWarnings, "verifyVpdChecksum: no checksum tag found\n");
-    if (const u8 sum = base::sum8(vpd.first(*keyword + 4)))
+    const auto sum = base::vpd_sum(vpd);
+    if (!sum) return FAIL(ISCSI_VPD_CORRUPT, kWarnings, "verifyVpdChecksum: no checksum tag found\n");
+    if (*sum != 0)
         return FAIL(ISCSI_VPD_BAD_CHECKSUM, kWarnings,
-                    "verifyVpdChecksum: checksum verification failed, chk_sum=0x%x \n", sum);
+                    "verifyVpdChecksum: checksum verification failed, chk_sum=0x%x \n", *sum);
     return ISCSI_OK;
 }
 

@@ -75,22 +75,13 @@ CV_STATUS read_function_mac(Interface ifname, BoardField table, u32 entries, std
     return CV_OK;
 }
 
-CV_STATUS find_vpd_field(base::Bytes vpd, std::string_view keyword, std::string& text) {
-    constexpr std::size_t kLongest = 79;
-    for (u8 tag : {base::kVpdIdentifier, base::kVpdEnd})
-        if (std::ranges::find(vpd, tag) == vpd.end()) return CV_DEVICE_FAILED;
-    const auto found = base::find(vpd, keyword);
-    if (!found) return CV_NOT_FOUND;
-    const base::Bytes rest = vpd.subspan(*found + keyword.size());  // length and text
-    text = rest.empty() ? ""
-                        : base::text_at(rest, 1, std::min({std::size_t{rest[0]}, kLongest, rest.size() - 1}));
-    return CV_OK;
-}
-
 CV_STATUS GetVPDField(Interface ifname, std::string_view keyword, std::string& text) {
     std::vector<u8> vpd;
     if (CV_STATUS status = read_board(ifname, {kRegionAdapterVpd, 1024, 0}, vpd)) return status;
-    return find_vpd_field(vpd, keyword, text);
+    if (!base::has_vpd_tags(vpd)) return CV_DEVICE_FAILED;
+    const auto found = base::search_vpd_text(vpd, keyword);
+    text = found.value_or("");
+    return found ? CV_OK : CV_NOT_FOUND;
 }
 
 // They lie back to back, each with its last byte first.

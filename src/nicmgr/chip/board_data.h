@@ -34,7 +34,6 @@ constexpr BoardField firmware_version_in(FlashRegionCode region) { return {regio
 std::string version_text(u32 word);
 
 // The text behind the first place in the VPD where the keyword's two letters stand.
-CV_STATUS find_vpd_field(base::Bytes vpd, std::string_view keyword, std::string& text);
 CV_STATUS GetVPDField(Interface ifname, std::string_view keyword, std::string& text);
 
 // The addresses that the chip runs with, by PCI function.

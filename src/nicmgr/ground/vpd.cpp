@@ -7,12 +7,12 @@
 #include "nicmgr/ground/trace.h"
 
 namespace {
-constexpr std::size_t kLongestField = 79, kLongestProperty = 31;
+constexpr std::size_t kLongestProperty = 31;
 
 // Any byte of the right value counts. Null when both are there.
 const char* missing_tag(base::Bytes vpd) {
-    if (std::ranges::find(vpd, base::kVpdIdentifier) == vpd.end()) return "No start tag found";
-    return std::ranges::find(vpd, base::kVpdEnd) == vpd.end() ? "No end tag found" : nullptr;
+    if (!base::has_vpd_tag(vpd, base::kVpdIdentifier)) return "No start tag found";
+    return base::has_vpd_tag(vpd, base::kVpdEnd) ? nullptr : "No end tag found";
 }
 }  // namespace
 
@@ -38,10 +38,9 @@ CNA_STATUS cnaGetVpdFieldFromBuf(base::Bytes vpd, const char* keyword, std::stri
         LOG_ERROR("cnaGetVpdFieldFromBuf(%s) : %s", keyword, complaint);
         return CNA_STATUS_VPD_PARSE;
     }
-    const auto at = base::find(vpd, keyword);
-    if (!at || !base::holds(vpd, *at, 3)) return CNA_STATUS_NOT_FOUND;
-    const std::size_t data = *at + 3;
-    text = base::text_at(vpd, data, std::min({std::size_t{vpd[*at + 2]}, kLongestField, vpd.size() - data}));
+    const auto found = base::search_vpd_text(vpd, keyword);
+    if (!found) return CNA_STATUS_NOT_FOUND;
+    text = *found;
     LOG_DEBUG("cnaGetVpdFieldFromBuf(%s) : found [%s]", keyword, text.c_str());
     return CNA_STATUS_OK;
 }

@@ -87,9 +87,9 @@ TEST(IscsiVpd, DamagedDataGiveWhatTheyCan) {
 }
 
 TEST(IscsiVpd, TheChecksumEndsBehindItsKeyword) {
-    RawVpd vpd = vpd_with("RV\001\0YA\001q"sv);
+    RawVpd vpd = vpd_with("SN\003RV1RV\001\0YA\001q"sv);
     EXPECT_EQ(VerifyVpdChecksum(vpd), ISCSI_VPD_BAD_CHECKSUM);
-    vpd[13] -= base::sum8(std::span(vpd).first(14));
+    vpd[19] -= base::sum8(std::span(vpd).first(20));
     EXPECT_EQ(VerifyVpdChecksum(vpd), ISCSI_OK);
     EXPECT_EQ(VerifyVpdChecksum(vpd_with("PN\001a")), ISCSI_VPD_CORRUPT);
 }
