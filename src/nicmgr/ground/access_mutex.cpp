@@ -1,5 +1,7 @@
 #include "nicmgr/ground/access_mutex.h"
 
+#include <unistd.h>
+
 #include <map>
 
 #include "base/checksum.h"
@@ -35,6 +37,18 @@ base::AccessLock* getLockInfo(u32 id) {
     return nullptr;
 }
 
+// Others may destroy the set, even while we wait for it.
+bool take_npar_mutex() {
+    for (int tries = 0; tries < 3; ++tries) {
+        if (npar_mutex().take(~u32{0})) return true;
+        create_npar_mutex();
+    }
+    return false;
+}
+
+// The kernel's number of this thread while it has its turn: a forked child does not inherit it.
+thread_local pid_t t_turn_of = 0;
+
 template <typename Operation>
 CNA_STATUS on_mutex(const char* call, u32 id, Operation succeeds) {
     Profile profile(call);
@@ -47,18 +61,21 @@ CNA_STATUS on_mutex(const char* call, u32 id, Operation succeeds) {
 
 void create_npar_mutex() { cnaCreateNicMgrAccessMutex(gsNPARMutexKey.data(), gsNPARMutexKey.size()); }
 
+// Who has destroyed the set may make a new one, and wait with it for the end of our write. So a thread asks
+// for its turn once.
 NparLock::NparLock(Use use) {
     if (use == Use::Asks) return;
-    // Others may destroy the set, even while we wait for it.
-    constexpr int kTries = 3;
-    base::AccessLock& mutex = npar_mutex();
-    for (int tries = 0; tries < kTries && !(taken_ = mutex.take(~u32{0})); ++tries) create_npar_mutex();
+    nested_ = t_turn_of == ::gettid();
+    taken_ = nested_ || take_npar_mutex();
+    if (taken_) t_turn_of = ::gettid();
     if (use == Use::Writes) turn_.emplace();
 }
 
 NparLock::~NparLock() {
     turn_.reset();
-    if (taken_) npar_mutex().release();
+    if (!taken_ || nested_) return;
+    t_turn_of = 0;
+    npar_mutex().release();
 }
 
 CNA_UINT32 cnaCreateNicMgrAccessMutex(const char* name, CNA_UINT32 length) {

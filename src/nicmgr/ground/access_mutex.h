@@ -23,7 +23,7 @@ class [[nodiscard]] NparLock {
     explicit operator bool() const { return !turn_ || (taken_ && *turn_); }
 
   private:
-    bool taken_ = false;
+    bool taken_ = false, nested_ = false;
     std::optional<base::AdapterWrite> turn_;  // the other libraries do not know the mutex
 };
 struct WriteLock : NparLock {

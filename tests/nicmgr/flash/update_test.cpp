@@ -4,6 +4,7 @@
 
 #include "base/host.h"
 #include "tests/nicmgr/flash/host.h"
+#include "tests/support/child.h"
 #include "tests/support/image_builder.h"
 #include "tests/support/rom_image.h"
 
@@ -46,6 +47,28 @@ TEST_F(Update, OrvellAndBreskaTakeAnImageOnAnyHost) {
         EXPECT_STREQ(in_flash.ImageVersion, "5.2.7");
         EXPECT_STREQ(in_flash.NICFirmwareVersion, in_file.NICFirmwareVersion);
     }
+}
+
+// As the log-out of a user does it. The other writer makes a new mutex and waits, with it, for our end.
+TEST_F(Update, EndsThoughOthersDestroyTheMutexAndWaitWithANewOne) {
+    static const Child* updater;
+    const CNA_HANDLE breska = adapter(kBreska), other = port("eth8");
+    Child update([&](Child& self) -> int {
+        ::alarm(20);
+        updater = &self;
+        const std::vector<u8> image = image_of(Family::Breska);
+        return cnaLoadFlashImageBufferV3(breska, image.data(), image.size(), 0, 0, 1, [](int stage) {
+            if (stage != CNA_FLASH_READING_BACK) return;
+            auto mutex = [] { return cnaCreateNicMgrAccessMutex("NPARMutexKey", 12); };
+            cnaDestroyNicMgrAccessMutex(mutex());
+            updater->ready();
+            for (u32 id; !cnaLockNicMgrAccessMutex(id = mutex(), 10); ::usleep(1000))
+                cnaUnlockNicMgrAccessMutex(id);
+        });
+    });
+    ASSERT_TRUE(update.wait_until_ready());
+    EXPECT_EQ(cnaSetPXEEnabled(other, true), CNA_STATUS_OK);
+    EXPECT_EQ(update.result(), CNA_STATUS_OK);
 }
 
 TEST_F(Update, R7vOnVmkernelIsWrittenReadBackAndReset) {
