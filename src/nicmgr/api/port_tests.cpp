@@ -111,6 +111,7 @@ class PortTest {
 };
 
 CNA_STATUS PortTest::start(std::shared_ptr<PortTest> test, CNA_HANDLE& handle) {
+    free_mutexes_in_forks();
     const ProcessLock lock;  // the first event waits until the host has the handle
     if (CNA_STATUS status = cnaCreateTestHandle(test->handle_, test)) {
         LOG_ERROR("frStartPortTest: unable to create test object");

@@ -10,18 +10,7 @@ namespace {
 constexpr u32 kLockPolls = 200'001, kControllerPolls = 2'000'000;
 constexpr u32 kAddressBytes = 3, kWord = 4, kAnyBit = 0xFFFFFFFF;
 constexpr u32 kEngines = 4, kEngineDistance = 0x100000;
-
-// An erase takes longer than the wait for the semaphore. Without this, one port's test would dismiss the
-// thread that tests the other port of the chip.
-std::mutex g_rom_user;
 }  // namespace
-
-SerialFlash::Lock::Lock(SerialFlash& flash)
-    : one_thread_(g_rom_user), flash_(flash), held_(flash.rom_lock()) {}
-
-SerialFlash::Lock::~Lock() {
-    if (held_) flash_.give_back(kRomUnlock);
-}
 
 bool SerialFlash::get(u32 address, u32& value) {
     const auto read = registers.tkm_crb_read_val(address);
@@ -51,7 +40,6 @@ bool SerialFlash::rom_lock() {
 }
 
 bool SerialFlash::is_held_by_another() {
-    const std::scoped_lock one_thread(g_rom_user);
     const Poll grant = poll(kRomLock, kAnyBit, kLockPolls);
     if (grant == Poll::Seen) give_back(kRomUnlock);
     return grant == Poll::TimedOut && registers.tkm_crb_read_val(kRomLockOwner) != RomLockOwnerId;

@@ -1,8 +1,6 @@
 // The serial flash of R7 and R7V chips, driven word by word through the chip's ROM controller. The driver and
 // the chip's own processors use the same controller: whoever works with it holds the ROM semaphore.
 #pragma once
-#include <mutex>
-
 #include "base/bytes.h"
 #include "nicmgr/driver/registers.h"
 
@@ -20,14 +18,15 @@ class SerialFlash {
     // a holder that died never does, and is dismissed.
     class Lock {
       public:
-        explicit Lock(SerialFlash& flash);
-        ~Lock();
+        explicit Lock(SerialFlash& flash) : flash_(flash), held_(flash.rom_lock()) {}
+        ~Lock() {
+            if (held_) flash_.give_back(kRomUnlock);
+        }
         explicit operator bool() const { return held_; }
 
       private:
-        std::lock_guard<std::mutex> one_thread_;
         SerialFlash& flash_;
-        bool held_;
+        const bool held_;
     };
 
     // Single instructions, for whoever holds the lock. False: a request failed, the controller did not

@@ -1,5 +1,6 @@
 #include "nicmgr/ground/access_mutex.h"
 
+#include <pthread.h>
 #include <unistd.h>
 
 #include <map>
@@ -76,6 +77,20 @@ NparLock::~NparLock() {
     if (!taken_ || nested_) return;
     t_turn_of = 0;
     npar_mutex().release();
+}
+
+void free_mutexes_in_forks() {
+    constexpr auto take = [] {
+        auto& mutexes = for_the_process<Mutexes>();
+        mutexes.guard.lock();
+        for (auto& [key, mutex] : mutexes.by_key) mutex.guard().lock();
+    };
+    constexpr auto free = [] {
+        auto& mutexes = for_the_process<Mutexes>();
+        for (auto& [key, mutex] : mutexes.by_key) mutex.guard().unlock();
+        mutexes.guard.unlock();
+    };
+    [[maybe_unused]] static const int registered = pthread_atfork(take, free, free);
 }
 
 CNA_UINT32 cnaCreateNicMgrAccessMutex(const char* name, CNA_UINT32 length) {

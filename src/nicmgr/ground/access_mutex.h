@@ -7,6 +7,10 @@
 
 void create_npar_mutex();  // at each load
 
+// The host does not know of a thread that the library starts, and may fork at any moment. From now on, the
+// child can take these mutexes whatever that thread is about.
+void free_mutexes_in_forks();
+
 // What a call does. The functions of an adapter share flash and settings, so who reads or writes those waits
 // for his turn; the driver itself may be asked at any time.
 enum class Use { Asks, Reads, Writes };

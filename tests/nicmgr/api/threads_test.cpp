@@ -144,6 +144,21 @@ TEST_F(PortTestThreads, AProgramMayEndWhileATestRuns) {
     }
 }
 
+TEST_F(PortTestThreads, AForkInTheMidstOfAFlashTestLeavesNoMutexTaken) {
+    const CNA_HANDLE asked = port("eth6");
+    for (int fork = 0; fork < 10; ++fork) {
+        const CNA_HANDLE test = begin("eth7", CNA_TEST_EEPROM, 1);
+        std::this_thread::sleep_for(fork * 5ms);
+        Child child([&](Child&) {
+            ::alarm(20);
+            CNA_BOOLEAN on;
+            return static_cast<int>(cnaGetPXEEnabled(asked, &on, true));
+        });
+        EXPECT_EQ(child.result(), CNA_STATUS_OK) << fork;
+        EXPECT_EQ(cnaDestroyPortTest(test), CNA_STATUS_OK);
+    }
+}
+
 TEST_F(PortTestThreads, CallsOfSeveralThreadsMeetRefreshes) {
     const CNA_HANDLE test = begin("eth10", CNA_TEST_INTERNAL_LOOPBACK, 0), shared = port("eth2");
     auto use = [&](const char* ifname) {
