@@ -1,5 +1,7 @@
+#include <sys/stat.h>
 #include <sys/wait.h>
 
+#include <fstream>
 #include <sstream>
 
 #include "base/host.h"
@@ -69,6 +71,26 @@ TEST_F(Update, EndsThoughOthersDestroyTheMutexAndWaitWithANewOne) {
     ASSERT_TRUE(update.wait_until_ready());
     EXPECT_EQ(cnaSetPXEEnabled(other, true), CNA_STATUS_OK);
     EXPECT_EQ(update.result(), CNA_STATUS_OK);
+}
+
+TEST_F(Update, NobodyWaitsForAnImageThatComesThroughAPipe) {
+    const CNA_HANDLE other = port("eth8");
+    const std::string pipe = machine.directory + "/pipe";
+    ASSERT_EQ(::mkfifo(pipe.c_str(), 0600), 0);
+    for (auto [card, family] : {std::pair{kBreska, Family::Breska}, {kR7v, Family::R7V}}) {
+        const CNA_HANDLE handle = adapter(card);
+        Child update([&](Child&) { return cnaLoadFlashImageV3(handle, pipe.c_str(), 0, 0, 1, nullptr); });
+        std::ofstream image(pipe, std::ios::binary);  // waits until somebody reads
+        Child writer([&](Child&) {
+            ::alarm(20);
+            return cnaSetPXEEnabled(other, card == kBreska);
+        });
+        EXPECT_EQ(writer.result(), CNA_STATUS_OK);
+        const std::vector<u8> content = image_of(family);
+        image.write(reinterpret_cast<const char*>(content.data()), static_cast<long>(content.size()));
+        image.close();
+        EXPECT_EQ(update.result(), CNA_STATUS_OK);
+    }
 }
 
 TEST_F(Update, R7vOnVmkernelIsWrittenReadBackAndReset) {

@@ -105,25 +105,30 @@ CNA_STATUS read_boot_settings(CNA_HANDLE handle, CNA_BOOTINFO& info) {
 
 enum class BoardConfig { Update, Replace };
 
-CNA_STATUS apply_board_file(const char* call, const std::string& ifname, const PciIds& ids, const char* path,
-                            BoardConfig how) {
-    const auto text = base::file::read_text(path);
-    if (!text) {
+CNA_STATUS read_board_file(const char* call, const char* path, std::string& text) {
+    auto content = base::file::read_text(path);
+    if (!content) {
         LOG_ERROR("%s(): unable to open file [%s]", call, path);
         return CNA_STATUS_FILE_ACCESS;
     }
-    if (text->empty()) {
+    if (content->empty()) {
         LOG_ERROR("%s(): image [%s] file is empty", call, path);
         return CNA_STATUS_CORRUPT_IMAGE;
     }
+    text = std::move(*content);
+    return CNA_STATUS_OK;
+}
+
+CNA_STATUS apply_board_file(const char* call, const std::string& ifname, const PciIds& ids, std::string& text,
+                            BoardConfig how) {
     const FlashLibrary library;
-    const int size = static_cast<int>(text->size());
+    const int size = static_cast<int>(text.size());
     if (how == BoardConfig::Replace)
         return library_result(call, "cvfuReplaceBoardConfigData",
-                              cvfuReplaceBoardConfigData(port_id(ifname), ids.device, size, text->data()));
+                              cvfuReplaceBoardConfigData(port_id(ifname), ids.device, size, text.data()));
     return library_result(call, "cvfuUpdateBoardConfigData",
                           cvfuUpdateBoardConfigData(port_id(ifname), ids.device, ids.subsystem,
-                                                    ids.sub_vendor, size, text->data()));
+                                                    ids.sub_vendor, size, text.data()));
 }
 
 CNA_STATUS change_board_config(const char* call, CNA_HANDLE handle, const char* path, BoardConfig how) {
@@ -136,9 +141,11 @@ CNA_STATUS change_board_config(const char* call, CNA_HANDLE handle, const char* 
             return CNA_STATUS_NOT_SUPPORTED;
         if (CNA_STATUS status = cached_adapter(call, adapter, "validate", cached)) return status;
         if (STEP(call, getCacheAdapterDeviceID, adapter.serialNo, ids)) return CNA_STATUS_INVALID_HANDLE;
+        std::string text;  // read before others have to wait for us
+        if (CNA_STATUS status = read_board_file(call, path, text)) return status;
         const std::string& ifname = cached->WMI_GuidInstName;
         return with_interface(Use::Writes, ifname,
-                              [&] { return apply_board_file(call, ifname, ids, path, how); });
+                              [&] { return apply_board_file(call, ifname, ids, text, how); });
     });
 }
 }  // namespace

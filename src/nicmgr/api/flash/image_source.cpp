@@ -2,24 +2,27 @@
 
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "base/file.h"
 #include "nicmgr/ground/trace.h"
+
+ImageSource::ImageSource(const char* path) : path_(path), read_(base::file::read(path)) {
+    has_bytes_ = read_.has_value();
+    has_file_ = !has_bytes_ || std::filesystem::is_regular_file(path);  // nothing else can be read again
+    if (!has_bytes_) return;
+    bytes_ = *read_;
+    LOG_DEBUG("buffered %zu bytes from image [%s]", bytes_.size(), path);
+}
 
 ImageSource::~ImageSource() {
     if (temporary_) ::unlink(path_.c_str());
 }
 
-CNA_STATUS ImageSource::need_bytes() {
+CNA_STATUS ImageSource::need_bytes() const {
     if (has_bytes_) return CNA_STATUS_OK;
-    auto content = base::file::read(path_);
-    if (!content) {
-        LOG_ERROR("unable to open file [%s]", path_.c_str());
-        return CNA_STATUS_FILE_ACCESS;
-    }
-    bytes_ = read_ = std::move(*content);
-    has_bytes_ = true;
-    LOG_DEBUG("buffered %zu bytes from image [%s]", bytes_.size(), path_.c_str());
-    return CNA_STATUS_OK;
+    LOG_ERROR("unable to open file [%s]", path_.c_str());
+    return CNA_STATUS_FILE_ACCESS;
 }
 
 CNA_STATUS ImageSource::need_file() {

@@ -1,5 +1,7 @@
-// The image of an update. A host gives a file or bytes; some routes need the other.
+// The image of an update. A host gives a file or bytes; some routes need the other. The file is read before
+// anybody waits for the adapter: it may be a pipe, or lie on a server that does not answer.
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -8,13 +10,13 @@
 
 class ImageSource {
   public:
-    explicit ImageSource(const char* path) : path_(path) {}
+    explicit ImageSource(const char* path);
     explicit ImageSource(base::Bytes content) : bytes_(content), has_bytes_(true), has_file_(false) {}
     ~ImageSource();
     ImageSource(const ImageSource&) = delete;
     ImageSource& operator=(const ImageSource&) = delete;
 
-    CNA_STATUS need_bytes();
+    CNA_STATUS need_bytes() const;
     CNA_STATUS need_file();  // a private one, which goes with this object
 
     base::Bytes bytes() const { return bytes_; }
@@ -25,7 +27,7 @@ class ImageSource {
 
   private:
     std::string path_ = "BUFFER";  // in messages, while there is no file
+    std::optional<std::vector<u8>> read_;
     base::Bytes bytes_;
-    std::vector<u8> read_;
-    bool has_bytes_ = false, has_file_ = true, temporary_ = false;
+    bool has_bytes_, has_file_, temporary_ = false;
 };
