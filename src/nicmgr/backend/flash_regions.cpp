@@ -21,6 +21,26 @@ std::string version_text(const base::RomImage& image, AccessMode back_end) {
         return base::format("%.2d.%.2d", image.major, image.minor);
     return base::format("%x.0.%x.%.2x", image.major >> 4, image.major & 0xF, image.minor);
 }
+
+// Boot code is long, and all that read flash wait for each other: so only what tells its versions is read.
+CV_STATUS read_boot_headers(const std::string& ifname, base::MutableBytes chain) {
+    constexpr u32 kHeaderSize = 28, kDataPlace = 24, kDataSize = 32;
+    CV_STATUS status = nic::CV_OK;
+    auto fetch = [&](std::size_t offset, u32 size) {  // false also behind the end of the chain
+        const auto place = base::part(chain, offset, size);
+        if (place)
+            status = nic::read_flash_region_from(ifname, kRegionNicBoot, static_cast<u32>(offset), *place);
+        return place && !status;
+    };
+    base::RomWalk walk(chain);
+    do {
+        const std::size_t image = walk.position();
+        if (!fetch(image, kHeaderSize) ||
+            !fetch(image + base::load_le16(chain, image + kDataPlace), kDataSize))
+            break;
+    } while (walk.next() && !walk.complete());
+    return status;
+}
 }  // namespace
 
 flash::FcFlash flash_of(const FcDevice& device) { return {kFcCalls, kLogs, device.handle()}; }
@@ -92,9 +112,9 @@ CNA_STATUS sdGetNicBootVersions(Port& port, BootVersions& versions) {
 CNA_STATUS frGetNicBootVersions(Port& port, BootVersions& versions) {
     return with_interface(Use::Reads, port.netCfgGuid, [&] {
         std::vector<u8> chain(kBootRegionSize);
-        const CV_STATUS status = nic::cv_r7v_read_flash_region(port.netCfgGuid, kRegionNicBoot, chain);
+        const CV_STATUS status = read_boot_headers(port.netCfgGuid, chain);
         if (!status) return boot_versions_in(chain, AccessMode::Fr, versions);
-        LOG_WARNING("frGetNicBootVersions() - cv_r7v_read_flash_region( 0x%X, %u ) failed with error %u",
+        LOG_WARNING("frGetNicBootVersions() - read_boot_headers( 0x%X, %u ) failed with error %u",
                     kRegionNicBoot, kBootRegionSize, status);
         return CNA_STATUS_FLASH_DATA;
     });

@@ -111,11 +111,14 @@ CV_STATUS find_region(Road& road, u32 region, FlashLayoutTableEntry& entry) {
     return lies_in_flash(entry) ? CV_OK : CV_BAD_LAYOUT;
 }
 
-CV_STATUS read_region(Road& road, u32 region, base::MutableBytes data) {
+CV_STATUS read_region_from(Road& road, u32 region, u32 offset, base::MutableBytes data) {
     FlashLayoutTableEntry entry;
     if (CV_STATUS status = find_region(road, region, entry)) return status;
-    if (entry.begin_address + data.size() > kAddressableFlash) return CV_BAD_LAYOUT;
-    return road.read(entry.begin_address, data);
+    if (u64{entry.begin_address} + offset + data.size() > kAddressableFlash) return CV_BAD_LAYOUT;
+    return road.read(entry.begin_address + offset, data);
+}
+CV_STATUS read_region(Road& road, u32 region, base::MutableBytes data) {
+    return read_region_from(road, region, 0, data);
 }
 
 CV_STATUS replace_sectors(Road& road, u32 address, base::Bytes sectors) {
@@ -174,6 +177,8 @@ constinit const ByFamily<std::vector<u8>&> cv_r7v_get_flt = {nullptr, over<r7v_r
                                                              over<orvell_road, read_table>};
 constinit const ByFamily<u32, base::MutableBytes> cv_r7v_read_flash_region = {
     cv_r7_read_flash_region, over<r7v_road, read_region>, over<orvell_road, read_region>};
+constinit const ByFamily<u32, u32, base::MutableBytes> read_flash_region_from = {
+    nullptr, over<r7v_road, read_region_from>, over<orvell_road, read_region_from>};
 constinit const Action<u32, base::Bytes> cv_r7v_write_flash_region = {nullptr, over<r7v_road, write_region>,
                                                                       over<orvell_road, write_region>};
 

@@ -16,6 +16,7 @@ extern const ByFamily<std::vector<u8>&> cv_r7v_get_flt;
 // byte of the flash as it was. One that fails may leave the region's sectors partly erased. R7 is written
 // only as a whole, from a ROM image.
 extern const ByFamily<u32, base::MutableBytes> cv_r7v_read_flash_region;
+extern const ByFamily<u32, u32, base::MutableBytes> read_flash_region_from;  // an offset in it; not on R7
 extern const Action<u32, base::Bytes> cv_r7v_write_flash_region;
 CV_STATUS change_flash_region(Interface ifname, u32 region, base::Bytes data);  // only when it differs
 

@@ -130,6 +130,13 @@ TEST_F(Discovery, VpdAndBootVersionsComeFromTheFlash) {
     EXPECT_EQ((Names{pxe, fcode, efi}), (Names{"02.21", "02.08", "02.28"}));
     for (const char* model : {"VKE9320", "VKE9410", "VKE9520"})
         EXPECT_STRNE(got(cnaGetAdapterProperties, adapter(model)).PXEVersion, "N/A") << model;
+    machine.forget_calls();
+    ASSERT_EQ(cnaGetNicBootVersions(port("eth10"), pxe, fcode, efi, 32), CNA_STATUS_OK);
+    EXPECT_EQ((Names{pxe, fcode, efi}), (Names{"0.0.3.2b", "04.11", "0.0.6.25"}));
+    u32 bytes_read = 0;  // the others that read flash wait meanwhile
+    for (const auto& call : machine.calls("nic:0x89F1/10"))
+        bytes_read += static_cast<u32>(std::stoul(call.size));
+    EXPECT_LT(bytes_read, 0x4000u);
 }
 
 TEST_F(Discovery, KallorTellsItsTransceiverAndItsFcPort) {
