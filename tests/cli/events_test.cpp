@@ -181,4 +181,15 @@ TEST_F(Events, MakeAnAgentsThreadRebuildItsRecords) {
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "the preferences silence the core log";
 }
 
+TEST(TurnThread, HasNoneWhenItsLoopEndedWhileOthersWereAtWork) {
+    const AtWork busy;
+    bool taken = true;
+    std::jthread([&] {
+        static int asked = 0;
+        const BackgroundTurn turn([] { return int{asked++ > 0}; });  // ended, and begun anew at once
+        taken = static_cast<bool>(turn);
+    }).join();
+    EXPECT_FALSE(taken);
+}
+
 }  // namespace

@@ -20,11 +20,14 @@ class Queue {
         std::unique_lock lock(guard_);
         Place place;
         *link_to(nullptr) = &place;
-        const auto has_ended = [&] { return goes_on && !goes_on(); };
-        changed_.wait(lock, [&] { return (!taken_ && first_ == &place) || has_ended(); });
+        bool has_ended = false;  // asked once: the loop may begin anew at any time
+        changed_.wait(lock, [&] {
+            has_ended = goes_on && !goes_on();
+            return has_ended || (!taken_ && first_ == &place);
+        });
         *link_to(&place) = place.next;
         changed_.notify_all();
-        if (has_ended()) return false;
+        if (has_ended) return false;
         return taken_ = true;
     }
     void give() {
