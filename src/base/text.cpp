@@ -14,9 +14,7 @@ char to_lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' 
 char to_upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
 bool same_letter(char a, char b) { return to_lower(a) == to_lower(b); }
 constexpr std::string_view kBlanks = " \t\r\n\v\f";
-}  // namespace
 
-namespace {
 // Numbers are written alike in every language, for scripts and for whoever reads them back.
 class PlainNumbers {
   public:

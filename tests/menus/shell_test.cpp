@@ -58,9 +58,9 @@ TEST_F(Shell, RunsAMonitorInTheBackgroundAndKeepsItsKeysAndModes) {
 }
 
 TEST_F(Shell, EndsATestUnderTimeout) {
-    EXPECT_TRUE(run("timeout 50 tsxadm -kl 4 TC 3 | tail -1; echo status ${PIPESTATUS[0]}")
-                    .ends_with("Finished 3 iterations in 0 second(s)...\nstatus 0\n"));
-    EXPECT_TRUE(run("timeout 1 tsxadm -kl 4 TC 0 >/dev/null; echo status $?").ends_with("status 124\n"));
+    EXPECT_EQ(run("timeout 50 tsxadm -kl 4 TC 3 | grep -o 'Finished 3 iterations'; echo status $PIPESTATUS"),
+              "Finished 3 iterations\nstatus 0\n");
+    EXPECT_EQ(run("timeout 1 tsxadm -kl 4 TC 0 >/dev/null; echo status $?"), "status 124\n");
 }
 
 TEST_F(Shell, EndsWhatHasNoReaderAnyMore) {
