@@ -16,10 +16,10 @@ constexpr std::size_t kLongestFileName = 255;
 bool has_length_of_name(const std::string& word) { return word.size() == 16 || word.size() == 23; }
 
 Refusal RetrieveAdapterWWN(const std::string& word) {
-    if (!read_typed_name(word, command.deviceWWPortName.bytes))
-        return refuse(kHbaNotGiven, "Unable to find the specified HBA (WWPN " +
-                                        base::to_text(command.deviceWWPortName) + ")!");
-    command.bSearchByDevWWPN = true;
+    base::Wwn name;
+    if (!read_typed_name(word, name.bytes))
+        return refuse(kHbaNotGiven, "Unable to find the specified HBA (WWPN " + base::to_text(name) + ")!");
+    named_port() = name;
     return {};
 }
 
@@ -29,8 +29,7 @@ Refusal RetrieveAdapterNumber(const std::string& word) {
     if (*number > kLastInstance)
         return refuse(kTargetIdInvalid,
                       base::format("HBA instance number must be from 0 to %d!", kLastInstance));
-    command.deviceNumber = static_cast<i32>(*number);
-    command.bSearchByDevNumber = true;
+    named_port() = static_cast<u32>(*number);
     return {};
 }
 
@@ -67,6 +66,11 @@ Refusal ParseHBAId(const std::string& word) {
 Refusal parse_one_hba(const std::string& word) {
     if (base::same_word(word, "all")) return refuse(kHbaNotGiven, kNameOneAdapter);
     return ParseHBAId(word);
+}
+
+std::optional<PortKey>& named_port() {
+    static std::optional<PortKey> port;
+    return port;
 }
 
 Refusal RetrieveTargetWWPN(const std::string& word, base::Wwn& name) {

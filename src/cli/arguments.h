@@ -30,9 +30,10 @@ constexpr char kNameOneAdapter[] = "Please specify the HBA instance or WWPN numb
 Parsed refuse_word(int status, const std::string& word);  // "Unrecognized command line option '...'!"
 inline Parsed refuse_missing_input() { return refuse(kInputMissing, kMissingInput); }
 
-// The adapter, which goes into the command state.
-Refusal ParseHBAId(const std::string& word);     // "all", a port name or an instance number
+// The adapter: "all" (command.bAllHBA), or a port by name or instance number, which is then the named one.
+Refusal ParseHBAId(const std::string& word);
 Refusal parse_one_hba(const std::string& word);  // the same without "all"
+std::optional<PortKey>& named_port();            // while the line is parsed
 
 // Targets and LUNs.
 Refusal RetrieveTargetWWPN(const std::string& word, base::Wwn& name);

@@ -4,7 +4,6 @@
 #include "core/model/driver_kind.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
-#include "port/info/port_display.h"
 
 namespace {
 
@@ -15,7 +14,7 @@ bool has_refused_driver(unsigned refuses) {
 }
 
 int run_for_named_port(const Operation& operation) {
-    SDMDevice* port = find_port(named_port());
+    SDMDevice* port = find_port(*operation.named);
     if (!port) return report_no_such_port();
     if (!port->HasAnswered && !operation.only_shows) return report_unsupported_option(*port);
     if (operation.refuses & kVirtualPorts && isVirtualPortHBA(port)) return report_virtual_port(*port);
@@ -30,6 +29,5 @@ int ProcessArg(const Operation& operation) {
     if (operation.run) return operation.run();
     if (command.bAllHBA && operation.all)
         return GetMyDeviceList().empty() ? report_no_adapters() : operation.all();
-    const bool named = command.bSearchByDevWWPN || command.bSearchByDevNumber;
-    return named && operation.port ? run_for_named_port(operation) : operation.without_port();
+    return operation.named && operation.port ? run_for_named_port(operation) : operation.without_port();
 }

@@ -6,7 +6,7 @@
 
 #include "cli/gates.h"
 #include "cli/pages.h"
-#include "core/board/device.h"
+#include "port/info/port_display.h"
 #include "report/report.h"
 
 // What an operation is not for. Drivers are looked at before any port.
@@ -31,6 +31,8 @@ struct Operation {
     bool only_shows = false;                          // takes a port that told nothing about itself, too
     int (*without_port)() = report_no_such_port;      // the answer when the line names none, or "all" in vain
     Gate gate = {};                                   // its own, behind that of the command
+
+    std::optional<PortKey> named = {};  // the port that the line names; ParseArg() fills it in
 };
 
 // Without operation and refusal the answer is "Option is currently disabled!" with the status. The status of

@@ -184,7 +184,9 @@ Parsed SecondPassParseArg() {
     if (!row) return refuse(kOptionValueUnrecognized, kUnrecognized);
 
     const Verdict verdict = ask_gate(row->gate);
+    named_port().reset();
     Parsed parsed = parse_behind_gate(*row, verdict);
+    if (parsed.operation) parsed.operation->named = named_port();
     command.bOptionEnable = parsed.operation.has_value();
     if (!parsed.page && verdict.has_page) parsed.page = row->page;
     return parsed;

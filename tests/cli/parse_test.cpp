@@ -37,11 +37,13 @@ struct CommandLine : testing::Test {
         const Parsed parsed = ParseArg(words);
         status = parsed.status;
         runs = parsed.operation.has_value();
+        port = runs ? parsed.operation->named : std::nullopt;
         return testing::internal::GetCapturedStdout();
     }
 
     int status = 0;
     bool runs = false;
+    std::optional<PortKey> port;
     Folder folder;
     const std::string file = folder / "arguments";
 };
@@ -94,16 +96,16 @@ TEST_F(CommandLine, SelectsAdapters) {
     EXPECT_EQ(parse("-i --PCI 3"), "");
     EXPECT_TRUE(runs && command.bAllHBA);
     EXPECT_EQ(parse("-i 21-00-b4-c0-4a-01-00-00 vpd"), "");
-    EXPECT_TRUE(command.bSearchByDevWWPN && command.deviceWWPortName == name);
+    EXPECT_TRUE(port == PortKey(name));
     EXPECT_EQ(parse("-a 128 View"), "");
-    EXPECT_TRUE(command.bSearchByDevNumber && command.deviceNumber == 128);
+    EXPECT_TRUE(port == PortKey(128u));
 }
 
 TEST_F(CommandLine, SwitchesMayStandAnywhere) {
     EXPECT_EQ(parse("-pr fc --ports /x2 -i --94xx 4 -S"), "");
     EXPECT_TRUE(command.bXmlOutPut && command.bXmlOutPut2 && command.bSilent && command.bAllPorts);
     EXPECT_EQ(command.g_AdapterFamilyType, 3);
-    EXPECT_EQ(command.deviceNumber, 4);
+    EXPECT_TRUE(port == PortKey(4u));
     EXPECT_EQ(parse("-pr -g"), "");
     EXPECT_TRUE(runs);
 }
@@ -189,7 +191,7 @@ TEST_F(CommandLine, ArgumentFileHasLimits) {
     const std::string unknown = "Unrecognized command line option!\n";
 
     EXPECT_EQ(from_file("\r\n  -i\n4"), "");
-    EXPECT_EQ(command.deviceNumber, 4);
+    EXPECT_TRUE(port == PortKey(4u));
     EXPECT_EQ(from_file("-i\t4"), unknown);
     EXPECT_EQ(from_file("-g -f x"), unknown);
     EXPECT_EQ(from_file("-g" + std::string(4092, ' ')), "");

@@ -19,12 +19,6 @@ Parsed parse_host() {
     return word_count() > 1 ? refuse(kOptionUnrecognized, kUnrecognized) : choose({.run = show_host});
 }
 
-int show_general_information() {
-    if (command.bAllHBA) return DisplayAllHBAGeneralInfo();
-    if (command.bSearchByDevWWPN) return DisplayHBAGeneralInfoByDevWWPN(command.deviceWWPortName);
-    return DisplayHBAGeneralInfoByDevNum(command.deviceNumber);
-}
-
 std::optional<Operation> named_page(const std::string& word) {
     if (is_one_of(word, {"vpd", "--vpd"}))
         return Operation{.port = GetHBAVPDData, .all = GetAllHBAsVPDData, .only_shows = true};
@@ -43,7 +37,9 @@ Parsed parse_information() {
         page = named_page(word(3));
         if (word_count() > 2 && !page) return refuse_word(kOptionUnrecognized, word(3));
     }
-    return choose(page.value_or(Operation{.run = show_general_information}));
+    if (page) return choose(*page);
+    if (command.bAllHBA) return choose({.run = DisplayAllHBAGeneralInfo});
+    return choose({.run = [port = *named_port()] { return display_general_info(port); }});
 }
 
 Parsed parse_exit_codes() {

@@ -14,19 +14,20 @@ namespace {
 
 // This command has a refusal of its own for a VMware driver, before it looks for the port.
 Parsed choose_link_speed(std::function<int(SDMDevice&)> for_port, std::function<int()> for_all = {}) {
-    return choose({.run = [=] {
+    return choose({.run = [=, named = named_port()] {
         if (DetectLinuxVmWareDriver())
             return report(kPlatformUnsupported, "Option is unsupported with current OS platform!");
-        if (command.bAllHBA) return for_all();
-        SDMDevice* port = find_port(named_port());
+        if (!named) return for_all();
+        SDMDevice* port = find_port(*named);
         return port ? for_port(*port) : report_no_such_port();
     }});
 }
 
 // Without a target: all of them.
 Parsed choose_view(std::optional<base::Wwn> target) {
+    const bool by_number = named_port() && std::holds_alternative<u32>(*named_port());
     auto show = [=](SDMDevice& port) {
-        if (command.bSearchByDevNumber && has_no_link_speeds(port)) return report_unsupported_feature(port);
+        if (by_number && has_no_link_speeds(port)) return report_unsupported_feature(port);
         return target ? DisplaySpecificTargetInfo(port, *target, TargetForm::LinkSpeed)
                       : display_targets(port, TargetForm::LinkSpeed);
     };

@@ -14,10 +14,10 @@ Parsed parse_display() {
     if (ParseHBAId(word(2))) return refuse_word(kOptionUnrecognized, word(2));
     if (word_count() > 2) return refuse(kOptionUnrecognized, kUnrecognized);
     if (command.bAllHBA) return choose({.run = DisplayAllHBAParamsInfo});
-    return choose(
-        {.port = command.bSearchByDevWWPN ? DisplayHBAParamsInfoByDevWWPN : DisplayHBAParamsInfoByDevNum,
-         .refuses = kVirtualPorts,
-         .only_shows = true});
+    const bool by_name = std::holds_alternative<base::Wwn>(*named_port());
+    return choose({.port = by_name ? DisplayHBAParamsInfoByDevWWPN : DisplayHBAParamsInfoByDevNum,
+                   .refuses = kVirtualPorts,
+                   .only_shows = true});
 }
 
 Refusal ParseNVRAMParameter(const std::string& name, std::string value, UserParameters& given) {

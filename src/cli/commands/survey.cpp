@@ -8,9 +8,8 @@ namespace {
 Parsed parse_full_report() {
     if (word_count() == 1) command.bAllHBA = true;
     if (auto bad = word_count() > 1 ? ParseHBAId(word(2)) : Refusal()) return *bad;
-    return choose({.run = [] {
-        return command.bAllHBA ? DisplayAllInformation() : display_all_information(named_port());
-    }});
+    if (command.bAllHBA) return choose({.run = DisplayAllInformation});
+    return choose({.run = [port = *named_port()] { return display_all_information(port); }});
 }
 
 constexpr char AllInfoUsage[] = R"(   -z <hba instance>|<hba wwpn>|<all>

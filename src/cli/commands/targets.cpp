@@ -22,8 +22,8 @@ Parsed parse_targets() {
     std::optional<TargetKey> target;
     if (auto bad = parse_target(word(3), target)) return *bad;
     return choose({.port =
-                       [=](SDMDevice& port) {
-                           return target ? display_target(named_port(), *target)
+                       [=, named = *named_port()](SDMDevice& port) {
+                           return target ? display_target(named, *target)
                                          : display_targets(port, TargetForm::Full);
                        },
                    .only_shows = true});
@@ -37,10 +37,9 @@ Parsed parse_luns() {
     if (auto bad = parse_target(word(3), target)) return *bad;
     if (auto bad = word(4).empty() ? Refusal() : ParseLunId(word(4), lun.emplace())) return *bad;
     return choose({.port =
-                       [=](SDMDevice&) {
-                           if (!target) return display_luns(named_port());
-                           return lun ? display_lun(named_port(), *target, *lun)
-                                      : display_luns(named_port(), *target);
+                       [=, named = *named_port()](SDMDevice&) {
+                           if (!target) return display_luns(named);
+                           return lun ? display_lun(named, *target, *lun) : display_luns(named, *target);
                        },
                    .only_shows = true});
 }

@@ -1,5 +1,5 @@
-// The command that is being run: how it speaks, which adapter it names, and the switches that may stand
-// anywhere on its line. What only one command takes is no member here: its parser hands it to the handler.
+// The command that is being run: how it speaks, and the switches that may stand anywhere on its line. What
+// only one command takes is no member here: its parser hands it to the handler.
 //
 // One command runs at a time. The parser fills the state, RunFCCommandLine() sets it back by assignment.
 #pragma once
@@ -29,10 +29,8 @@ struct CommandLineState {
          bXmlOutPut2 = false, bCmdFile = false, bParseErr = false, bGetAppVersion = false;
     bool bOptionEnable = false;  // its gate lets it run
 
-    // Which adapter.
-    bool bAllHBA = false, bSearchByDevNumber = false, bSearchByDevWWPN = false;
-    i32 deviceNumber = -1;  // instance, 0 to 128
-    base::Wwn deviceWWPortName;
+    // Which adapters. The port that is named travels with the operation.
+    bool bAllHBA = false;
     bool bVestraDevice = false;  // only bridge engines are found
 
     // Switches.

@@ -8,7 +8,6 @@
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "port/info/general_info.h"
-#include "port/info/port_display.h"
 #include "port/info/port_text.h"
 #include "report/fields.h"
 #include "report/report.h"
@@ -58,10 +57,7 @@ int DisplayCorvaneDevices() {
 }
 
 int DisplayAllHBAGeneralInfo() { return display_all_ports(kGeneralInfo); }
-int DisplayHBAGeneralInfoByDevNum(int instance) {
-    return display_port(kGeneralInfo, static_cast<u32>(instance));
-}
-int DisplayHBAGeneralInfoByDevWWPN(const base::Wwn& name) { return display_port(kGeneralInfo, name); }
+int display_general_info(const PortKey& port) { return display_port(kGeneralInfo, port); }
 int display_board_information(int instance) {
     return display_port(kBoardInformation, static_cast<u32>(instance));
 }

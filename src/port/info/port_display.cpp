@@ -24,11 +24,6 @@ std::string failure_text(const PortDisplay& display, const SDMDevice& port) {
     return text;
 }
 
-int display_selected(const PortDisplay& display, const PortKey& key) {
-    SDMDevice* port = locate_port(key);
-    return port ? display_port(display, *port) : kHbaNotFound;
-}
-
 }  // namespace
 
 int display_port(const PortDisplay& display, SDMDevice& port) {
@@ -36,11 +31,6 @@ int display_port(const PortDisplay& display, SDMDevice& port) {
     int status = display.show(port);
     finish(status ? failure_text(display, port) : "");
     return status;
-}
-
-PortKey named_port() {
-    if (command.bSearchByDevWWPN) return command.deviceWWPortName;
-    return static_cast<u32>(command.deviceNumber);
 }
 
 SDMDevice* find_port(const PortKey& key) {
@@ -56,9 +46,9 @@ SDMDevice* locate_port(const PortKey& key) {
     return nullptr;
 }
 
-int display_port(const PortDisplay& display, u32 instance) { return display_selected(display, instance); }
-int display_port(const PortDisplay& display, const base::Wwn& name) {
-    return display_selected(display, name);
+int display_port(const PortDisplay& display, const PortKey& key) {
+    SDMDevice* port = locate_port(key);
+    return port ? display_port(display, *port) : kHbaNotFound;
 }
 
 int display_all_ports(const PortDisplay& display) {

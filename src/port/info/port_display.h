@@ -15,13 +15,10 @@ int display_port(const PortDisplay& display, SDMDevice& port);
 
 // A port as the user names it: by instance or by port name.
 using PortKey = std::variant<u32, base::Wwn>;
-PortKey named_port();                        // on the command line
 SDMDevice* find_port(const PortKey& key);    // null when there is none
 SDMDevice* locate_port(const PortKey& key);  // the same, and then the user is told
 
-// The same for reports that name the port when there is none.
-int display_port(const PortDisplay& display, u32 instance);
-int display_port(const PortDisplay& display, const base::Wwn& name);
+int display_port(const PortDisplay& display, const PortKey& key);  // names the port when there is none
 
 // Bridge engines are passed over. The status of the last port; 8 when there was none to show.
 int display_all_ports(const PortDisplay& display);
