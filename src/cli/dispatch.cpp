@@ -17,7 +17,7 @@ int run_for_named_port(const Operation& operation) {
     SDMDevice* port = find_port(*operation.named);
     if (!port) return report_no_such_port();
     if (!port->HasAnswered && !operation.only_shows) return report_unsupported_option(*port);
-    if (operation.refuses & kVirtualPorts && isVirtualPortHBA(port)) return report_virtual_port(*port);
+    if (operation.refuses & kVirtualPorts && isVirtualPortHBA(*port)) return report_virtual_port(*port);
     if (operation.serves && !operation.serves(*port)) return report_unsupported_option(*port);
     return operation.port(*port);
 }

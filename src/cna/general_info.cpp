@@ -42,8 +42,8 @@ base::Mac fabric_provided_address(const SDMDevice& port) {
 Obstacle collect(SDMDevice& port, FcoeInfo& info) {
     if (port.DeviceStatus == 0) GetHBADevicePortStatus(port);
     const ChipConverged& chip = chip_of(port).converged;
-    if (!isVirtualPortHBA(&port) && chip.mpi_firmware != kRegionNone) {
-        const bool has_edc = isEDCUpdateSupported(&port);
+    if (!isVirtualPortHBA(port) && chip.mpi_firmware != kRegionNone) {
+        const bool has_edc = isEDCUpdateSupported(port);
         info.mpi = firmware_version(port, chip.mpi_firmware, chip.mpi_version_at);
         if (has_edc) info.edc = firmware_version(port, kRegionEdcFirmware, kEdcVersionAt);
         if (!info.mpi || (has_edc && !info.edc))

@@ -23,7 +23,7 @@ Obstacle refuse_other_adapter(const SDMDevice& port) {
 }
 
 Obstacle refuse_without_link(const SDMDevice& port) {
-    if (isVirtualPortHBA(&port)) return Told{kHbaFeatureUnsupported, refused_as_virtual(port)};
+    if (isVirtualPortHBA(port)) return Told{kHbaFeatureUnsupported, refused_as_virtual(port)};
     return refuse_other_adapter(port);
 }
 

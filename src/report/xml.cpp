@@ -265,7 +265,7 @@ void xml_port_line(const char* indent, const SDMDevice& port, bool block_form) {
                  block_form ? "         " : " ", name.c_str());
         return;
     }
-    bool is_virtual = block_form && isVirtualPortHBA(&port);
+    bool is_virtual = block_form && isVirtualPortHBA(port);
     xml_line("%s<HBA Instance=\"%d\" HBAModel=\"%s\" %s=\"%d\" WWNN=\"%s\" WWPN=\"%s\" />", indent,
              port.DeviceNumber, model_text(port).c_str(), is_virtual ? "VirtualPort" : "HBAPort",
              is_virtual ? GetVirtualPortID(port) : GetPortIndex(&port), node.c_str(), name.c_str());

@@ -35,7 +35,7 @@ int DisplayAllInformation() {
     const XmlDocument document(XmlDocument::kEachWithItsStatus);
     show_host();
     for (const auto& port : GetMyDeviceList()) {
-        if (isFCOeHBA(&*port)) continue;
+        if (isFCOeHBA(*port)) continue;
         show_port(*port);
         if (command.bMenu) press_enter_to_continue();
     }
@@ -48,6 +48,6 @@ int display_all_information(const PortKey& key) {
     const XmlDocument document(XmlDocument::kEachWithItsStatus);
     if (!command.xml()) DisplayVersion();
     show_host();
-    if (!command.xml() || !isFCOeHBA(port)) show_port(*port);
+    if (!command.xml() || !isFCOeHBA(*port)) show_port(*port);
     return kSuccess;
 }

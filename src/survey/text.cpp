@@ -98,7 +98,7 @@ void AllInfoForThisOneDevice(SDMDevice& port) {
     PrintHBAGenInfos(port);
     section("\nHBA VPD Information\n");
     GetHBAVPDData(port);
-    if (!isKXP6530(&port)) {
+    if (!isKXP6530(port)) {
         section("\nHBA Parameters Settings  \n");
         DisplayHBAParamsInfoByDevNum(port);
     }
@@ -110,7 +110,7 @@ void AllInfoForThisOneDevice(SDMDevice& port) {
     ViewSingleAdapterBootDevices(port);
     DisplayDMIGenHBA(port, false);
     DisplayDMIDetailsHBA(port, false);
-    if (isFCoECNA(&port)) {
+    if (isFCoECNA(port)) {
         section("\nCNA FCoE Information \n");
         print_converged_section(port);
     }

@@ -115,7 +115,7 @@ void XML_EmitAllInfoForThisOneDevice(SDMDevice& port) {
     if (const auto features = persistent ? GetFeatures(port) : std::nullopt)
         XML_EmitHBAFeatureList(port, *features);
     transceiver(port);
-    if (!second && isFCoECNA(&port)) print_converged_section(port);
+    if (!second && isFCoECNA(port)) print_converged_section(port);
 }
 
 int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* port) {

@@ -88,7 +88,7 @@ TEST(BoardTables, ListsHaveTheirLength) {
 TEST(Board, IsKnownByChipMakerAndSubsystem) {
     const struct {
         const char* name;
-        int (*predicate)(const SDMDevice*);
+        std::function<int(const SDMDevice&)> predicate;
         u16 device, vendor, subsystem;
         int answer;
     } cases[] = {
@@ -116,18 +116,8 @@ TEST(Board, IsKnownByChipMakerAndSubsystem) {
     };
     for (const auto& row : cases) {
         SDMDevice port = port_of(row.device, row.vendor, row.subsystem);
-        EXPECT_EQ(row.predicate(&port), row.answer) << row.name;
+        EXPECT_EQ(row.predicate(port), row.answer) << row.name;
     }
-}
-
-TEST(Board, AMissingPortHasAnAnswer) {
-    for (auto predicate : {CoreGetKXPType, CoreGetCNAType, isRAVONHBA, isMezzHBA, isVirtualPortHBA,
-                           isTamberHBA, isEDCUpdateSupported, isCNAWithLROptionEnable})
-        EXPECT_EQ(predicate(nullptr), 0);
-    for (auto predicate : {isDaskenAdapter, hasSingleBIOSChip, isSingleBIOSChipOEM})
-        EXPECT_EQ(predicate(nullptr), 8);
-    EXPECT_EQ(Get4GbAnd8GbKXPType(nullptr), -1);
-    EXPECT_EQ(FindWhichKXP2GType(nullptr), -1);
 }
 
 TEST(Board, ShowsItsModelAsUsersKnowIt) {

@@ -21,7 +21,7 @@ std::string order() {
     std::string text;
     for (const auto& port : GetMyDeviceList())
         text += (text.empty() ? "" : " ") + std::to_string(port->DeviceNumber) +
-                (isFCOeHBA(port.get()) ? "(engine)" : "");
+                (isFCOeHBA(*port) ? "(engine)" : "");
     return text;
 }
 
@@ -113,12 +113,12 @@ TEST_F(PortList, FindsPortsByInstanceAndNameAndEnginesForTheirCommands) {
     build();
     SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(7);
     ASSERT_TRUE(port);
-    EXPECT_FALSE(isFCOeHBA(port));
+    EXPECT_FALSE(isFCOeHBA(*port));
     EXPECT_EQ(FindDeviceInDeviceListByDeviceWWPN(port->port()), port);
     EXPECT_FALSE(FindDeviceInDeviceListByDeviceNumber(99));
 
     command.bVestraDevice = true;
-    EXPECT_TRUE(isFCOeHBA(FindDeviceInDeviceListByDeviceNumber(7)));
+    EXPECT_TRUE(isFCOeHBA(*FindDeviceInDeviceListByDeviceNumber(7)));
     EXPECT_EQ(FindDeviceInDeviceListByDeviceNumber(7), FindDeviceInDeviceListByDeviceWWPN(port->port()));
     EXPECT_FALSE(FindDeviceInDeviceListByDeviceNumber(8)) << "one engine for two ports";
 }

@@ -17,7 +17,7 @@ class HostPages : public Answering {
         port(0);
         command.bSilent = false;
         for (const auto& listed : GetMyDeviceList())
-            if (isFCOeHBA(listed.get())) return listed.get();
+            if (isFCOeHBA(*listed)) return listed.get();
         return nullptr;
     }
 };

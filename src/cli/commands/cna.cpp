@@ -124,5 +124,5 @@ Refusal cna_existing_file(std::string& file) {
 }
 
 bool is_supported(const SDMDevice& port) { return isAdapterSupported(&port); }
-bool is_supported_kallor(const SDMDevice& port) { return is_supported(port) && isKallorHBA(&port); }
-bool is_supported_r7v(const SDMDevice& port) { return is_supported(port) && isR7VHBA(&port); }
+bool is_supported_kallor(const SDMDevice& port) { return is_supported(port) && isKallorHBA(port); }
+bool is_supported_r7v(const SDMDevice& port) { return is_supported(port) && isR7VHBA(port); }

@@ -36,7 +36,7 @@ Refusal find_file(const char* name, const char* traced, std::string& file) {
 Parsed parse_save() {
     if (word_count() != 4) return refuse(kOptionUnrecognized, kUnrecognized);
     auto save = [file = file_name(word(4))](SDMDevice& port) {
-        if (!isFCoECNA(&port)) return SaveFlashToFile(port, file);
+        if (!isFCoECNA(port)) return SaveFlashToFile(port, file);
         return report(kHbaFeatureUnsupported, "Option is unsupported with selected HBA (" +
                                                   base::to_text(port.port()) + " - " + model_text(port) +
                                                   ")!");

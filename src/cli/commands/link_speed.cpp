@@ -38,7 +38,7 @@ Parsed choose_change(const LinkSpeeds& speeds, int (*change)(const SDMDevice&, c
     auto for_port = [=](SDMDevice& port) {
         if (!port.HasAnswered) return report_unsupported_option(port);
         if (has_no_link_speeds(port)) return report_unsupported_feature(port);
-        return isVirtualPortHBA(&port) ? report_virtual_port(port) : change(port, speeds);
+        return isVirtualPortHBA(port) ? report_virtual_port(port) : change(port, speeds);
     };
     return choose_link_speed(for_port, [=] { return SetFCTargetLinkSpeedAllTargetsAllHBAs(speeds); });
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/bytes.h"
-#include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board_lists.h"
 #include "core/runtime/log.h"
@@ -56,13 +55,12 @@ constexpr Detected kDetected[] = {
     {BoardList::is16GN4FCOnlyHBA, 1, "is16GN4FCOnlyHBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
 };
 
-int ask(ChipList list, const SDMDevice* port) {
-    return port ? answer(list, port->DeviceChipProperty.DeviceID) : 0;
+int ask(ChipList list, const SDMDevice& port, int otherwise = 0) {
+    return answer(list, port.DeviceChipProperty.DeviceID, otherwise);
 }
 
-int ask(BoardList list, const SDMDevice* port) {
-    if (!port) return 0;
-    const CHIPPROPERTY& chip = port->DeviceChipProperty;
+int ask(BoardList list, const SDMDevice& port) {
+    const CHIPPROPERTY& chip = port.DeviceChipProperty;
     int result = answer(list, chip.SubVendorID, chip.SubSystemID);
     if (result == 0 || !GetCoreEnableDebugMessage()) return result;
     for (const Detected& row : kDetected)
@@ -83,100 +81,95 @@ void log_ids(const char* pattern, const SDMDevice& port) {
 
 const Chip& chip_of(const SDMDevice& port) { return chip_of(port.DeviceChipProperty.DeviceID); }
 
-int CoreGetKXPType(const SDMDevice* port) { return port ? chip_of(*port).code : 0; }
+int CoreGetKXPType(const SDMDevice& port) { return chip_of(port).code; }
 
-int Get4GbAnd8GbKXPType(const SDMDevice* port) {
-    if (!port) return -1;
+int Get4GbAnd8GbKXPType(const SDMDevice& port) {
     if (CoreGetKXP8GbType(port) && isOXA8GMezzHBA(port) == 1) return 1;
-    return chip_of(*port).update_class;
+    return chip_of(port).update_class;
 }
 
-int isVirtualPortHBA(const SDMDevice* port) {
-    return port && port->DeviceNodeProperty.InterfaceType == kVirtualInterface;
+bool isVirtualPortHBA(const SDMDevice& port) {
+    return port.DeviceNodeProperty.InterfaceType == kVirtualInterface;
 }
-int isFCOeHBA(const SDMDevice* port) {
-    return port && port->DeviceNodeProperty.InterfaceType == kBridgeEngineInterface;
+bool isFCOeHBA(const SDMDevice& port) {
+    return port.DeviceNodeProperty.InterfaceType == kBridgeEngineInterface;
 }
 
 // Predicates that are nothing but the list of their name.
-#define ASK(List, predicate) \
-    int predicate(const SDMDevice* port) { return ask(List::predicate, port); }
+#define ASK(Answer, List, predicate) \
+    Answer predicate(const SDMDevice& port) { return ask(List::predicate, port); }
 
-ASK(ChipList, CoreGetKXP4GbType)
-ASK(ChipList, CoreGetKXP8GbType)
-ASK(ChipList, CoreGetKXP16GbType)
-ASK(ChipList, CoreGetKXP32GbType)
-ASK(ChipList, CoreGetKXP91xxType)
-ASK(ChipList, GetSpecificKXP4GbType)
-ASK(ChipList, CoreIsR7V)
-ASK(ChipList, CoreIsOrvell)
-ASK(ChipList, CoreIsBreska)
-ASK(ChipList, CoreIsTamber)
-ASK(ChipList, CoreIsDremin)
-ASK(ChipList, isFCoECNA)
-ASK(ChipList, isKallorHBA)
-ASK(ChipList, isR7VHBA)
-ASK(ChipList, isOrvellHBA)
-ASK(ChipList, isOrvellCNA)
-ASK(ChipList, isPCIExpressHBA)
+ASK(int, ChipList, CoreGetKXP4GbType)
+ASK(int, ChipList, CoreGetKXP8GbType)
+ASK(int, ChipList, CoreGetKXP16GbType)
+ASK(int, ChipList, CoreGetKXP32GbType)
+ASK(int, ChipList, CoreGetKXP91xxType)
+ASK(int, ChipList, GetSpecificKXP4GbType)
+ASK(bool, ChipList, CoreIsR7V)
+ASK(bool, ChipList, CoreIsOrvell)
+ASK(bool, ChipList, CoreIsBreska)
+ASK(bool, ChipList, CoreIsTamber)
+ASK(bool, ChipList, CoreIsDremin)
+ASK(bool, ChipList, isFCoECNA)
+ASK(bool, ChipList, isKallorHBA)
+ASK(bool, ChipList, isR7VHBA)
+ASK(bool, ChipList, isOrvellHBA)
+ASK(bool, ChipList, isOrvellCNA)
+ASK(bool, ChipList, isPCIExpressHBA)
 
-ASK(BoardList, isRAVONHBA)
-ASK(BoardList, isCrovexAdapter)
-ASK(BoardList, isNorletRackholdHBA)
-ASK(BoardList, isVornBladeServerHBA)
-ASK(BoardList, isZunderMezzHBA)
-ASK(BoardList, isOXA8GMezzHBA)
-ASK(BoardList, isVKR4GAdapter)
-ASK(BoardList, isVitesseEDCUpdateSupported)
-ASK(BoardList, isOstrikHBA)
-ASK(BoardList, isCalvorHBA)
-ASK(BoardList, isPelmarHBA)
-ASK(BoardList, isVornTolvaneHBA)
-ASK(BoardList, isMelvaneFeatureUnSupportedAdapters)
-ASK(BoardList, is16GN4FCOnlyHBA)
-ASK(BoardList, isAlwaysUpdatedWithAllPorts)
+ASK(int, BoardList, isRAVONHBA)
+ASK(bool, BoardList, isCrovexAdapter)
+ASK(bool, BoardList, isNorletRackholdHBA)
+ASK(bool, BoardList, isVornBladeServerHBA)
+ASK(bool, BoardList, isZunderMezzHBA)
+ASK(int, BoardList, isOXA8GMezzHBA)
+ASK(bool, BoardList, isVKR4GAdapter)
+ASK(bool, BoardList, isVitesseEDCUpdateSupported)
+ASK(bool, BoardList, isOstrikHBA)
+ASK(bool, BoardList, isCalvorHBA)
+ASK(bool, BoardList, isPelmarHBA)
+ASK(bool, BoardList, isVornTolvaneHBA)
+ASK(bool, BoardList, isMelvaneFeatureUnSupportedAdapters)
+ASK(bool, BoardList, is16GN4FCOnlyHBA)
+ASK(bool, BoardList, isAlwaysUpdatedWithAllPorts)
 #undef ASK
 
-int CoreIsOrvel(const SDMDevice* port) { return CoreIsBreska(port); }
-int isBreskaHBA(const SDMDevice* port) { return CoreIsBreska(port); }
-int isMezzHBA(const SDMDevice* port) { return ask(BoardList::isMezzHBA, port) != 0; }
+bool CoreIsOrvel(const SDMDevice& port) { return CoreIsBreska(port); }
+bool isBreskaHBA(const SDMDevice& port) { return CoreIsBreska(port); }
+bool isMezzHBA(const SDMDevice& port) { return ask(BoardList::isMezzHBA, port) != 0; }
 
-int CoreGetCNAType(const SDMDevice* port) {
-    if (port && port->DeviceChipProperty.SubVendorID == TarvoVendorId && GetSpecificKXP4GbType(port) == 3)
-        return 1;
+int CoreGetCNAType(const SDMDevice& port) {
+    if (port.DeviceChipProperty.SubVendorID == TarvoVendorId && GetSpecificKXP4GbType(port) == 3) return 1;
     return ask(ChipList::CoreGetCNAType, port);
 }
 
-int CoreGetKXP16GbLustroType(const SDMDevice* port) {
+int CoreGetKXP16GbLustroType(const SDMDevice& port) {
     constexpr u32 kSubsystemVendor = 127, kSubsystem = 128;  // NVRAM variables
-    if (!port || port->DeviceChipProperty.DeviceID != 0x6110) return 0;
+    if (port.DeviceChipProperty.DeviceID != 0x6110) return 0;
     auto variable = [&](u32 id) {
-        return static_cast<u16>(SDGetVariableValue(port->DeviceHandle, port->DeviceCurrentNVRAM.data(), id));
+        return static_cast<u16>(SDGetVariableValue(port.DeviceHandle, port.DeviceCurrentNVRAM.data(), id));
     };
     return answer(BoardList::CoreGetKXP16GbLustroType, variable(kSubsystemVendor), variable(kSubsystem));
 }
 
-int FindWhichKXP2GType(const SDMDevice* port) {
-    return port ? answer(ChipList::FindWhichKXP2GType, port->DeviceChipProperty.DeviceID, -1) : -1;
+int FindWhichKXP2GType(const SDMDevice& port) { return ask(ChipList::FindWhichKXP2GType, port, -1); }
+
+bool isKXP6530(const SDMDevice& port) {
+    if (!ask(ChipList::isKXP6530, port)) return false;
+    log_ids("isKXP6530: HBA=%d (%s) kxp=0x%x ssdid=0x%x ssvid=0x%x", port);
+    return true;
 }
 
-int isKXP6530(const SDMDevice* port) {
-    if (!ask(ChipList::isKXP6530, port)) return 0;
-    log_ids("isKXP6530: HBA=%d (%s) kxp=0x%x ssdid=0x%x ssvid=0x%x", *port);
-    return 1;
-}
-
-int isDaskenAdapter(const SDMDevice* port) {
-    if (!port) return kHbaNotFound;
+int isDaskenAdapter(const SDMDevice& port) {
     int kind = ask(ChipList::isDaskenAdapter, port);
     if (kind == 1) VTCXLogMessage(kDebug, "Adapter is a VKA310/VKA320");
     if (kind == 2) VTCXLogMessage(kDebug, "Adapter is a VKE320/VKE330");
     return kind;
 }
 
-int isCNAWithLROptionEnable(const SDMDevice* port) {
-    bool enabled = port && chip_of(*port).extended_credits;
-    CHIPPROPERTY chip = port ? port->DeviceChipProperty : CHIPPROPERTY{};
+bool isCNAWithLROptionEnable(const SDMDevice& port) {
+    const bool enabled = chip_of(port).extended_credits;
+    const CHIPPROPERTY& chip = port.DeviceChipProperty;
     VTCXLogMessage(kDebug,
                    "isCNAWithLROptionEnable:  Extended BB credit option = %d (SSVID/SSDID = 0x%04x/0x%04x)",
                    enabled, chip.SubVendorID, chip.SubSystemID);
@@ -186,39 +179,35 @@ int isCNAWithLROptionEnable(const SDMDevice* port) {
 int IsQoSSupportedDevice(u16 device) { return answer(ChipList::IsQoSSupportedDevice, device); }
 u16 GetAdapterChipRevision(const SDMDevice* port) { return port ? port->DeviceChipProperty.ChipType : 0; }
 
-int isJesmontHBA(const SDMDevice* port) {
+bool isJesmontHBA(const SDMDevice& port) {
     return GetSpecificKXP4GbType(port) == 5 && ask(BoardList::isJesmontHBA, port);
 }
 
-int isEDCUpdateSupported(const SDMDevice* port) {
-    if (!isKallorHBA(port)) return 0;
+bool isEDCUpdateSupported(const SDMDevice& port) {
+    if (!isKallorHBA(port)) return false;
     VTCXLogMessage(kDebug, "isEDCUpdateSupported: ssdid=0x%04x ssvid=0x%04x",
-                   port->DeviceChipProperty.SubSystemID, port->DeviceChipProperty.SubVendorID);
+                   port.DeviceChipProperty.SubSystemID, port.DeviceChipProperty.SubVendorID);
     return ask(BoardList::isEDCUpdateSupported, port);
 }
 
-int isTamber16GHBA(const SDMDevice* port) {
-    if (!CoreIsTamber(port)) return 0;
-    log_ids("isTamber16GHBA: HBA=%d (%s) kxp=0x%x ssdid=0x%x ssvid=0x%x", *port);
+bool isTamber16GHBA(const SDMDevice& port) {
+    if (!CoreIsTamber(port)) return false;
+    log_ids("isTamber16GHBA: HBA=%d (%s) kxp=0x%x ssdid=0x%x ssvid=0x%x", port);
     return ask(BoardList::isTamber16GHBA, port);
 }
-int isTamber32GHBA(const SDMDevice* port) {
+bool isTamber32GHBA(const SDMDevice& port) {
     return CoreGetKXP32GbType(port) && !CoreIsDremin(port) && !isTamber16GHBA(port);
 }
-int isTamberHBA(const SDMDevice* port) { return isTamber16GHBA(port) ? 1 : isTamber32GHBA(port) ? 2 : 0; }
+int isTamberHBA(const SDMDevice& port) { return isTamber16GHBA(port) ? 1 : isTamber32GHBA(port) ? 2 : 0; }
 
-int isDremin16GHBA(const SDMDevice* port) {
+bool isDremin16GHBA(const SDMDevice& port) {
     return CoreIsDremin(port) && ask(BoardList::isDremin16GHBA, port);
 }
-int isDremin32GHBA(const SDMDevice* port) { return CoreIsDremin(port) && !isDremin16GHBA(port); }
-int isDreminHBA(const SDMDevice* port) { return isDremin16GHBA(port) ? 1 : isDremin32GHBA(port) ? 2 : 0; }
+bool isDremin32GHBA(const SDMDevice& port) { return CoreIsDremin(port) && !isDremin16GHBA(port); }
+int isDreminHBA(const SDMDevice& port) { return isDremin16GHBA(port) ? 1 : isDremin32GHBA(port) ? 2 : 0; }
 
-int hasSingleBIOSChip(const SDMDevice* port) {
-    return port ? ask(BoardList::hasSingleBIOSChip, port) : kHbaNotFound;
-}
-int isSingleBIOSChipOEM(const SDMDevice* port) {
-    return port ? ask(BoardList::isSingleBIOSChipOEM, port) : kHbaNotFound;
-}
+int hasSingleBIOSChip(const SDMDevice& port) { return ask(BoardList::hasSingleBIOSChip, port); }
+int isSingleBIOSChipOEM(const SDMDevice& port) { return ask(BoardList::isSingleBIOSChipOEM, port); }
 
 int is1MBOptionROMUpdateSupport(const SDMDevice* port, const std::string& model) {
     if (port) return answer(ChipList::is1MBOptionROMUpdateSupport, port->DeviceChipProperty.DeviceID, 1);
@@ -237,13 +226,13 @@ std::string GetHardwareType(const SDMDevice* port) {
 std::string GetAdapterType(const SDMDevice* port) {
     if (!port) return "";
     std::string text =
-        isVornTolvaneHBA(port) ? "6440S" : base::format("%x", port->DeviceChipProperty.DeviceID);
+        isVornTolvaneHBA(*port) ? "6440S" : base::format("%x", port->DeviceChipProperty.DeviceID);
     VTCXLogMessage(kDebug, "GetAdapterType: HBA HW=%s len=%d", text.c_str(), static_cast<int>(text.size()));
     return text;
 }
 
 std::string model_text(const SDMDevice& port) {
     std::string text = StripEndWhiteSpace(base::field_text(port.DeviceNodeProperty.Model));
-    if (isRAVONHBA(&port) && text.find("-S") == text.npos) text += "-S";
+    if (isRAVONHBA(port) && text.find("-S") == text.npos) text += "-S";
     return text;
 }

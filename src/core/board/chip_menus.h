@@ -16,7 +16,7 @@ constexpr Set codes(std::initializer_list<int> list) {
     return set;
 }
 inline bool has(Set set, const SDMDevice& port) {
-    return set >> std::min(CoreGetKXPType(&port), kLastCode) & 1;
+    return set >> std::min(CoreGetKXPType(port), kLastCode) & 1;
 }
 
 // Utilities.

@@ -4,11 +4,11 @@
 namespace {
 
 constexpr int kMezzanineWith4GbLink = 1;
-int has_4gb_link(const SDMDevice* port) { return isOXA8GMezzHBA(port) == kMezzanineWith4GbLink; }
+bool has_4gb_link(const SDMDevice& port) { return isOXA8GMezzHBA(port) == kMezzanineWith4GbLink; }
 
 // What a board leaves of its chip's rates. 0: 1 Gb, 1: 2 Gb, 2: automatic, 3 to 6: 4, 8, 16 and 32 Gb.
 constexpr struct {
-    int (*is_board)(const SDMDevice* port);
+    bool (*is_board)(const SDMDevice& port);
     SmallSet rates;
 } kBoards[] = {
     {isVKR4GAdapter, {0, 1, 2}},    {has_4gb_link, {0, 1, 2, 3}},   {isZunderMezzHBA, {2, 4, 5}},
@@ -21,6 +21,6 @@ constexpr struct {
 SmallSet data_rates(const SDMDevice& port) {
     SmallSet rates = chip_of(port).nvram.data_rates;
     for (const auto& board : kBoards)
-        if (board.is_board(&port) > 0) rates.bits &= board.rates.bits;
+        if (board.is_board(port)) rates.bits &= board.rates.bits;
     return rates;
 }

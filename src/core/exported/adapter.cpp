@@ -48,7 +48,7 @@ int SetHBAHardwarePortNumber(SDMDevice* port) {
     return base::guarded(0, [&] {
         u32 count = 0;
         for (SDMDevice* other : ports_of_board(port)) {
-            if (isVirtualPortHBA(other))
+            if (isVirtualPortHBA(*other))
                 other->HardwarePortNumber = GetVirtualPortID(*other);
             else
                 count += other->DeviceNodeProperty.InterfaceType == kPhysicalInterface;

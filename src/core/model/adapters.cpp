@@ -49,7 +49,7 @@ u32 ConvertPortSpeedToDecimal(u32 code) {
 
 int UpdatePhysicalAdapterEntryVportArray(const SDMDevice* port, AdapterEntry& entry) {
     if (!port) return kHbaNotFound;
-    if (isVirtualPortHBA(port)) return kVportUnsupported;
+    if (isVirtualPortHBA(*port)) return kVportUnsupported;
     if (entry.WindowsVPortArray.empty()) return 0;
     auto name = [&entry](u32 id, const base::Wwn& port_name) {
         if (id >= kVirtualPortSlots || !IsWwpnValid(port_name)) return;
@@ -88,12 +88,12 @@ AdapterEntry CreateAdapterEntryFromSDMDevice(SDMDevice& port, const std::string&
     entry.PortID = port.port_id();
     entry.InterfaceType = port.DeviceNodeProperty.InterfaceType;
     entry.cAdapterState = adapter_status_as_read(port);
-    if (isFCoECNA(&port)) {
+    if (isFCoECNA(port)) {
         entry.MacAddress = GetDeviceMacAddress(port);
         command.bFoundFcoEDevice = true;
     }
     if (chip_of(port).virtual_ports) entry.WindowsVPortArray.resize(kVirtualPortSlots);
-    if (isVirtualPortHBA(&port)) {
+    if (isVirtualPortHBA(port)) {
         entry.PortSpeed = ConvertPortSpeedToDecimal(port.DevicePortProperty.PortSpeed);
         entry.vPortId = GetVirtualPortID(port);
         entry.QoSType = static_cast<i16>(port.vPortQoSType);

@@ -33,7 +33,7 @@ void copy_versions(SDMDevice& port, const DEVICENODEPROPERTY& from) {
 UpdatePort shared_boot_chip(const SDMDevice& port) {
     if (isHostSystemType("IA64") || isHostSystemType("ia64")) return UpdatePort::WrongHost;
     int index = GetPortIndexOEM(&port);
-    switch (hasSingleBIOSChip(&port)) {
+    switch (hasSingleBIOSChip(port)) {
         case 0:
             return UpdatePort::Yes;
         case 1:
@@ -95,16 +95,16 @@ int GetNumberOfPortsOEMHBA(const SDMDevice* port) {
 }
 
 UpdatePort CheckAdapterFlashUpdateStatus(const SDMDevice* port, bool allPorts) {
-    UpdatePort status = !isAdapterSupported(port) || isKXP6530(port) ? UpdatePort::NotSupported
-                        : isFCOeHBA(port)                            ? UpdatePort::BridgeEngine
-                                                                     : CheckPortUpdateOption(port, allPorts);
+    UpdatePort status = !isAdapterSupported(port) || isKXP6530(*port) ? UpdatePort::NotSupported
+                        : isFCOeHBA(*port)                            ? UpdatePort::BridgeEngine
+                                                                      : CheckPortUpdateOption(port, allPorts);
     VTCXLogMessage(kDebug, "CheckAdapterFlashUpdateStatus: return=%d", static_cast<int>(status));
     return status;
 }
 
 UpdatePort CheckPortUpdateOption(const SDMDevice* port, bool allPorts) {
     if (!port) return UpdatePort::NotSupported;
-    allPorts = allPorts || isAlwaysUpdatedWithAllPorts(port);
+    allPorts = allPorts || isAlwaysUpdatedWithAllPorts(*port);
     bool own_flash = !chip_of(*port).loop_era;  // later ports are told by their number on the board
     std::vector<SDMDevice*> board = ports_of_board(port);
     if (own_flash && board.size() == 1) return UpdatePort::Yes;
@@ -132,7 +132,7 @@ int UpdateHBADeviceNodeProperty(const SDMDevice* port) {
         if (!same_names(*listed, *port)) continue;
         copy_versions(*listed, fresh);
         int index = GetPortIndex(listed);
-        if (Get4GbAnd8GbKXPType(listed) > 0 && QueryHBAType(listed) && (index == 1 || index == 3))
+        if (Get4GbAnd8GbKXPType(*listed) > 0 && QueryHBAType(listed) && (index == 1 || index == 3))
             status = UpdateOtherPortDeviceNodeProperty(listed, fresh);
     }
     return status;
@@ -162,7 +162,7 @@ bool updateModelStrForSingleBIOSHBA(SDMDevice* port) {
 // On the riser card function 1 carries the boot code and knows its versions.
 int UpdateHBAVersionForOEM(SDMDevice* port) {
     if (!port) return kHbaNotFound;
-    if (!isVornTolvaneHBA(port) || port->pci_function() != 0) return 0;
+    if (!isVornTolvaneHBA(*port) || port->pci_function() != 0) return 0;
     for (const auto& partner : GetMyDeviceList()) {
         if (partner->DeviceChipProperty.PciBusNumber != port->DeviceChipProperty.PciBusNumber ||
             partner->pci_device() != port->pci_device() || partner->pci_function() != 1)

@@ -54,7 +54,7 @@ const char* quiet_port_text(const SDMDevice& port, int state) {
         case 1:
             return fec ? "Online (FEC)" : "Online";
         case 2:
-            return isJesmontHBA(&port) || isFCoECNA(&port) ? "Link Down" : "Loop Down";
+            return isJesmontHBA(port) || isFCoECNA(port) ? "Link Down" : "Loop Down";
         case 3:
             return chip.loop_era ? "Loop Down" : "Link Down";
         default:
@@ -87,8 +87,7 @@ const char* status_text(SDMDevice& port, int state) {
         case 7:
             if (only_down) return "Link Down";
             if (port.DeviceStatus == (kLinkDown | kLoopDiagnostics))
-                return isMelvaneFeatureUnSupportedAdapters(&port) ? "Link Down"
-                                                                  : "Loop Down, Diagnostic Mode";
+                return isMelvaneFeatureUnSupportedAdapters(port) ? "Link Down" : "Loop Down, Diagnostic Mode";
             return state == 1 ? "Online" : "Link Down";
         default:
             return "Link Down";

@@ -27,7 +27,7 @@ std::map<std::string, std::vector<SDMDevice*>> by_board;  // serial number in lo
 template <typename Key>
 SDMDevice* first_port(const std::multimap<Key, SDMDevice*>& index, const Key& key) {
     for (auto [at, end] = index.equal_range(key); at != end; ++at)
-        if (!command.bVestraDevice || isFCOeHBA(at->second)) return at->second;
+        if (!command.bVestraDevice || isFCOeHBA(*at->second)) return at->second;
     return nullptr;
 }
 
@@ -69,7 +69,7 @@ std::vector<PhysicalPort> physical_ports() {
         mark_array_controllers(*record);
         if (record->DeviceNodeProperty.InterfaceType != kPhysicalInterface) continue;
         // One engine serves the two ports of its board.
-        bool with_engine = isJesmontHBA(record.get()) && ++bridge_ports % 2 == 1;
+        bool with_engine = isJesmontHBA(*record) && ++bridge_ports % 2 == 1;
         ports.push_back({record.get(), GetSerialNo(record.get()), with_engine});
     }
     std::stable_sort(ports.begin(), ports.end(), [](const PhysicalPort& a, const PhysicalPort& b) {
@@ -85,14 +85,13 @@ using SupportedBoards = std::optional<AdapterSubSystemIDList>;
 // stand in for its word.
 const AdapterEntry* list_entry(SDMDevice& port, const std::string& serial, const SupportedBoards& boards) {
     AdapterEntry entry = CreateAdapterEntryFromSDMDevice(port, serial);
-    bool by_switch =
-        (command.bEnableOrvell && CoreIsOrvell(&port)) || (command.bEnableR7V && CoreIsR7V(&port));
+    bool by_switch = (command.bEnableOrvell && CoreIsOrvell(port)) || (command.bEnableR7V && CoreIsR7V(port));
     if (!boards) {
         entry.EnableStatus = by_switch;
     } else if (const SupportedBoard* board =
                    FindSubSystemInSubSystemList(*boards, entry.SubSystemID, entry.SubVendorID)) {
         entry.EnableStatus =
-            !isKXP6530(&port) && (by_switch || board->Supported.find("TRUE") != std::string::npos);
+            !isKXP6530(port) && (by_switch || board->Supported.find("TRUE") != std::string::npos);
         entry.Description = board->Desc;
     }
     return AddNewAdapterToAdapterList(std::move(entry)) == 0 ? &GetAdapterList().back() : nullptr;
@@ -103,7 +102,7 @@ void list_virtual_ports(const AdapterEntry& physical, const SupportedBoards& boa
     std::vector<const SDMDevice*> records;
     for (const base::Wwn& name : physical.WindowsVPortArray)
         if (const SDMDevice* record = name.empty() ? nullptr : FindSDMAPIAdapterByWWPN(name);
-            isVirtualPortHBA(record))
+            record && isVirtualPortHBA(*record))
             records.push_back(record);
     bool mixed = std::any_of(records.begin(), records.end(), [&](const SDMDevice* record) {
         return record->vPortQoSType != records[0]->vPortQoSType;
@@ -128,9 +127,9 @@ SDMDevice* find_listed_port(u32 instance) { return first_port(by_instance, insta
 SDMDevice* find_listed_port(const base::Wwn& name) { return first_port(by_name, name); }
 
 SDMDevice* find_engine(SDMDevice* port) {
-    if (!port || isFCOeHBA(port)) return port;
+    if (!port || isFCOeHBA(*port)) return port;
     auto [at, end] = by_instance.equal_range(port->DeviceNumber);
-    at = std::find_if(at, end, [](const auto& row) { return isFCOeHBA(row.second); });
+    at = std::find_if(at, end, [](const auto& row) { return isFCOeHBA(*row.second); });
     return at == end ? nullptr : at->second;
 }
 
@@ -229,8 +228,8 @@ void BuildVTCXDevices() {
     }
     if (!g_MyDeviceList.empty()) SetMaxSupportedVPortsByDriver();
     for (const auto& port : g_MyDeviceList) {
-        if (!isVirtualPortHBA(port.get())) updateModelStrForSingleBIOSHBA(port.get());
-        if (isSingleBIOSChipOEM(port.get()) == 12) UpdateHBAVersionForOEM(port.get());
+        if (!isVirtualPortHBA(*port)) updateModelStrForSingleBIOSHBA(port.get());
+        if (isSingleBIOSChipOEM(*port) == 12) UpdateHBAVersionForOEM(port.get());
         AddjustVirtualPortsQoS(port.get());
     }
     if (VTCXPreferenceGetKeyValue("node.hba.virtual.vf.enable")) CreateUservSANs();

@@ -32,12 +32,12 @@ std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port) {
 }
 
 SDMDevice* FindVMwareVirtualPort(const SDMDevice* port, const std::string& serial_number, u32 id) {
-    if (!port || isVirtualPortHBA(port) || port->port_id().empty()) return nullptr;
+    if (!port || isVirtualPortHBA(*port) || port->port_id().empty()) return nullptr;
     std::size_t same = chip_of(*port).login_areas ? 1 : 2;  // domain, or domain and area
     u32 index = port->HardwarePortNumber;
     if (index == 0) index = static_cast<u32>(GetPortIndex(port));
     for (const auto& record : GetDeviceList())
-        if (isVirtualPortHBA(record.get()) && GetVirtualPortID(*record) == id &&
+        if (isVirtualPortHBA(*record) && GetVirtualPortID(*record) == id &&
             record->DeviceNumber != port->DeviceNumber && record->DeviceChipProperty.PortNumber == index &&
             std::equal(record->DevicePortProperty.PortID, record->DevicePortProperty.PortID + same,
                        port->DevicePortProperty.PortID) &&

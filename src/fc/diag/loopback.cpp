@@ -166,7 +166,7 @@ int CheckSupportedLoopbackType(const SDMDevice& port) {
     const int type = GetUserDiagParamValue("LT");
     const int status = is_supported(chip_of(port).reports, type) ? kSuccess : kDiagOptionInvalid;
     VTCXLogMessage(kDebug, "CheckSupportedLoopbackType: kxpType=%d pattern=%s type=%d: return %d",
-                   CoreGetKXPType(&port), GetUserDiagParamValueStr("DP").c_str(), type, status);
+                   CoreGetKXPType(port), GetUserDiagParamValueStr("DP").c_str(), type, status);
     return status;
 }
 

@@ -93,7 +93,7 @@ void XML_EmitVestraGenInfo(const SDMDevice& port) {
 }
 
 int DisplayVestraGeneralInfo(SDMDevice& port) {
-    if (!isFCOeHBA(&port)) return report_no_engine(port);
+    if (!isFCOeHBA(port)) return report_no_engine(port);
     if (command.xml()) {
         XmlDocument document;
         XmlPort element(nullptr);

@@ -163,7 +163,7 @@ int UpdateVestraParams(const SDMDevice& port, const VestraParams& parameters, in
 }
 
 int DisplayVestraParameters(SDMDevice& port, int engine_port) {
-    if (!isFCOeHBA(&port)) return report_no_engine(port);
+    if (!isFCOeHBA(port)) return report_no_engine(port);
     VestraParams parameters;
     if (const int status = GetVestraParams(port, parameters, engine_port)) return report_unread(status, port);
     XmlDocument document;

@@ -120,7 +120,7 @@ int save_ports(const std::vector<SDMDevice*>& ports, bool mini, const std::strin
     print_unless_xml("Retrieving adapter firmware dump, please wait...");
     int result = 0;
     for (const SDMDevice* port : ports)
-        if (int status = isVirtualPortHBA(port) ? 0 : save_and_tell(*port, mini, file)) result = status;
+        if (int status = isVirtualPortHBA(*port) ? 0 : save_and_tell(*port, mini, file)) result = status;
     return result;
 }
 
@@ -143,7 +143,7 @@ u32 GetAdapterFirmwareDump(const SDMDevice& port, const std::string& file) {
 
 int GetAdapterPortFirmwareDump(SDMDevice& port, const std::string& file) {
     VTCXLogMessage(kDebug, "GetAdapterPortFirmwareDump: Enter...");
-    if (isVirtualPortHBA(&port))
+    if (isVirtualPortHBA(port))
         return report(kVportUnsupported, "Ignored virtual HBA (" + base::to_text(port.port()) + ")!");
     const DumpKind kind = chip_of(port).reports.dump;
     if (kind == DumpKind::None) return report_unsupported_option(port, kHbaFeatureUnsupported);

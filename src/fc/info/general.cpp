@@ -15,8 +15,8 @@
 namespace {
 
 std::string port_line(SDMDevice& port) {
-    if (isFCOeHBA(&port)) return "  FCoE Engine";
-    return base::format("  %s %2d WWPN %s (HBA instance %2d) %s", isVirtualPortHBA(&port) ? "vPort" : "Port ",
+    if (isFCOeHBA(port)) return "  FCoE Engine";
+    return base::format("  %s %2d WWPN %s (HBA instance %2d) %s", isVirtualPortHBA(port) ? "vPort" : "Port ",
                         shown_port_number(port), base::to_text(port.port()).c_str(), port.DeviceNumber,
                         GetAdapterStatus(port).c_str());
 }

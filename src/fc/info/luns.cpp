@@ -86,7 +86,7 @@ int display_lun(const PortKey& port_key, const TargetKey& key, u16 number) {
 int DisplayALLHBAsAllTargetsAllLuns() {
     constexpr int kBack = -8;
     for (const auto& port : GetMyDeviceList()) {
-        if (isFCOeHBA(port.get())) continue;
+        if (isFCOeHBA(*port)) continue;
         DisplaySingleHBAAllLunsByDevNum(port->DeviceNumber);
         press_enter_to_continue();
     }

@@ -116,7 +116,7 @@ int XML_EmitAllHBAsVPDData() {
     int status = 0;
     XML_EmitMainHeader();
     for (const auto& port : GetMyDeviceList())
-        if (chip_of(*port).vpd_size && !isDaskenAdapter(port.get()))
+        if (chip_of(*port).vpd_size && !isDaskenAdapter(*port))
             status = XML_EmitHbaVPDInfo(*port, false, true);
     xml_end(status ? "Unable to get VPD data for all HBAs!" : "");
     return status;
@@ -153,7 +153,7 @@ int GetAllHBAsVPDData() {
     int result = 0;
     bool first = true;
     for (const auto& port : GetMyDeviceList()) {
-        if (isFCOeHBA(port.get())) continue;
+        if (isFCOeHBA(*port)) continue;
         if (!std::exchange(first, false)) base::host::wait(std::chrono::seconds(1));  // to rest the adapters
         int status = GetHBAVPDData(*port);
         if (status != 0 && status != kVpdUnsupported) result = status;

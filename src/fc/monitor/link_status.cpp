@@ -96,8 +96,8 @@ void SaveLinkStatusToLogFile(const LinkStatusList& list, CsvLog& log) {
 }
 
 bool counts_as_fcoe(const SDMDevice& port) {
-    return isFCoECNA(&port) && (!chip_of(port).reports.fcoe_counters_by_firmware ||
-                                isFCoELinkStatsSupport(running_firmware(port)));
+    return isFCoECNA(port) && (!chip_of(port).reports.fcoe_counters_by_firmware ||
+                               isFCoELinkStatsSupport(running_firmware(port)));
 }
 
 void obey(int key, SDMDevice& port, LinkSampling& sampling, bool endless) {

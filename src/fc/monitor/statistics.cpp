@@ -128,7 +128,7 @@ u32 ResetHBAStatistics(SDMDevice& port) {
 
 int StartResetHBAStatistics(SDMDevice& port) {
     const int status =
-        Get4GbAnd8GbKXPType(&port) < 1 ? static_cast<int>(ResetHBAStatistics(port)) : kHbaNotFound;
+        Get4GbAnd8GbKXPType(port) < 1 ? static_cast<int>(ResetHBAStatistics(port)) : kHbaNotFound;
     return report(status,
                   base::format(status ? "Statistics reset is not suppported on selected HBA (Instance %d)!"
                                       : "Reset statistics completed on HBA instance %d.",

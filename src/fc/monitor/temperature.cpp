@@ -53,7 +53,7 @@ Status status_of(const ThermalTemperatureInfo& reading) {
 
 bool is_monitored(const SDMDevice& port) {
     return chip_of(port).reports.temperature_monitor ||
-           (chip_of(port).temperature == Temperature::SomeBoards && isOstrikHBA(&port));
+           (chip_of(port).temperature == Temperature::SomeBoards && isOstrikHBA(port));
 }
 
 // These tables go to the log file or else straight to the screen, whatever the command line says about

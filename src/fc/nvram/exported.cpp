@@ -11,7 +11,7 @@
 int LoadNVRAMDefaultToSpecificHBA(SDMDevice* port, char* path, int size) {
     return at_work([&]() -> int {
         if (!port) return kHbaNotFound;
-        if (isVirtualPortHBA(port)) return report_virtual_port(*port);
+        if (isVirtualPortHBA(*port)) return report_virtual_port(*port);
         std::string used;
         const int status = load_default_definition(*port, used);
         if (path && size > 0) std::snprintf(path, static_cast<std::size_t>(size), "%s", used.c_str());

@@ -89,7 +89,7 @@ SDMDevice* partner_of(const SDMDevice& port) {
     if (GetPortIndex(&port) >= kFirstOfSecondChip) return nullptr;
     SDMDevice* partner = nullptr;
     for (SDMDevice* other : ports_of_board(&port)) {
-        if (isVirtualPortHBA(other) || GetPortIndex(other) < kFirstOfSecondChip) continue;
+        if (isVirtualPortHBA(*other) || GetPortIndex(other) < kFirstOfSecondChip) continue;
         if (!partner || GetPortIndex(other) == kFirstOfSecondChip) partner = other;
     }
     return partner;
@@ -125,7 +125,7 @@ bool IsReallyTheSameDevice(const SDMDevice& first, const SDMDevice& second) {
 }
 
 Outcome update_model(SDMDevice& port, const DataFile& file, int model_type, UpdateOptions options) {
-    if (isVirtualPortHBA(&port)) {
+    if (isVirtualPortHBA(port)) {
         if (command.bAllHBA) XmlPort empty(&port);
         return passed_over(kFlashUpdateUnsupported);
     }
@@ -153,7 +153,7 @@ SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port) {
     const int number = GetAdapterPciPhysicalPortNumber(&port);
     if (chip_of(port).loop_era || number % 2 != 0) return port;
     for (SDMDevice* other : ports_of_board(&port)) {
-        if (isVirtualPortHBA(other) || isFCOeHBA(other) ||
+        if (isVirtualPortHBA(*other) || isFCOeHBA(*other) ||
             GetAdapterPciPhysicalPortNumber(other) != number - 1)
             continue;
         if (pci_subsystem(port) != SameSlotCheckSubsystem || IsReallyTheSameDevice(*other, port))
@@ -163,7 +163,7 @@ SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port) {
 }
 
 Outcome updateOptionROMSingleHBA(SDMDevice& named, const DataFile& file, UpdateOptions options) {
-    if (isVirtualPortHBA(&named)) return passed_over(report_virtual_port(named));
+    if (isVirtualPortHBA(named)) return passed_over(report_virtual_port(named));
     SDMDevice& port = options.all_ports ? FindSDMDeviceToUpdateFlash(named) : named;
     if (chip_of(port).flash.in_box != ChipFlash::kAllWorks && has_vmware_inbox_driver(port))
         return refuse(port, kDriverUnsupported, kDisabledHere);
@@ -188,7 +188,7 @@ int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options) {
     XmlDocument document;
     int total = 0;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
-        if (isVirtualPortHBA(&port) || isFCOeHBA(&port)) return passed_over();
+        if (isVirtualPortHBA(port) || isFCOeHBA(port)) return passed_over();
         ++total;
         const bool takes_part = chip_of(port).loop_era || GetAdapterPciPhysicalPortNumber(&port) % 2 != 0;
         return takes_part ? updateOptionROMSingleHBA(port, file, options) : passed_over();
@@ -222,7 +222,7 @@ int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const DataFile& file) 
     Tally tally;
     tally.add(passed_over(kUpdateNotNeeded));
     for (SDMDevice* other : ports_of_board(&port))
-        if (!isVirtualPortHBA(other) && other->node() != port.node() && other->port() != port.port() &&
+        if (!isVirtualPortHBA(*other) && other->node() != port.node() && other->port() != port.port() &&
             CheckAdapterFlashUpdateStatus(other, false) == UpdatePort::Yes)
             tally.add(update_chip(Method::Bios, *other, file, false).status);
     return tally.result();

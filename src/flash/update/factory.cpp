@@ -31,7 +31,7 @@ int say_virtual_port(const SDMDevice& port) {
 
 bool holds_flash(const SDMDevice& port) {
     const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, false);
-    return !isVirtualPortHBA(&port) && (role == UpdatePort::Yes || role == UpdatePort::SecondPair);
+    return !isVirtualPortHBA(port) && (role == UpdatePort::Yes || role == UpdatePort::SecondPair);
 }
 
 // ---- Multiboot images ----
@@ -63,11 +63,11 @@ constexpr Firmware kFcFirmware = {
 constexpr Firmware kFcoeFirmware = {
     kRegionFcoeFirmware, [](const SDMDevice& port) { return is_orvell(port) && is_converged(port); },
     kMbiFcoeFirmwareFailed};
-constexpr Firmware kSoftRom = {kRegionSoftRom, [](const SDMDevice& port) { return isPelmarHBA(&port) != 0; },
+constexpr Firmware kSoftRom = {kRegionSoftRom, [](const SDMDevice& port) { return isPelmarHBA(port) != 0; },
                                kSoftRomWriteFailed};
 
 bool is_eligible(const Firmware& firmware, const SDMDevice& port, const FactoryRequest& request) {
-    return request.family == kFactoryOrvell && !isVirtualPortHBA(&port) && firmware.is_for(port);
+    return request.family == kFactoryOrvell && !isVirtualPortHBA(port) && firmware.is_for(port);
 }
 
 int update_firmware(const Firmware& firmware, const SDMDevice& port, const FactoryRequest& request,
@@ -127,7 +127,7 @@ int for_each_adapter(const std::function<Outcome(const SDMDevice&)>& work) {
     if (GetMyDeviceList().empty()) return say_no_adapters();
     std::optional<std::string> last_serial;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
-        if (isVirtualPortHBA(&port)) return passed_over(kHbaNotFound);
+        if (isVirtualPortHBA(port)) return passed_over(kHbaNotFound);
         const std::string serial = GetAdapterSerialNo(&port);
         const bool is_first = !last_serial || !base::same_word(serial, *last_serial);
         last_serial = serial;
@@ -139,7 +139,7 @@ int for_each_adapter(const std::function<Outcome(const SDMDevice&)>& work) {
 }  // namespace
 
 int XMFGUpdateFlashFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request) {
-    if (isVirtualPortHBA(&port) || request.family == kNoFactoryFamily) return kFlashUpdateUnsupported;
+    if (isVirtualPortHBA(port) || request.family == kNoFactoryFamily) return kFlashUpdateUnsupported;
     if (chip_of(port).flash.factory == request.family) return update_image(port, request.file).status;
     return request.family == kFactoryOrvell || request.family == kFactoryTamber ? kFlashUpdateFailed
                                                                                 : kRegionUpdateFailed;
@@ -180,7 +180,7 @@ int XMFGUpdateSoftROMFirmwareFromFileToAllHBAs(const FactoryRequest& request) {
 }
 
 int XMFGSaveAdapterFlashRegionToFile(const SDMDevice& port, u32 region, const std::string& file) {
-    if (isVirtualPortHBA(&port)) return say_virtual_port(port);
+    if (isVirtualPortHBA(port)) return say_virtual_port(port);
     std::vector<u8> content;
     if (int status = read_region(port, region, content)) return status;
     report_as_text(kSuccess, format("Saving current adapter (%s) flash to '%s'..., please wait",
@@ -201,7 +201,7 @@ int XMFGSaveAllAdaptersFlashRegionToFile(u32 region, const std::string& file) {
 }
 
 int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, const DataFile& file) {
-    if (isVirtualPortHBA(&port)) return say_virtual_port(port);
+    if (isVirtualPortHBA(port)) return say_virtual_port(port);
     const std::string& name = file.path();
     const base::Bytes image = file.bytes();
     if (file.status() == kFileOpenFailed)

@@ -39,7 +39,7 @@ multiboot::Adapter adapter_of(const SDMDevice& port, Subsystem ids) {
             .model = base::field_text(port.DeviceNodeProperty.Model),
             .shown_model = model_text(port),
             .has_several_ports = GetNumberOfPortsOnThisHBA(&port) > 1,
-            .takes_phy_firmware = isEDCUpdateSupported(&port) != 0};
+            .takes_phy_firmware = isEDCUpdateSupported(port) != 0};
 }
 
 std::string firmware_failed_text(const SDMDevice& port) {

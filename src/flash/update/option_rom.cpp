@@ -197,7 +197,7 @@ UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file) 
     if (const u32 status = read_flash_region(port, region, size, flash)) return ended(port, false, status);
 
     const Subsystem ids = nvram_subsystem(port);
-    const bool with_edc = ids == EdcAdapterSubsystem && CoreGetKXP8GbType(&port);
+    const bool with_edc = ids == EdcAdapterSubsystem && CoreGetKXP8GbType(port);
     int result = validateUpdateMultibootOptionROM({port, ids}, image, region);
     if (with_edc && region == kRegionWholeFlash && !has_edc_firmware(image)) result = kFlashFileRefused;
     if (!is_accepted(result)) return refusal(result, port, file.path());

@@ -68,7 +68,7 @@ u32 read_whole_image(const SDMDevice& port, const std::string& path, Method meth
     if (const u32 status = read_flash_region(port, kRegionWholeFlash, size, image)) return status;
     // Larger flash parts hold the adapter's own data beside the image.
     if (method == Method::Kallor) image.erase(image.begin(), image.begin() + kKallorImage);
-    if (method == Method::Kallor || (CoreGetKXP8GbType(&port) && size == 2 * kWholeImageSize))
+    if (method == Method::Kallor || (CoreGetKXP8GbType(port) && size == 2 * kWholeImageSize))
         image.resize(kWholeImageSize);
     return SDM_OK;
 }
@@ -86,7 +86,7 @@ int DumpToFile(base::Bytes content, const std::string& path) {
 
 int SaveFlashToFile(const SDMDevice& port, const std::string& path) {
     const u32 instance = port.DeviceNumber;
-    if (isVirtualPortHBA(&port))
+    if (isVirtualPortHBA(port))
         return report(kVportUnsupported, "Ignored virtual HBA (" + base::to_text(port.port()) + ")!");
     if (chip_of(port).flash.in_box == ChipFlash::kNoUpdateOrSave && has_vmware_inbox_driver(port))
         return report(kDriverUnsupported, "Option is currently disabled with this OS/driver!");

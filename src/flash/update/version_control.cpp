@@ -125,7 +125,7 @@ bool GetFlashUpdatePolicy(const SDMDevice& port, FlashMode mode, const VersionCt
     constexpr const char* kModes[] = {"Standard mode.", "Force Write mode.", "Force ReWrite mode.",
                                       "Force Downgrade mode."};
     VTCXLogMessage(kDebug, "GetFlashUpdatePolicy: HBA %u (%s), chip type %d: %s", port.DeviceNumber,
-                   has.model.c_str(), CoreGetKXPType(&port), kModes[static_cast<int>(mode)]);
+                   has.model.c_str(), CoreGetKXPType(port), kModes[static_cast<int>(mode)]);
     const bool update = std::ranges::any_of(compared_on(port, mode), [&](const Component& component) {
         const bool asks = asks_for_update(mode, has.*component.version, wanted.*component.version);
         VTCXLogMessage(kDebug, "GetFlashUpdatePolicy: iUpdateStatus (%s)=%d", component.name, asks);

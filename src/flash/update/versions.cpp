@@ -65,7 +65,7 @@ std::optional<ILT_Header_t> table_header(base::Bytes content) {
 
 int RetrieveCRBInitVersionFromAdapter(const SDMDevice& port, std::string& text) {
     constexpr std::size_t kCrbInitSize = 0x4000;
-    if (isVirtualPortHBA(&port)) return kVportUnsupported;
+    if (isVirtualPortHBA(port)) return kVportUnsupported;
     std::vector<u8> region;
     if (GetOptionROMRegionData(port, region, kRegionCrbInit) != kSuccess) return kHbaNotFound;
     flash::LogScope log(kEngineLogs);

@@ -86,7 +86,7 @@ int update_all(const std::string& control_file, FlashMode mode, bool no_reset, c
             image_of(*wanted);  // is read before an adapter has the turn to be written
 
     const Tally tally = change_all_ports([&](SDMDevice& port) {
-        if (isVirtualPortHBA(&port) || isFCOeHBA(&port)) return passed_over();
+        if (isVirtualPortHBA(port) || isFCOeHBA(port)) return passed_over();
         if (!has_ids(port)) {
             voice.about_port(true, about(port, kCannotRetrieve));
             return Outcome(kNvramReadFailed);
@@ -115,7 +115,7 @@ int update_all(const std::string& control_file, FlashMode mode, bool no_reset, c
 }  // namespace
 
 int updateFlashWizardSingleHBA(SDMDevice& port, const std::string& control_file, FlashMode mode) {
-    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
+    if (isVirtualPortHBA(port)) return report_virtual_port(port);
     std::vector<VersionCtrEntry> list;
     if (int status = read_list(control_file, kToUser, list)) return status;
     if (!has_ids(port)) return report(kNvramReadFailed, about(port, kCannotRetrieve));

@@ -28,9 +28,9 @@ std::string name_line(const base::Wwn& name) { return "        WWPN: " + base::t
 std::string description_line(const std::string& text) { return "        Desc: " + text + "\n\n"; }
 
 std::string header_of(SDMDevice& port) {
-    if (isFCOeHBA(&port)) return "    FCoE Engine (" + model_text(port) + ")\n";
-    const std::string first = port_line(port, isVirtualPortHBA(&port));
-    if (!isFCoECNA(&port))
+    if (isFCOeHBA(port)) return "    FCoE Engine (" + model_text(port) + ")\n";
+    const std::string first = port_line(port, isVirtualPortHBA(port));
+    if (!isFCoECNA(port))
         return first + name_line(port.port()) + description_line(GetAdapterDescription(port));
     return first + "        ENode MAC Addr: " + base::hex_pairs(GetDeviceMacAddress(port).bytes, ":") +
            "\n        WWPN          : " + base::to_text(port.port()) +
@@ -75,8 +75,9 @@ std::function<std::string()> fcoe_header(SDMDevice* port, int engine_port) {
     return [=]() -> std::string {
         if (!port) return kAllAdapters;
         const std::string above =
-            isFCOeHBA(port) ? format("    FCoE Engine (%s) Port %d\n", model_text(*port).c_str(), engine_port)
-                            : port_line(*port, isVirtualPortHBA(port)) + name_line(port->port());
+            isFCOeHBA(*port)
+                ? format("    FCoE Engine (%s) Port %d\n", model_text(*port).c_str(), engine_port)
+                : port_line(*port, isVirtualPortHBA(*port)) + name_line(port->port());
         return above + description_line(GetAdapterDescription(*port));
     };
 }

@@ -33,7 +33,7 @@ PickedPort MENU_Display_Select_Beacon_HBA() {
             const bool first = port == adapter.front(), offered = port->HasAnswered && state != kNoBeacon;
             const std::string row = "    " + (first ? model_line(*port) : "") +
                                     port_row(*port, offered ? picker.next_number() : 0, first) +
-                                    (isFCOeHBA(port) ? "" : state_text(state)) + "\n";
+                                    (isFCOeHBA(*port) ? "" : state_text(state)) + "\n";
             offered ? picker.offer(port, row) : picker.show(row);
         }
     picker.offer_return();
@@ -90,7 +90,7 @@ Picked<SDMTarget*> MENU_Display_Select_Targets_to_FlashBeacon_For_HBA(SDMDevice&
 }
 
 int locate_targets(SDMDevice* port) {
-    if (isFCOeHBA(port)) return shows([] { say(kEnginePortSelected); })();
+    if (isFCOeHBA(*port)) return shows([] { say(kEnginePortSelected); })();
     Marks marks(*port);
     return until_way_back([&]() -> int {
         const auto [code, target] = MENU_Display_Select_Targets_to_FlashBeacon_For_HBA(*port);

@@ -49,7 +49,7 @@ Menu menu_of(SDMDevice& port) {
                  {{"Information", shows([&] { DisplayHBAGeneralInfoByDevWWPN(port.port()); })},
                   {"HBA Alias", [&] { return alias_page(port, Alias::Adapter); }},
                   {"HBA Port Alias", [&] { return alias_page(port, Alias::Port); }}}};
-    if (Get4GbAnd8GbKXPType(&port) > 0) menu.items.push_back({"VPD", shows([&] { GetHBAVPDData(port); })});
+    if (Get4GbAnd8GbKXPType(port) > 0) menu.items.push_back({"VPD", shows([&] { GetHBAVPDData(port); })});
     menu.items.push_back(return_row(kToSecondLevel));
     return menu;
 }
@@ -63,7 +63,7 @@ Menu menu_of_all() {
 
 int MENU_HBA_Information(SDMDevice* port) {
     if (!port && !Detect4GbHBA() && !Detect8GbHBA()) return DisplayAllHBAGeneralInfo();
-    if (isFCOeHBA(port)) return shows([=] { DisplayVestraGeneralInfo(*port); })();
+    if (port && isFCOeHBA(*port)) return shows([=] { DisplayVestraGeneralInfo(*port); })();
     const Menu menu = port ? menu_of(*port) : menu_of_all();
     return until_second_level([&] { return MENU_DisplayMenuWithHBA(port, menu); });
 }

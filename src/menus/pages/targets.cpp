@@ -47,7 +47,7 @@ int browse_all_targets() {
 std::size_t count_luns() {
     std::size_t count = 0;
     for (const auto& port : GetMyDeviceList())
-        for (const auto& target : *port->Targets) count += isFCOeHBA(&*port) ? 0 : target->LunList.size();
+        for (const auto& target : *port->Targets) count += isFCOeHBA(*port) ? 0 : target->LunList.size();
     return count;
 }
 

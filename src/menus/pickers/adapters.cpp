@@ -13,7 +13,7 @@ std::string adapter_row(const std::vector<SDMDevice*>& ports, int number) {
     std::string row =
         (number ? base::format("%2d: ", number) : "    ") + "HBA Model: " + model_text(*ports.front());
     for (SDMDevice* port : ports) {
-        if (isFCOeHBA(port))
+        if (isFCOeHBA(*port))
             row += port == ports.front() ? "\n\n          FCoE Engine" : "\n          FCoE Engine";
         else
             row += base::format("\n          Port %2d WWPN: %s ", shown_port_number(*port),

@@ -61,7 +61,7 @@ bool is_among(const SDMDevice& port) {
 constexpr FlashSubject kFlashSubjects[] = {
     {1, 2, is_among<chips::codes({12, 15})>, GetFwPreloadVersionFromAdapter},
     {3, 4, is_among<chips::codes({12})>, GetSerdesVersionFromAdapter},
-    {5, 6, [](const SDMDevice& port) { return isVitesseEDCUpdateSupported(&port) != 0; }},
+    {5, 6, [](const SDMDevice& port) { return isVitesseEDCUpdateSupported(port) != 0; }},
     {7, 8, is_among<chips::kWithMpiTable>, GetMpiCfgVersionFromAdapter},
     {9, 9, is_among<chips::kFlashSaved>},
 };
@@ -76,8 +76,8 @@ const FlashSubject& subject_of(int mode) {
 PickedPort pick_flash(const std::string& title, const FlashSubject& subject, bool with_all) {
     std::vector<std::vector<SDMDevice*>> rows;
     for (const auto& port : GetMyDeviceList()) {
-        if (isVirtualPortHBA(port.get())) continue;
-        const bool is_folded = isFCOeHBA(port.get()) || (subject.has(*port) && follows_another(*port));
+        if (isVirtualPortHBA(*port)) continue;
+        const bool is_folded = isFCOeHBA(*port) || (subject.has(*port) && follows_another(*port));
         if (rows.empty() || !is_folded) rows.emplace_back();
         rows.back().push_back(port.get());
     }
@@ -107,7 +107,7 @@ int MENU_Display_EnableSelect_HBAs(SDMDevice** port, const int* with_all, const 
     return pick_for_host(port, title, [=](const std::string& text) -> PickedPort {
         if (GetMyDeviceList().empty()) return {menus::kToPreviousMenu};
         auto managed = [](const SDMDevice& one) {
-            return isAdapterSupported(&one) && !isVirtualPortHBA(&one);
+            return isAdapterSupported(&one) && !isVirtualPortHBA(one);
         };
         return menus::pick_port(
             text, {.offered = managed, .with_all = with_all && *with_all == 1, .before_later_rows = " "});

@@ -21,7 +21,7 @@ constexpr Set kOldest = codes({1}) | range(6, 9);
 constexpr Mode kModes[] = {
     /*  0 */ any(kAll),
     /*  1 */ any(~codes({1})),
-    /*  2 */ {kAll, kAll, [](const SDMDevice* port) { return isDaskenAdapter(port) <= 0; }},
+    /*  2 */ {kAll, kAll, [](const SDMDevice* port) { return isDaskenAdapter(*port) <= 0; }},
     /*  3 */ any(~range(2, 5)),
     /*  4 */ any(~kOldest),
     /*  5 */ any(~range(2, 9)),
@@ -45,7 +45,7 @@ constexpr Mode kModes[] = {
     /* 23 */ no_engines(~codes({17})),
     /* 24 */ any(codes({21})),
     /* 25 */ any(codes({12, 15, 21, 24})),
-    /* 26 */ {range(10), 0, [](const SDMDevice* port) { return !isR7VHBA(port) && !isBreskaHBA(port); }},
+    /* 26 */ {range(10), 0, [](const SDMDevice* port) { return !isR7VHBA(*port) && !isBreskaHBA(*port); }},
 };
 
 }  // namespace
@@ -54,7 +54,7 @@ PortTest ports_of_mode(int number) {
     return [number](const SDMDevice& port) {
         if (number < 0 || number >= std::ssize(kModes)) return false;
         const Mode& mode = kModes[number];
-        const Set offered = isFCOeHBA(&port) ? mode.engines : mode.ports;
+        const Set offered = isFCOeHBA(port) ? mode.engines : mode.ports;
         return has(offered, port) && (!mode.also || mode.also(&port));
     };
 }

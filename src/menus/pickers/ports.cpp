@@ -12,15 +12,15 @@
 namespace menus {
 
 std::string model_line(const SDMDevice& port) {
-    return (isFCOeHBA(&port) ? "CNA Model " : "HBA Model ") + model_text(port);
+    return (isFCOeHBA(port) ? "CNA Model " : "HBA Model ") + model_text(port);
 }
 
 std::string port_row(SDMDevice& port, int number, bool first_of_adapter, bool engine_as_port) {
     const std::string start =
         (first_of_adapter ? "\n    " : "") + (number ? base::format(" %2d: ", number) : "     ");
-    if (isFCOeHBA(&port) && !engine_as_port)
+    if (isFCOeHBA(port) && !engine_as_port)
         return start + (first_of_adapter && !number ? " FCoE Engine" : "FCoE Engine ");
-    const bool is_virtual = isVirtualPortHBA(&port);
+    const bool is_virtual = isVirtualPortHBA(port);
     const int width = number && !first_of_adapter && !is_virtual ? 1 : 2;  // as it always was
     return start +
            base::format("%s %*d: WWPN: %s ", is_virtual ? "vPort" : "Port ", width, shown_port_number(port),
@@ -32,7 +32,7 @@ std::vector<std::vector<SDMDevice*>> ports_by_adapter(bool skip_virtual) {
     std::vector<std::vector<SDMDevice*>> adapters;
     std::string serial;
     for (const auto& port : GetMyDeviceList()) {
-        if (skip_virtual && isVirtualPortHBA(port.get())) continue;
+        if (skip_virtual && isVirtualPortHBA(*port)) continue;
         const std::string own = GetAdapterSerialNo(port.get());
         if (adapters.empty() || own.empty() || !base::same_word(own, serial)) adapters.emplace_back();
         adapters.back().push_back(port.get());

@@ -25,7 +25,7 @@ const char* state_word(const SDMTarget& target) {
 
 // A virtual port has always shown its own names here.
 std::string name_lines(const SDMDevice& port, const SDMTarget& target) {
-    if (!isVirtualPortHBA(&port)) return details(target, {NodeName, PortName, PortId});
+    if (!isVirtualPortHBA(port)) return details(target, {NodeName, PortName, PortId});
     return detail_line("Node Name", base::to_text(port.node())) +
            detail_line("Port Name", base::to_text(port.port())) +
            detail_line("Port ID", base::to_text(port.port_id()));
@@ -77,7 +77,7 @@ Picked<TargetPlace> MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows rows, c
     const bool speeds = rows == TargetRows::LinkSpeed;
     ItemMenu<TargetPlace> menu(title);
     for (const auto& port : GetMyDeviceList()) {
-        if (isFCOeHBA(port.get()) || !port->HasAnswered) continue;
+        if (isFCOeHBA(*port) || !port->HasAnswered) continue;
         for (std::size_t i = 0; i < port->Targets->size(); ++i) {
             refresh_target(*port, i);
             SDMTarget& target = *(*port->Targets)[i];
@@ -116,7 +116,7 @@ Picked<TargetPlace> MENU_Display_Select_Luns_From_ALL_HBAS() {
     if (GetMyDeviceList().empty()) return {kNoPorts};
     ItemMenu<TargetPlace> menu(kLunTitle);
     for (const auto& port : GetMyDeviceList()) {
-        if (isFCOeHBA(port.get()) || !port->HasAnswered) continue;
+        if (isFCOeHBA(*port) || !port->HasAnswered) continue;
         std::size_t number = 0;
         for (const auto& target : *port->Targets)
             for (SDMLun& lun : target->LunList)

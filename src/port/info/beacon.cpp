@@ -9,7 +9,7 @@
 namespace {
 
 bool is_board_with_beacon(const SDMDevice& port) {
-    return !isNorletRackholdHBA(&port) && !isMezzHBA(&port) && !isVirtualPortHBA(&port) && !isFCOeHBA(&port);
+    return !isNorletRackholdHBA(port) && !isMezzHBA(port) && !isVirtualPortHBA(port) && !isFCOeHBA(port);
 }
 
 u32 read_beacon(const SDMDevice& port, u32& state) {
@@ -30,7 +30,7 @@ u32 GetAdapterBeaconStatus(const SDMDevice& port, u32& state) {
 }
 
 u32 beacon_to_locate(const SDMDevice& port) {
-    if (!is_board_with_beacon(port) || (!chip_of(port).beacon && !isR7VHBA(&port))) return kNoBeacon;
+    if (!is_board_with_beacon(port) || (!chip_of(port).beacon && !isR7VHBA(port))) return kNoBeacon;
     u32 state;
     const u32 status = read_beacon(port, state);
     if (status == SDM_NOT_SUPPORTED) return kNoBeacon;

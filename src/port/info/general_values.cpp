@@ -71,7 +71,7 @@ void flash_versions(const SDMDevice& port, Form form, const std::string& boot_co
 // Management and transceiver firmware of the newest chips.
 void further_firmware(const SDMDevice& port, Form form, GeneralInfo& info) {
     const DEVICENODEPROPERTY& node = port.DeviceNodeProperty;
-    if (!isTamberHBA(&port) && !isDreminHBA(&port)) {
+    if (!isTamberHBA(port) && !isDreminHBA(port)) {
         if (form == Form::Xml2) info.mpi = info.xtb = "N/A";
         return;
     }
@@ -97,7 +97,7 @@ void pci_values(const SDMDevice& port, Form form, GeneralInfo& info) {
         info.subsystem_vendor = base::format("0x%04x", pci.SubVendorID);
     }
     if (show_ids) info.raw_revision = base::format("0x%x", pci.ChipType);
-    if (!isPCIExpressHBA(&port)) return;
+    if (!isPCIExpressHBA(port)) return;
     auto width = [](u16 word) { return GetPCIWidthString(word >> 4 & 0x3F); };
     auto speed = [](u16 word) { return GetPCISpeedString(word & 0xF); };
     info.pcie_max_width = width(pci.PcieLinkCap);
@@ -131,10 +131,10 @@ GeneralInfo collect(SDMDevice& port, Form form) {
     info.instance = std::to_string(port.DeviceNumber);
     info.id = *info.instance + "-" + *info.model;
     info.port_alias = GetAdapterAlias(port, Alias::Port);
-    (isVirtualPortHBA(&port) ? info.virtual_port : info.board_port) = std::to_string(shown_port_number(port));
+    (isVirtualPortHBA(port) ? info.virtual_port : info.board_port) = std::to_string(shown_port_number(port));
     info.node = base::to_text(port.node());
     info.name = base::to_text(port.port());
-    if (text ? chip_of(port).enode_mac : isFCoECNA(&port))
+    if (text ? chip_of(port).enode_mac : isFCoECNA(port))
         info.mac = base::hex_pairs(GetDeviceMacAddress(port).bytes, ":");
     info.port_id = base::to_text(port.port_id());
     std::string boot_code = CleanStr(base::field_text(port.DeviceNodeProperty.OptionRomVersion));

@@ -8,14 +8,14 @@ namespace {
 
 int generation_of(const SDMDevice& port) {
     if (int told = chip_of(port).reports.generation) return told;
-    const int update_class = Get4GbAnd8GbKXPType(&port);
+    const int update_class = Get4GbAnd8GbKXPType(port);
     return update_class == 0 ? 2 : update_class <= 3 ? 4 : 0;
 }
 
 bool detect(int generation) {
     for (const auto& port : GetMyDeviceList()) {
         // One 8 Gb mezzanine board is updated like the 4 Gb ones, and counts as both.
-        bool as_4gb = generation == 4 && Get4GbAnd8GbKXPType(port.get()) == 1;
+        bool as_4gb = generation == 4 && Get4GbAnd8GbKXPType(*port) == 1;
         if (generation_of(*port) != generation && !as_4gb) continue;
         VTCXLogMessage(kDebug, "Detect%dGbHBA: Found %dGb HBA", generation, generation);
         return true;

@@ -57,7 +57,7 @@ int display_all_ports(const PortDisplay& display) {
     int status = kHbaNotFound;
     std::string failure;
     for (const auto& port : GetMyDeviceList()) {
-        if (isFCOeHBA(port.get())) continue;
+        if (isFCOeHBA(*port)) continue;
         status = display.show(*port);
         if (status) failure = failure_text(display, *port);
         if (command.bMenu) press_enter_to_continue();

@@ -26,7 +26,7 @@ std::string GetAdapterDescription(const SDMDevice& port) {
 }
 
 int shown_port_number(const SDMDevice& port) {
-    return isVirtualPortHBA(&port) ? GetVirtualPortID(port) : GetPortIndex(&port);
+    return isVirtualPortHBA(port) ? GetVirtualPortID(port) : GetPortIndex(&port);
 }
 
 std::string speed_text(u32 code) {
@@ -71,9 +71,9 @@ std::string GetFCChipVersionMappingStr(u16 revision, const Chip& chip) {
 
 void PrintHBAHeader(SDMDevice& port) {
     std::string line = base::format("HBA Instance %d: %s", port.DeviceNumber, model_text(port).c_str());
-    if (!isFCOeHBA(&port))
+    if (!isFCOeHBA(port))
         line += base::format(
-            isVirtualPortHBA(&port) ? " vPort %d WWPN %s PortID %s" : " Port %d WWPN %s PortID %s",
+            isVirtualPortHBA(port) ? " vPort %d WWPN %s PortID %s" : " Port %d WWPN %s PortID %s",
             shown_port_number(port), base::to_text(port.port()).c_str(),
             base::to_text(port.port_id()).c_str());
     dkmoPrint(kRule);

@@ -8,7 +8,7 @@
 namespace {
 bool has_reading(const SDMDevice& port) {
     Temperature kind = chip_of(port).temperature;
-    return kind == Temperature::Read || (kind == Temperature::SomeBoards && isOstrikHBA(&port));
+    return kind == Temperature::Read || (kind == Temperature::SomeBoards && isOstrikHBA(port));
 }
 
 int code_of(u32 status) {

@@ -85,7 +85,7 @@ std::string name_text(const RecordName& name) { return base::to_text(name.wwn())
 bool has_efi_boot_layout() { return isHostSystemType("ia64") || g_MacOSXi386; }
 
 bool has_fabric_boot_lun(const SDMDevice& port) {
-    return !isMezzHBA(&port) && !isMelvaneFeatureUnSupportedAdapters(&port);
+    return !isMezzHBA(port) && !isMelvaneFeatureUnSupportedAdapters(port);
 }
 
 void load_efi_boot_settings(const NvramImage& image, HBAParameters& parameters) {

@@ -25,7 +25,7 @@ int change(SDMDevice& port, Value FcfVlan::*setting, Value value) {
 }  // namespace
 
 bool has_fcf_settings(const SDMDevice& port) {
-    return isOrvellCNA(&port) || isBreskaHBA(&port) || isR7VHBA(&port);
+    return isOrvellCNA(port) || isBreskaHBA(port) || isR7VHBA(port);
 }
 
 FcfVlan fcf_vlan_of(const NvramImage& image) {
@@ -48,7 +48,7 @@ int getFCFPrimVLANConfig(SDMDevice& port, FcfVlan& vlan) {
 
 bool isVLANIDSelectableEnabled(SDMDevice& port) {
     FcfVlan vlan;
-    return isOrvellCNA(&port) && getFCFPrimVLANConfig(port, vlan) == kSuccess && vlan.selection_enabled;
+    return isOrvellCNA(port) && getFCFPrimVLANConfig(port, vlan) == kSuccess && vlan.selection_enabled;
 }
 
 int setVLANIDSelectableEnable(SDMDevice& port, bool enabled) {

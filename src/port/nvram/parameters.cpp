@@ -114,13 +114,13 @@ base::Wwn RecordName::wwn() const {
 }
 
 int GetHBAParamsInfo(SDMDevice& port, HBAParameters& parameters, NvramSet which) {
-    if (isKXP6530(&port)) return kChipNotSupported;
+    if (isKXP6530(port)) return kChipNotSupported;
     if (u32 status = read_nvram(port, which)) {
         CoreLogMessage(kDebug, "GetHBAParamsInfo: Error=0x%x (%s)", status, SDGetErrorString(status));
         return static_cast<int>(status);
     }
     load("GetHBAParamsInfo", port, held_nvram(port, which), parameters);
-    if (isFCoECNA(&port) || isPelmarHBA(&port)) {
+    if (isFCoECNA(port) || isPelmarHBA(port)) {
         VTCXLogMessage(kDebug, "GetHBAParamsInfo: Force data rate from (%d) to 0x5", parameters.DataRate);
         parameters.DataRate = kRate16Gb;
     }

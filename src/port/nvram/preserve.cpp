@@ -43,7 +43,7 @@ void preserve_host_settings(const SDMDevice& port, NvramImage& image, const Nvra
     }
     carry_names(image, old, {BootName, Alt1BootName, Alt2BootName, Alt3BootName});
     carry(image, old, {BootLun, Alt1BootLun, Alt2BootLun, Alt3BootLun});
-    if (CoreGetKXP16GbType(&port) || CoreGetKXP32GbType(&port))
+    if (CoreGetKXP16GbType(port) || CoreGetKXP32GbType(port))
         carry(image, old, {FabricAssignedWwn, FabricAssignedBootLun});
 }
 
@@ -66,9 +66,9 @@ void PreserveMACAddressNVRAMData(NvramImage& image, NvramImage& old) {
 
 void preserve_areas(const SDMDevice& port, NvramImage& image, NvramImage& old) {
     if (!image.is_large()) return;
-    if (int kind = CoreGetKXP4GbType(&port)) PreserveFirmwareNVRAMData(kind, image, old);
+    if (int kind = CoreGetKXP4GbType(port)) PreserveFirmwareNVRAMData(kind, image, old);
     PreserveAltWWNNVRAMData(image, old);
-    if (CoreGetKXP91xxType(&port) || isFCoECNA(&port)) PreserveMACAddressNVRAMData(image, old);
+    if (CoreGetKXP91xxType(port) || isFCoECNA(port)) PreserveMACAddressNVRAMData(image, old);
 }
 
 }  // namespace
@@ -88,7 +88,7 @@ void PreserveNvramData(const SDMDevice& port, NvramImage& image, Preserve what) 
 void XMFGPreserveNvramData(const SDMDevice& port, NvramImage& image, NvramImage old) {
     preserve_names(image, old);
     preserve_areas(port, image, old);
-    if (CoreGetKXP16GbType(&port)) PreserveMACAddressNVRAMData(image, old);
+    if (CoreGetKXP16GbType(port)) PreserveMACAddressNVRAMData(image, old);
 }
 
 void forget_names(NvramImage& image, bool has_address) {

@@ -77,7 +77,7 @@ SanBoot ask_board(SDMDevice& port) {
     SanBoot boot = ask_port(port);
     for (SDMDevice* other : ports_of_board(&port)) {
         if (boot.configured) break;
-        if (isVirtualPortHBA(other) || GetPortIndex(other) == GetPortIndex(&port)) continue;
+        if (isVirtualPortHBA(*other) || GetPortIndex(other) == GetPortIndex(&port)) continue;
         log_port("Found ", *other);
         const SanBoot answer = ask_port(*other);
         boot = {answer.configured, boot.certain && answer.certain};
@@ -102,7 +102,7 @@ bool GetFCBootConfigInfo(SDMDevice& port) { return ask_fc_boot(port).configured;
 int GetiSCSIBootConfigInfo(const SDMDevice& port, u8& mode) {
     constexpr u64 kFirstFlags = 944, kPortBlock = 1024;
     constexpr u16 kHighestMode = 4;
-    if (!chip_of(port).nvram.iscsi_boot || !isFCoECNA(&port)) {
+    if (!chip_of(port).nvram.iscsi_boot || !isFCoECNA(port)) {
         VTCXLogMessage(kDebug, "Error unsupported HBA!");
         return kHbaFeatureUnsupported;
     }

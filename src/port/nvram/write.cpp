@@ -46,7 +46,7 @@ int updateNVRam(SDMDevice& port, NvramImage image, Preserve what, bool never_res
         }
     }
     PreserveNvramData(port, image, what);
-    if (!sound_nvram(port) && isFCoECNA(&port) && !settle_address(port, image)) return kNvramPreserveFailed;
+    if (!sound_nvram(port) && isFCoECNA(port) && !settle_address(port, image)) return kNvramPreserveFailed;
     if (u32 status = write_nvram(port, image, never_reset)) {
         VTCXLogMessage(kDebug, "updateNVRam: SDUpdateNVRam failed (0x%x - %s)!", status,
                        SDGetErrorString(status));

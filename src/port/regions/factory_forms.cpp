@@ -33,7 +33,7 @@ Obstacle refuse_input(const FactoryForm& form, const DataFile& file) {
 }
 
 bool takes(const FactoryMember& member, const SDMDevice& port) {
-    return !isVirtualPortHBA(&port) && family_of(port) == member.chips;
+    return !isVirtualPortHBA(port) && family_of(port) == member.chips;
 }
 
 Told run_for_adapter(const FactoryForm& form, const FactoryMember& member, const SDMDevice& port,
@@ -54,7 +54,7 @@ Outcome weigh(const FactoryMember& member, int status) {
 int run_factory_form(const FactoryForm& form, const SDMDevice& port, const FactoryRequest& request) {
     const DataFile file = input_of(form, request.file);
     if (auto obstacle = form.one.file_first ? refuse_input(form, file) : Obstacle()) return say(*obstacle);
-    if (isVirtualPortHBA(&port) && form.one.virtual_port != FactoryForm::kAsOtherChip)
+    if (isVirtualPortHBA(port) && form.one.virtual_port != FactoryForm::kAsOtherChip)
         return say({form.one.virtual_port, kNoSuchPortText});
     const FactoryMember* member = member_for(form, request.family);
     if (!member) return form.one.other_switch;

@@ -22,7 +22,7 @@ std::optional<ImageVersion> getMBImageVersionInFirmware(base::Bytes block) {
 int getMBImageVersionInFirmwareFromAdapter(const SDMDevice& port, ImageVersion& version) {
     constexpr u32 kBlock = 0x3FFC0;  // in the firmware region; the chip keeps a copy at this flash address
     version = {};
-    if (isVirtualPortHBA(&port)) return kVportUnsupported;
+    if (isVirtualPortHBA(port)) return kVportUnsupported;
     if (!chip_of(port).flash.version_block) return kSuccess;
 
     std::vector<u8> firmware;

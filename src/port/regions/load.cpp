@@ -66,7 +66,7 @@ Obstacle prepare_load(const RegionLoad& row, const SDMDevice& port, const DataFi
 }
 
 Obstacle refuse_port(const RegionLoad& row, const SDMDevice& port) {
-    if (isVirtualPortHBA(&port)) return refused_virtual_port(port);
+    if (isVirtualPortHBA(port)) return refused_virtual_port(port);
     if (!row.serves(port)) return Told{passed_over(kHbaFeatureUnsupported), unsupported_feature(port)};
     return row.checks_board_list && !isAdapterSupported(&port) ? refused_board(port) : Obstacle();
 }

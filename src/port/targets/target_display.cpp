@@ -32,7 +32,7 @@ int all_ports_as_xml(TargetForm form) {
     XML_EmitMainHeader();
     int status = 0;
     for (const auto& port : GetMyDeviceList()) {
-        if (isFCOeHBA(port.get())) continue;
+        if (isFCOeHBA(*port)) continue;
         status = port_element(*port, form);
         if (status) XML_EmitStatusMessage(1, unsupported_feature(*port).c_str(), 0, false, false);
     }
@@ -79,7 +79,7 @@ int DisplayAllHBATargetInfo(TargetForm form) {
     if (command.xml()) return all_ports_as_xml(form);
     int status = 0;
     for (const auto& port : GetMyDeviceList()) {
-        if (isFCOeHBA(port.get())) continue;
+        if (isFCOeHBA(*port)) continue;
         status = PrintTargetInformation(*port, form);
         if (command.bMenu) press_enter_to_continue();
     }

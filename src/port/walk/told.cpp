@@ -37,7 +37,7 @@ Tally tell_each_port(const std::function<std::optional<Told>(SDMDevice&)>& chang
     };
     return change_all_ports(
         [&](SDMDevice& port) {
-            const std::optional<Told> told = isFCOeHBA(&port) ? std::nullopt : change(port);
+            const std::optional<Told> told = isFCOeHBA(port) ? std::nullopt : change(port);
             if (!told) return passed_over(last_status);
             tell_one(port, *told);
             last_status = told->status();

@@ -34,10 +34,10 @@ TEST_F(NvramCommands, OnEveryBoardASavedFileAndTheDefaultsBringBackEachByte) {
     port(0);
     int boards = 0;
     for (const auto& fc : GetMyDeviceList()) {
-        if (isVirtualPortHBA(fc.get())) {
+        if (isVirtualPortHBA(*fc)) {
             EXPECT_EQ(LoadNVRAMDefaultToSpecificHBA(fc.get(), nullptr, 0), kVportUnsupported);
         }
-        if (isVirtualPortHBA(fc.get()) || isFCOeHBA(fc.get())) continue;
+        if (isVirtualPortHBA(*fc) || isFCOeHBA(*fc)) continue;
         SCOPED_TRACE(fc->DeviceNumber);
         const auto stock = fc->DeviceCurrentNVRAM;
         ASSERT_EQ(SaveSingleAdapterNVRAMToFile(*fc, file), kSuccess);

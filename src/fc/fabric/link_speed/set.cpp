@@ -26,7 +26,7 @@ bool takes(const SDMDevice& port, u32 code) {
 }
 
 std::optional<Told> refusal_of(const SDMDevice& port) {
-    if (isVirtualPortHBA(&port)) return ignored_virtual_port(port);
+    if (isVirtualPortHBA(port)) return ignored_virtual_port(port);
     if (has_no_link_speeds(port)) return Told{passed_over(kHbaFeatureUnsupported), unsupported_feature(port)};
     if (chip_of(port).fabric.fastest > 0) return std::nullopt;
     return Told{
@@ -98,7 +98,7 @@ std::optional<u32> parse_link_speed(const std::string& gigabits) {
 
 u32 gigabits_of(u32 code) { return std::ranges::count(kSpeedCodes, code) ? code / 16 * 10 + code % 16 : 0; }
 
-bool has_no_link_speeds(const SDMDevice& port) { return isR7VHBA(&port) || isBreskaHBA(&port); }
+bool has_no_link_speeds(const SDMDevice& port) { return isR7VHBA(port) || isBreskaHBA(port); }
 
 int SetFCTargetADDMA(const SDMDevice& port, const SDMTarget& target, u32 code) {
     const CoreLockGuard lock;
@@ -146,7 +146,7 @@ int SetFCTargetLinkSpeedAllTargetsAllHBAs(const LinkSpeeds& speeds) {
     const PortBlocks document;
     int last_status = kSuccess;  // of the ports that were meant
     const Tally tally = change_all_ports([&](const SDMDevice& port) {
-        if (isVirtualPortHBA(&port) || isFCOeHBA(&port) || has_no_link_speeds(port)) {
+        if (isVirtualPortHBA(port) || isFCOeHBA(port) || has_no_link_speeds(port)) {
             report_in_place({kHbaFeatureUnsupported, unsupported_feature(port)});
             return passed_over(last_status ? last_status : kHbaFeatureUnsupported);
         }

@@ -80,7 +80,7 @@ int DetectAndReAdjustQoSSettings() {
     return at_work([] {
         int status = kSuccess;
         for (const auto& port : GetDeviceList())
-            if (IsQoSSupportedDevice(port->DeviceChipProperty.DeviceID) && !isVirtualPortHBA(port.get()))
+            if (IsQoSSupportedDevice(port->DeviceChipProperty.DeviceID) && !isVirtualPortHBA(*port))
                 status = DetectAndAdjustQoSInconsistenciesPerHBA(*port);
         return status;
     });

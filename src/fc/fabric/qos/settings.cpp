@@ -52,7 +52,7 @@ bool stays_disabled(const AdapterEntry& entry, i16 enable) {
 
 int ValidateQoSvPortUpdateOptions(const SDMDevice& physical, UservPortQoSParameters& request, bool& changed) {
     const SDMDevice* port = FindDeviceInDeviceListByDeviceWWPN(request.WWPN);
-    if (port && !isVirtualPortHBA(port)) return kVportNameInvalid;
+    if (port && !isVirtualPortHBA(*port)) return kVportNameInvalid;
     const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
     if (!entry || !std::ranges::count(virtual_ports_of(physical), entry)) return kVportNotFound;
     if (entry->vPortId > kVirtualPortsWithQoS)

@@ -186,7 +186,7 @@ class Scan {
 
     void run() {
         for (const OwnPort& own : own_ports_) {
-            if (!own.adapter || isVirtualPortHBA(own.record)) continue;
+            if (!own.adapter || (own.record && isVirtualPortHBA(*own.record))) continue;
             ElementList& elements = g_topoArray[own.index];
             if (const ElementAnswer list = GetInterconnectElementList(own.adapter.handle()))
                 for (base::Bytes entry : list->entries(ct::kPayload, kNameEntrySize))

@@ -26,7 +26,8 @@ int list_from_library(const SDMDevice& port) {
     bool listed = false;
     for (const VPORT_INFO& found : read_virtual_ports(port)) {
         SDMDevice* virtual_port = FindDeviceInDeviceListByDeviceWWPN(found.wwpn);
-        if (!isVirtualPortHBA(virtual_port) || (name && *name != virtual_port->port())) continue;
+        if (!virtual_port || !isVirtualPortHBA(*virtual_port) || (name && *name != virtual_port->port()))
+            continue;
         command.xml() ? XML_EmitHBAGenInfo(*virtual_port, false, true) : PrintHBAGenInfos(*virtual_port);
         listed = true;
     }
@@ -77,11 +78,12 @@ AdapterEntry* FindAdapterInAdapterListByWWN(const u8* port_name8) {
 SDMDevice* FindSolarisVirtualPort(const SDMDevice* port, const char* serial_number, u32 id) {
     SDMDevice* found = nullptr;
     at_work([&] {
-        if (!port || !serial_number || isVirtualPortHBA(port) || port->port_id().empty() || isCVXDriver(port))
+        if (!port || !serial_number || isVirtualPortHBA(*port) || port->port_id().empty() ||
+            isCVXDriver(port))
             return 0;
         for (const auto& record : GetDeviceList()) {
             const base::Wwn name = record->port();
-            if (!isVirtualPortHBA(record.get()) || GetVirtualPortID(*record) != id || name == port->port() ||
+            if (!isVirtualPortHBA(*record) || GetVirtualPortID(*record) != id || name == port->port() ||
                 name != virtual_name(port->port(), name.bytes[1]) ||
                 !base::same_word(GetAdapterSerialNoFromAPIs(record.get()), serial_number))
                 continue;

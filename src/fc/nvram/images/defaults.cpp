@@ -45,7 +45,7 @@ int read_boot_code(const SDMDevice& port, std::vector<u8>& boot_code) {
 }
 
 int RestoreNVRAMDefault(SDMDevice& port) {
-    const bool on_request = chip_of(port).nvram_size == kSmallNvram || isDaskenAdapter(&port);
+    const bool on_request = chip_of(port).nvram_size == kSmallNvram || isDaskenAdapter(port);
     if (on_request && !VTCXPreferenceGetKeyValue("node.hba.nvram.setdefault.enable"))
         return kHbaFeatureUnsupported;
     if (chip_of(port).nvram.inbox_driver &&
@@ -90,14 +90,14 @@ Told restore(SDMDevice& port) {
 }  // namespace
 
 int RestoreDefaultNVRAM(SDMDevice& port) {
-    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
+    if (isVirtualPortHBA(port)) return report_virtual_port(port);
     const WritingAdapter writing;
     return report(restore(port));
 }
 
 int RestoreNVRAMDefaultAllHBAs() {
     const Tally tally = tell_each_port([](SDMDevice& port) {
-        Told told = isVirtualPortHBA(&port) ? ignored_virtual_port(port) : restore(port);
+        Told told = isVirtualPortHBA(port) ? ignored_virtual_port(port) : restore(port);
         told.reboot |= told.status() == kSuccess;
         return told;
     });

@@ -40,7 +40,7 @@ const FamilyLoad* find_family(FactoryFamily code) {
 }
 
 bool is_of_family(const SDMDevice& port, FactoryFamily code) {
-    return code != kNoFactoryFamily && chip_of(port).nvram.family == code && !isVirtualPortHBA(&port);
+    return code != kNoFactoryFamily && chip_of(port).nvram.family == code && !isVirtualPortHBA(port);
 }
 bool can_load(const SDMDevice& port, FactoryFamily code, NvramKind kind) {
     return is_of_family(port, code) && (find_family(code) || kind == NvramKind::Fc);
@@ -146,7 +146,7 @@ int save(const SDMDevice& port, const std::string& file, NvramKind kind) {
 }  // namespace
 
 int XMFGUpdateNVRAMFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request, NvramKind kind) {
-    if (isVirtualPortHBA(&port)) return report_as_text(kHbaNotFound, kNoSuchPortText);
+    if (isVirtualPortHBA(port)) return report_as_text(kHbaNotFound, kNoSuchPortText);
     const FamilyLoad* family = find_family(request.family);
     if (!can_load(port, request.family, kind)) return family ? family->not_done : kHbaNotFound;
     return family ? load_converged(port, {*family, NvramFile(request.file), kind, false})

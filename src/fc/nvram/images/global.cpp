@@ -100,7 +100,7 @@ Told update_among_all(SDMDevice& port, const NvramFile& file) {
 }  // namespace
 
 int UpdateAdapterGlobalNVRAMFromFile(SDMDevice& port, const std::string& file, bool force) {
-    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
+    if (isVirtualPortHBA(port)) return report_virtual_port(port);
     GlobalImage image{};
     if (int status = build(port, NvramFile(file), force, image))
         return report(told_by(kRefusals, status, port, file));
@@ -114,7 +114,7 @@ int DoGlobalNVRAMUpdateAll(const std::string& file) {
     const NvramFile content(file);
     bool ended = false;  // by a host or a flash that is not as it should be
     const Tally tally = tell_each_port([&](SDMDevice& port) -> std::optional<Told> {
-        if (ended || isVirtualPortHBA(&port) || !chip_of(port).nvram.global_nvram) return std::nullopt;
+        if (ended || isVirtualPortHBA(port) || !chip_of(port).nvram.global_nvram) return std::nullopt;
         Told told = update_among_all(port, content);
         ended = told.status() == kFlashOptionUnsupported || told.status() == kFlashRegionReadFailed;
         return told;

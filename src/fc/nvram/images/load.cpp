@@ -42,7 +42,7 @@ Told load(SDMDevice& port, const NvramFile& file, bool force, std::span<const Me
         return refusal;
     }
 
-    if (!own_words.empty()) forget_names(image, isFCoECNA(&port));
+    if (!own_words.empty()) forget_names(image, isFCoECNA(port));
     announce(port, kUpdating);
     status = updateNVRam(port, image, Preserve::HostSettings);
     if (status == kSuccess) return {kSuccess, update_complete(port).text, true};
@@ -52,7 +52,7 @@ Told load(SDMDevice& port, const NvramFile& file, bool force, std::span<const Me
 }  // namespace
 
 int UpdateAdapterNVRAMFromFile(SDMDevice& port, const std::string& file, bool force) {
-    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
+    if (isVirtualPortHBA(port)) return report_virtual_port(port);
     const NvramFile content(file);
     const WritingAdapter writing;
     return report(load(port, content, force));
@@ -64,7 +64,7 @@ int DoRawNVRAMUpdateAll(const std::string& file) {
 
 Tally load_into_each(const NvramFile& file, const std::function<bool(const SDMDevice&)>& is_meant) {
     return tell_each_port([&](SDMDevice& port) -> std::optional<Told> {
-        if (isVirtualPortHBA(&port) || !is_meant(port)) return std::nullopt;
+        if (isVirtualPortHBA(port) || !is_meant(port)) return std::nullopt;
         return load(port, file, false, kRefusalsAmongAll);
     });
 }

@@ -135,14 +135,14 @@ int FindOEMType(std::string_view name) {
 }
 
 int LoadHBAParametersFromTemplateFile(SDMDevice& port, int oem_type) {
-    if (isVirtualPortHBA(&port)) return report(ignored_virtual_port(port));
+    if (isVirtualPortHBA(port)) return report(ignored_virtual_port(port));
     const WritingAdapter writing;
     return report(apply(port, oem_type, chip_of(port).nvram.oem_types));
 }
 
 int LoadHBAParametersFromTemplateFileAllHBAs(int oem_type) {
     const Tally tally = tell_each_port([&](SDMDevice& port) -> std::optional<Told> {
-        if (isVirtualPortHBA(&port)) return std::nullopt;
+        if (isVirtualPortHBA(port)) return std::nullopt;
         Told told = apply(port, oem_type, chip_of(port).nvram.oem_types_all);
         VTCXLogMessage(kDebug, "LoadHBAParametersFromTemplateFileAllHBAs: HBA %d %s status=%d",
                        port.DeviceNumber, model_text(port).c_str(), told.status());

@@ -74,7 +74,7 @@ Told DumpNVRAMtoFile(const NvramImage& image, const NvramFile& definition, const
 }
 
 int SaveSingleAdapterNVRAMToFile(SDMDevice& port, const std::string& file) {
-    if (isVirtualPortHBA(&port)) return report(ignored_virtual_port(port));
+    if (isVirtualPortHBA(port)) return report(ignored_virtual_port(port));
     const int status = SaveNVRAMToFile(port, file);
     if (find_message(kFailures, status)) return report(told_by(kFailures, status, port, file));
     return report(status, outcome_text(status, port, file));

@@ -51,7 +51,7 @@ int SetAllAdapterNVRAM(const UserParameters& given) {
     std::string left_out;
     int supported = 0;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
-        if (isVirtualPortHBA(&port) || isFCOeHBA(&port))
+        if (isVirtualPortHBA(port) || isFCOeHBA(port))
             return passed_over();  // they have no NVRAM of their own
         supported += isAdapterSupported(&port);
         const Told told = set_parameters(port, given, left_out);

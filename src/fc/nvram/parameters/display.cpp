@@ -23,10 +23,10 @@ bool is_first_schema() { return command.xml() && !command.bXmlOutPut2; }
 bool always(Port) { return true; }
 bool small_image(Port port) { return chip_of(port).nvram_size == kSmallNvram; }
 bool has_rate(Port port) { return !is_text() || chip_of(port).nvram.link_options; }
-bool has_loop(Port port) { return !is_text() || !isFCoECNA(&port); }
-bool has_loop_id(Port port) { return has_loop(port) && !isDaskenAdapter(&port); }
+bool has_loop(Port port) { return !is_text() || !isFCoECNA(port); }
+bool has_loop_id(Port port) { return has_loop(port) && !isDaskenAdapter(port); }
 bool has_frame_order(Port port) { return !small_image(port) && !is_first_schema(); }
-bool has_long_range(Port port) { return isCNAWithLROptionEnable(&port); }
+bool has_long_range(Port port) { return isCNAWithLROptionEnable(port); }
 
 bool has_bios(Port port) {
     return !isFcodeVersion(CleanStr(base::field_text(port.DeviceNodeProperty.OptionRomVersion))) &&
@@ -35,7 +35,7 @@ bool has_bios(Port port) {
 bool has_interrupts(Port port) {
     if (command.bXmlOutPut2)
         return port.DeviceChipProperty.DeviceID == 0x6420 || port.DeviceChipProperty.DeviceID == 0x6430;
-    return chip_of(port).nvram.shows_interrupts && !isDaskenAdapter(&port);
+    return chip_of(port).nvram.shows_interrupts && !isDaskenAdapter(port);
 }
 bool has_throttle(Port port) {
     if (is_first_schema()) return chip_of(port).nvram.family != kFactoryOrvell;
@@ -56,7 +56,7 @@ std::string connection(Port, i32 value) {
 
 std::string rate(Port port, i32 value) {
     constexpr const char* kWords[] = {"1 Gbps", "2 Gbps", "Auto", "4 Gbps", "8 Gbps", "16 Gbps", "32 Gbps"};
-    if (value == kRate16Gb && isFCoECNA(&port)) return "10 Gbps";
+    if (value == kRate16Gb && isFCoECNA(port)) return "10 Gbps";
     return static_cast<u32>(value) < std::size(kWords) ? kWords[value] : "Unknown";
 }
 
@@ -67,7 +67,7 @@ std::string mode(Port, i32 value) {
 }
 
 bool lacks_fabric_features(Port port) {
-    return chip_of(port).nvram.fabric_assigned && isMelvaneFeatureUnSupportedAdapters(&port);
+    return chip_of(port).nvram.fabric_assigned && isMelvaneFeatureUnSupportedAdapters(port);
 }
 std::string assigned(Port port, i32 value) {
     const bool known =
@@ -111,14 +111,14 @@ constexpr struct Line {
 // Some boards run in one way, whatever their NVRAM says.
 HBAParameters as_shown(Port port, HBAParameters record) {
     record.DisableBIOS = !record.DisableBIOS;  // users are told the opposite
-    if (const int kind = isDaskenAdapter(&port)) {
+    if (const int kind = isDaskenAdapter(port)) {
         record.ConnectionOptions = kLoopPreferred;
         record.DataRate = kind == 1 ? kRate2Gb : kRateAuto;
         record.FrameSize = 2048;
     }
-    if (isJesmontHBA(&port)) record.DataRate = kRate4Gb;
-    if (is_text() && isCrovexAdapter(&port)) record.ConnectionOptions = kLoopOnly;
-    if (is_text() && (isJesmontHBA(&port) || isFCoECNA(&port))) record.ConnectionOptions = kPointToPointOnly;
+    if (isJesmontHBA(port)) record.DataRate = kRate4Gb;
+    if (is_text() && isCrovexAdapter(port)) record.ConnectionOptions = kLoopOnly;
+    if (is_text() && (isJesmontHBA(port) || isFCoECNA(port))) record.ConnectionOptions = kPointToPointOnly;
     return record;
 }
 
@@ -141,7 +141,7 @@ int show_one(SDMDevice& port, const Told& failure) {
 }  // namespace
 
 void PrintHBAParamsInfo(SDMDevice& port, const HBAParameters& record) {
-    if (isVirtualPortHBA(&port)) return dkmoPrint(ignored_virtual_port(port).text);
+    if (isVirtualPortHBA(port)) return dkmoPrint(ignored_virtual_port(port).text);
     PrintHBAHeader(port);
     const HBAParameters values = as_shown(port, record);
     for (const Line& line : kLines)
@@ -149,7 +149,7 @@ void PrintHBAParamsInfo(SDMDevice& port, const HBAParameters& record) {
 }
 
 int XML_EmitHbaParametersSettingInfo(const SDMDevice& port, const HBAParameters& record) {
-    if (isVirtualPortHBA(&port)) {
+    if (isVirtualPortHBA(port)) {
         report_in_place(ignored_virtual_port(port));
         return kVportUnsupported;
     }
@@ -178,7 +178,7 @@ int DisplayAllHBAParamsInfo() {
     const XmlDocument document;
     int status = kSuccess;
     for (const auto& port : GetMyDeviceList()) {
-        if (isVirtualPortHBA(port.get()) || isFCOeHBA(port.get()) || isKXP6530(port.get())) continue;
+        if (isVirtualPortHBA(*port) || isFCOeHBA(*port) || isKXP6530(*port)) continue;
         if (is_text()) dkmoPrint(kRule);
         if (!show(*port)) {
             status = kNvramReadFailed;

@@ -26,8 +26,8 @@ FcfVlan PopulateUserPrimFCFVLANIdConfig(FcfVlan present, const UserParameters& g
 }  // namespace
 
 int DisplayFCFPrimaryVLanIdSettings(SDMDevice& port) {
-    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
-    if (!isFCoECNA(&port)) {
+    if (isVirtualPortHBA(port)) return report_virtual_port(port);
+    if (!isFCoECNA(port)) {
         report(kHbaNotSupported,
                about(port, "Selected adapter is not a Converged Network adapter (Instance %d - %s)!"));
         return kSuccess;  // scripts ask every port

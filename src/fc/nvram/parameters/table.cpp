@@ -41,7 +41,7 @@ Objection permitted_if(const Change& change) {
     return chip_of(change.port).nvram.*kColumn ? Objection() : not_permitted(change);
 }
 
-bool is_early_chip(const SDMDevice& port) { return Get4GbAnd8GbKXPType(&port) == 0; }
+bool is_early_chip(const SDMDevice& port) { return Get4GbAnd8GbKXPType(port) == 0; }
 
 Objection fast_loop(i32 rate, i32 connection) {
     if (connection != kLoopOnly) return {};
@@ -56,7 +56,7 @@ Objection fast_loop(i32 rate, i32 connection) {
 
 Objection data_rate(const Change& change) {
     if (chip_of(change.port).nvram.fixed_rate) return not_permitted(change);
-    if (isPelmarHBA(&change.port)) return not_permitted(change, kHbaParameterInvalid);
+    if (isPelmarHBA(change.port)) return not_permitted(change, kHbaParameterInvalid);
     if (!data_rates(change.port).has(change.value)) return invalid(change);
     return fast_loop(change.value, change.coming("CO", change.record.ConnectionOptions));
 }
@@ -64,11 +64,11 @@ Objection data_rate(const Change& change) {
 Objection connection(const Change& change) {
     const ChipNvram& chip = chip_of(change.port).nvram;
     if (!chip.link_options) {
-        if (!isCrovexAdapter(&change.port)) return {};
+        if (!isCrovexAdapter(change.port)) return {};
         return change.value == kLoopOnly ? kIgnored : invalid(change);
     }
     if (change.value > kLoopPreferred) return invalid(change);
-    if (chip.fixed_connection || (isCalvorHBA(&change.port) && change.value != kPointToPointOnly))
+    if (chip.fixed_connection || (isCalvorHBA(change.port) && change.value != kPointToPointOnly))
         return not_permitted(change);
     const i32 rate = change.coming("DR", change.record.DataRate);
     return chip.data_rates.has(rate) ? fast_loop(rate, change.value) : Objection();
@@ -121,7 +121,7 @@ Objection interrupt_delay(const Change& change) {
 Objection out_of_order(const Change& change) { return is_early_chip(change.port) ? kIgnored : Objection(); }
 
 Objection extended_credits(const Change& change) {
-    return isCNAWithLROptionEnable(&change.port) ? Objection() : not_permitted(change);
+    return isCNAWithLROptionEnable(change.port) ? Objection() : not_permitted(change);
 }
 
 struct Row {
@@ -198,8 +198,8 @@ const Row kRows[] = {
 // Whether a difference in this field is worth a write.
 bool is_compared(const Row& row, const SDMDevice& port) {
     if (row.rule == unsupported || row.field == &P::EnableSelectableBoot) return false;
-    if (const int kind = isDaskenAdapter(&port)) return kind <= row.entry_boards;
-    if (row.field == &P::EnableExtendedLogging) return !CoreGetKXP4GbType(&port);
+    if (const int kind = isDaskenAdapter(port)) return kind <= row.entry_boards;
+    if (row.field == &P::EnableExtendedLogging) return !CoreGetKXP4GbType(port);
     if (row.field == &P::InterruptDelayTimer) return chip_of(port).nvram.link_options;
     const bool of_later_chips = row.field == &P::RecvOutOfOrderDataBit ||
                                 row.field == &P::EnableFabricAssignWWN ||
@@ -216,9 +216,9 @@ Told take_all(const SDMDevice& port, const UserParameters& given, HBAParameters&
         const Change change{port, given, record, row.parameter.name, static_cast<i32>(*given[i])};
         VTCXLogMessage(kDebug, "UpdateUserNVRAMConfig: User Param Name=%s Value=%d", change.name,
                        change.value);
-        const Objection objection = isDaskenAdapter(&port) > row.entry_boards ? not_permitted(change)
-                                    : row.rule                                ? row.rule(change)
-                                                                              : Objection();
+        const Objection objection = isDaskenAdapter(port) > row.entry_boards ? not_permitted(change)
+                                    : row.rule                               ? row.rule(change)
+                                                                             : Objection();
         if (!objection) {
             record.*row.field = change.value;
             taken = true;

@@ -206,17 +206,17 @@ using Work = std::function<Told(const SDMDevice&)>;
 int on_one_port(const SDMDevice& port, const Work& work) {
     const XmlDocument document;
     const XmlPort element(&port);
-    if (!isVitesseEDCUpdateSupported(&port))
+    if (!isVitesseEDCUpdateSupported(port))
         return report(kEdcUnsupported, format("Option is unsupported with selected HBA (%s - %s)!",
                                               base::to_text(port.port()).c_str(), model_text(port).c_str()));
-    return isVirtualPortHBA(&port) ? report_virtual_port(port) : report(work(port));
+    return isVirtualPortHBA(port) ? report_virtual_port(port) : report(work(port));
 }
 
 // `summary` takes the number of ports that succeeded, and that of all.
 Tally on_all_ports(const Work& work, bool only_flash_ports, const char* summary) {
     const XmlDocument document;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
-        if (isVirtualPortHBA(&port) || isFCOeHBA(&port) || !isVitesseEDCUpdateSupported(&port))
+        if (isVirtualPortHBA(port) || isFCOeHBA(port) || !isVitesseEDCUpdateSupported(port))
             return passed_over();
         const UpdatePort role = only_flash_ports ? CheckPortUpdateOption(&port, false) : UpdatePort::Yes;
         if (role != UpdatePort::Yes && role != UpdatePort::SecondPair) return passed_over();

@@ -99,7 +99,7 @@ int show(SDMDevice& port, bool in_element) {
 }  // namespace
 
 int GetAdapterEDCSettings(const SDMDevice& port, EDCSettings& settings) {
-    if (isVirtualPortHBA(&port)) return kVportUnsupported;
+    if (isVirtualPortHBA(port)) return kVportUnsupported;
     std::vector<u8> region;
     if (int status = GetOptionROMRegionData(port, region, kRegionGlobalNvram)) return status;
     if (!isValidGlobalNVRAMSignature(region) || region.size() <= kSettingsByte) return kEdcSignatureMissing;
@@ -109,8 +109,8 @@ int GetAdapterEDCSettings(const SDMDevice& port, EDCSettings& settings) {
 }
 
 int DisplayAdapterEDCSettings(SDMDevice& port) {
-    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
-    if (!isVitesseEDCUpdateSupported(&port))
+    if (isVirtualPortHBA(port)) return report_virtual_port(port);
+    if (!isVitesseEDCUpdateSupported(port))
         return report(kHbaNotSupported, about(port, "Unsupported adapter (Instance %d - %s)!"));
     const XmlDocument document;
     return show(port, true);
@@ -121,9 +121,9 @@ int DisplayAllAdapterEDCSettings() {
     Tally tally;
     int counted = 0;
     for (const auto& port : GetMyDeviceList()) {
-        if (isVirtualPortHBA(port.get()) || isFCOeHBA(port.get())) continue;
+        if (isVirtualPortHBA(*port) || isFCOeHBA(*port)) continue;
         ++counted;
-        if (isVitesseEDCUpdateSupported(port.get())) tally.add(show(*port, false));
+        if (isVitesseEDCUpdateSupported(*port)) tally.add(show(*port, false));
     }
     if (tally.has_failed() || counted == 0)
         return report(kEdcQueryIncomplete,

@@ -29,7 +29,7 @@ Told show_page(SDMDevice& port, const Source& read, bool details, bool in_elemen
     std::optional<XmlPort> element;
     if (in_element) element.emplace(&port, XmlPort::kBlock);
     if (!command.xml()) PrintHBAHeader(port);
-    if (chip_of(port).loop_era || isMezzHBA(&port))
+    if (chip_of(port).loop_era || isMezzHBA(port))
         return {kHbaNotFound, about(port, "This feature is not supported on this HBA (Instance %d - %s)!")};
     Image image{};
     if (Told failure = read(image); failure.status() != kSuccess) return failure;
@@ -54,7 +54,7 @@ int display_all(int (*one)(SDMDevice&, bool), int without_a_port) {
     int status = without_a_port;
     const XmlFrame document;
     for (const auto& port : GetMyDeviceList()) {
-        if (isVirtualPortHBA(port.get())) continue;
+        if (isVirtualPortHBA(*port)) continue;
         status = one(*port, false);
         if (command.bMenu) press_enter_to_continue();
     }

@@ -101,7 +101,7 @@ int DisplayAllTargetPersistBindings() {
     const XmlDocument document;
     int last_failure = kSuccess;
     for (const auto& port : GetMyDeviceList())
-        if (command.xml() || !isFCOeHBA(port.get()))
+        if (command.xml() || !isFCOeHBA(*port))
             if (const int status = DisplayTargetPersistBinding(*port)) last_failure = status;
     return last_failure;
 }

@@ -33,7 +33,7 @@ int save(SDMDevice& port, const HBAParameters& settings,
 // 0 with the port's settings; else the user has been told.
 int check_and_read(SDMDevice& port, HBAParameters& settings) {
     // A virtual port has no NVRAM of its own: the write would go to the port that carries it.
-    if (isVirtualPortHBA(&port)) return report_virtual_port(port);
+    if (isVirtualPortHBA(port)) return report_virtual_port(port);
     if (!isAdapterSupported(&port)) return report(kHbaNotSupported, unsupported_adapter(port));
     const auto status = static_cast<int>(GetBootDeviceInfo(port, settings));
     if (status != kSuccess) return report(status, parameters_unreadable(port));

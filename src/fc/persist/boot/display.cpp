@@ -126,7 +126,7 @@ int ViewAllAdaptersAllBootDevices() {
     if (command.xml()) XML_EmitMainHeader();
     int status = kSuccess;
     for (const auto& port : GetMyDeviceList()) {
-        if (isVirtualPortHBA(port.get()) || isFCOeHBA(port.get())) {
+        if (isVirtualPortHBA(*port) || isFCOeHBA(*port)) {
             pass_over(ignored_virtual_port(*port).text);
             continue;
         }

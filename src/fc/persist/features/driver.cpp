@@ -186,7 +186,7 @@ bool changes_to_port_ids(const SDMDevice& port, const UserFeatures& wanted) {
 
 int SetHBAFeatureList(const SDMDevice& port, const UserFeatures& wanted) {
     VTCXLogMessage(kDebug, "SetHBAFeatureList: Enter...");
-    if (isVirtualPortHBA(&port)) return report(ignored_virtual_port(port));
+    if (isVirtualPortHBA(port)) return report(ignored_virtual_port(port));
     const ChangingDriverStore changing;
     return report(store_features(port, wanted));
 }

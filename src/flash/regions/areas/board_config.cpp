@@ -116,7 +116,7 @@ Told UpdateBreskaAdapterBrdCfgFromDatFile(const SDMDevice& port, const DataFile&
 }
 
 int SaveAdapterBrdCfgToDatFile(const SDMDevice& port, const std::string& file) {
-    if (isVirtualPortHBA(&port)) return report(ignored_virtual_port(port));
+    if (isVirtualPortHBA(port)) return report(ignored_virtual_port(port));
     const int status = SaveBrdCfgDataToFile(port, file);
     if (status == kSuccess) return tell({});
     if (status <= kFileDataInvalid || status == kTemplateFileMissing)

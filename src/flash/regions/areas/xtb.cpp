@@ -56,7 +56,7 @@ std::string closing_line(int status, const SDMDevice& port, const DataFile& file
 }
 
 Told load_if_newer(const SDMDevice& port, const DataFile& file) {
-    if (isVirtualPortHBA(&port) || !has_xtb(port)) return {kHbaNotFound};
+    if (isVirtualPortHBA(port) || !has_xtb(port)) return {kHbaNotFound};
     if (!holds_board_flash(port)) {
         VTCXLogMessage(kDebug,
                        "UpdateAdapterXTBBoardConfigFromFile: HBA instance %u is updated by another port",
@@ -80,7 +80,7 @@ Told load_if_newer(const SDMDevice& port, const DataFile& file) {
 int load_all(bool named, const std::function<const DataFile*(const SDMDevice&)>& file_for) {
     if (GetMyDeviceList().empty()) return report(kXtbConfigPortRefused, kNoAdaptersText);
     const auto is_meant = [&](const SDMDevice& port) {
-        return named && !isVirtualPortHBA(&port) && has_xtb(port);
+        return named && !isVirtualPortHBA(port) && has_xtb(port);
     };
     for (const auto& port : GetMyDeviceList())
         if (is_meant(*port)) file_for(*port);  // is read before an adapter has the turn to be written
@@ -111,7 +111,7 @@ const DataFile* FindMatchingPayloadFile(const std::string& directory, BoardIds i
 }  // namespace
 
 int getXTBBrdCfgVersionFromAdapter(const SDMDevice& port, XTBVersionPair& pair) {
-    if (isVirtualPortHBA(&port)) return kVportUnsupported;
+    if (isVirtualPortHBA(port)) return kVportUnsupported;
     std::vector<u8> image;
     if (!has_xtb(port) || read_region(port, kRegionXtbBoardConfig, 0, image)) return kHbaNotFound;
     return read_version(image, pair.adapter);

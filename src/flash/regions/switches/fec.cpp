@@ -39,8 +39,8 @@ int access_region(const char* caller, const SDMDevice& port, FECSupportInfo& inf
     }
     VTCXLogMessage(kDebug, "%s: regionNo=0x%x", caller, kRegionFcBoardConfig);
     const int status = access_board_config(port, info, [&](base::MutableBytes image) {
-        VTCXLogMessage(kDebug, "%s: ispType=%d Region=0x%x regionRetSize=0x%zx", caller,
-                       CoreGetKXPType(&port), kRegionFcBoardConfig, image.size());
+        VTCXLogMessage(kDebug, "%s: ispType=%d Region=0x%x regionRetSize=0x%zx", caller, CoreGetKXPType(port),
+                       kRegionFcBoardConfig, image.size());
         return AccessAdapterFECSettings(port, info, image);
     });
     VTCXLogMessage(kDebug, "%s: returns %d", caller, status);

@@ -14,7 +14,7 @@
 namespace {
 
 bool is_meant(const SDMDevice& port, Serves serves, bool allPorts) {
-    if (isVirtualPortHBA(&port) || !serves(port)) return false;
+    if (isVirtualPortHBA(port) || !serves(port)) return false;
     return !allPorts || physical_ports_of(port).front()->port() == port.port();
 }
 
@@ -34,7 +34,7 @@ PortSelection::PortSelection(const SDMDevice& port, bool allPorts, Access access
 std::vector<const SDMDevice*> physical_ports_of(const SDMDevice& port) {
     std::vector<const SDMDevice*> ports;
     for (const SDMDevice* other : ports_of_board(&port))
-        if (!isVirtualPortHBA(other)) ports.push_back(other);
+        if (!isVirtualPortHBA(*other)) ports.push_back(other);
     if (ports.empty()) ports.push_back(&port);
     return ports;
 }

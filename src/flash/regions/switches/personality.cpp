@@ -172,7 +172,7 @@ int DisplayAllAdapterActiveFeatureConfig() {
     for (const auto& port : GetMyDeviceList()) {
         if (!is_orvell(*port)) continue;
         name_port(*port);
-        if (isVirtualPortHBA(port.get())) continue;
+        if (isVirtualPortHBA(*port)) continue;
         const Told told = personality_of(*port);
         if (!command.xml()) report(told);
         if (told.status() != kSuccess) status = told.status();
@@ -194,7 +194,7 @@ int ChangeAllAdaptersActiveFeatureConfig(u8 request) {
     const Tally tally = change_all_ports([&](const SDMDevice& port) {
         if (!is_orvell(port)) return passed_over(last_status);
         name_port(port);
-        if (isVirtualPortHBA(&port) || (changed && same_board(*changed, port)))
+        if (isVirtualPortHBA(port) || (changed && same_board(*changed, port)))
             return passed_over(last_status);
         const Told told = change(port, request);
         if (!command.xml()) report(told);

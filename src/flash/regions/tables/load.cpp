@@ -122,10 +122,10 @@ int load_all_adapters(const DataFile& file, bool (*serves)(const SDMDevice&),
     if (auto obstacle = refuse_file(file))
         return document.add(GetMyDeviceList().front().get(), *obstacle).status;
     const Tally tally = change_all_ports([&](const SDMDevice& port) {
-        if (isFCOeHBA(&port)) return passed_over();
+        if (isFCOeHBA(port)) return passed_over();
         if (!serves(port)) document.add(&port, {kHbaFeatureUnsupported, unsupported_feature(port)});
-        if (isVirtualPortHBA(&port)) document.add(nullptr, refused_virtual_port(port));
-        const bool meant = serves(port) && !isVirtualPortHBA(&port) && holds_board_flash(port);
+        if (isVirtualPortHBA(port)) document.add(nullptr, refused_virtual_port(port));
+        const bool meant = serves(port) && !isVirtualPortHBA(port) && holds_board_flash(port);
         return meant ? load(port, document) : passed_over();
     });
     FreeSerdesVersion();
@@ -172,7 +172,7 @@ int UpdateSerdesTableFromDatFile(const SDMDevice& port, u32 region, const DataFi
 
 Told load_serdes_table(const SDMDevice& port, const DataFile& file) {
     if (!has_tables(port)) return {kHbaFeatureUnsupported, unsupported_feature(port)};
-    if (isVirtualPortHBA(&port)) return ignored_virtual_port(port);
+    if (isVirtualPortHBA(port)) return ignored_virtual_port(port);
     announce(port, kUpdatingSerdes);
     const int status = UpdateSerdesTableFromDatFile(port, choose_serdes_region(port), file);
     FreeSerdesVersion();

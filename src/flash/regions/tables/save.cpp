@@ -63,7 +63,7 @@ std::optional<DumpedTable> dumped_table(const Board& board, u32 region) {
 }  // namespace
 
 int SaveAdapterFirmwareTableToFile(const SDMDevice& port, const std::string& file) {
-    if (isVirtualPortHBA(&port)) return report(ignored_virtual_port(port));
+    if (isVirtualPortHBA(port)) return report(ignored_virtual_port(port));
     const int status = SaveFwAreaDataToFile(port, file);
     if (status == kSuccess)
         return report(kSuccess,
@@ -90,7 +90,7 @@ int SaveFwAreaDataToFile(const SDMDevice& port, const std::string& file) {
 }
 
 int SaveAdapterSerdesRegionToFile(const SDMDevice& port, const std::string& file) {
-    if (isVirtualPortHBA(&port)) return report(ignored_virtual_port(port));
+    if (isVirtualPortHBA(port)) return report(ignored_virtual_port(port));
     const int status = SaveSerdesParametersToDatFile(port, choose_serdes_region(port), file);
     if (is_about_file(status) || find_message(kSerdesMessages, status))
         return report(told_about_file(status, port, file, kSerdesMessages));

@@ -71,7 +71,7 @@ int isSecuredFlashUpdateSupported(SDMDevice* port) {
     constexpr int kFirstSecuredChip = 25;
     const bool supported = base::guarded(false, [port] {
         FlashLayout layout;
-        return port && CoreGetKXPType(port) >= kFirstSecuredChip &&
+        return port && CoreGetKXPType(*port) >= kFirstSecuredChip &&
                read_flash_layout(*port, layout) == SDM_OK && layout.size_of(kRegionPrimaryImageStatus);
     });
     VTCXLogMessage(kDebug, "isSecuredFlashUpdateSupported: uSecuredFlashUpdateSupport=%d", supported);

@@ -200,7 +200,7 @@ int CustomizeVariables(const DiagTest& test) {
     add("Enable/Disable Test Continuously", EnableDisableTestContinuousMode);
     if (!test.is_loopback())
         add("Enable/Disable Device(s)", SelectDevicesForReadWriteBufferTest);
-    else if (Get4GbAnd8GbKXPType(&test.port) > 3)
+    else if (Get4GbAnd8GbKXPType(test.port) > 3)
         add("Loopback Type", SelectLoopbackTypeMenu);
     menu.items.push_back(return_row());
     const int code = until_way_back([&] { return MENU_DisplayMenuWithHBA(&test.port, menu); });

@@ -110,8 +110,8 @@ bool shows_transceiver(const SDMDevice& port) {
     constexpr int kBoardWithout = 5;
     if (chips::has(chips::kTransceiver, port)) return true;
     if (isCurrDriverType(&port, "ioctl")) return false;
-    return (chips::has(chips::kTransceiverOfSomeBoards, port) && isOXA8GMezzHBA(&port) <= 0) ||
-           (chips::has(chips::kTransceiverOfMostBoards, port) && isOXA8GMezzHBA(&port) != kBoardWithout);
+    return (chips::has(chips::kTransceiverOfSomeBoards, port) && isOXA8GMezzHBA(port) <= 0) ||
+           (chips::has(chips::kTransceiverOfMostBoards, port) && isOXA8GMezzHBA(port) != kBoardWithout);
 }
 
 // The targets that the buffer test leaves out, until the user leaves the page.

@@ -14,7 +14,7 @@ constexpr char kTitle[] = "vSAN Menu";
 
 // The 4 and 8 Gb FC adapters, and those with a bridge engine.
 bool is_served(const SDMDevice& port) {
-    const int update_class = Get4GbAnd8GbKXPType(&port);
+    const int update_class = Get4GbAnd8GbKXPType(port);
     return update_class == 1 || update_class == 3 || update_class == 4;
 }
 

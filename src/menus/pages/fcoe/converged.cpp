@@ -76,7 +76,7 @@ int update_mpi_table(const SDMDevice& port) {
 
 int BuildFCoEUtilityMenu(SDMDevice& port) {
     Menu menu = {kFcoeUtilitiesTitle, {{"Information", [&] { return waited(DisplayCNAGeneralInfo(port)); }}}};
-    if (!isVirtualPortHBA(&port))
+    if (!isVirtualPortHBA(port))
         menu.items.insert(menu.items.end(),
                           {{"Data Center Bridging", [&] { return waited(DisplayNicMpiParameters(port)); }},
                            {"DCE Statistics Menu", [&] { return CnaDiagnosticsMenu(port); }},

@@ -24,7 +24,7 @@ int refuse_other_port() {
 }
 
 int engine_utilities(SDMDevice& port) {
-    return isFCOeHBA(&port) ? stay_with([&] { return BuildVestraUtilityMenu(port); }) : refuse_other_port();
+    return isFCOeHBA(port) ? stay_with([&] { return BuildVestraUtilityMenu(port); }) : refuse_other_port();
 }
 
 int converged_utilities(SDMDevice& port) {
@@ -39,7 +39,7 @@ int FCoE_UtilityMenu_Display() {
     return as_subpage([] {
         const PickedPort picked = MENU_Display_HBA_Optional(kFcoeUtilitiesTitle, kConverged, false, false);
         if (!picked.item) return picked.code;
-        return isFCoECNA(picked.item) ? converged_utilities(*picked.item) : engine_utilities(*picked.item);
+        return isFCoECNA(*picked.item) ? converged_utilities(*picked.item) : engine_utilities(*picked.item);
     });
 }
 

@@ -10,13 +10,13 @@ using Choices = std::vector<Choice>;
 using PortRule = bool (*)(const SDMDevice& port);
 
 bool never(const SDMDevice&) { return false; }
-bool on_entry_boards(const SDMDevice& port) { return isDaskenAdapter(&port) > 0; }
-bool on_later_entry_boards(const SDMDevice& port) { return isDaskenAdapter(&port) == 2; }
+bool on_entry_boards(const SDMDevice& port) { return isDaskenAdapter(port) > 0; }
+bool on_later_entry_boards(const SDMDevice& port) { return isDaskenAdapter(port) == 2; }
 bool without_loop(const SDMDevice& port) { return on_entry_boards(port) || !chip_of(port).nvram.sets_loop; }
 bool without_throttle(const SDMDevice& port) {
     return on_entry_boards(port) || !chip_of(port).nvram.sets_throttle;
 }
-bool without_credits(const SDMDevice& port) { return !isCNAWithLROptionEnable(&port); }
+bool without_credits(const SDMDevice& port) { return !isCNAWithLROptionEnable(port); }
 
 int current(const ParameterEdits& edits, const char* alias) {
     const auto pending = RetrieveValueFromUserNVRAMConfig(edits.pending, alias);
@@ -67,9 +67,9 @@ int ConnectionOptionsMenu(ParameterEdits& edits) {
         choices.push_back({"3-Point-to-Point, Otherwise Loop (VKA63xx HBA only)", kPointToPointPreferred});
     else if (on_entry_boards(*port))
         return fixed(kLoopPreferred);
-    else if (isCrovexAdapter(port))
+    else if (isCrovexAdapter(*port))
         return fixed(kLoopOnly);
-    else if (isJesmontHBA(port) || isFCoECNA(port))
+    else if (isJesmontHBA(*port) || isFCoECNA(*port))
         return fixed(kPointToPointOnly);
     return choose(edits, kTitle, "CO", choices, Complaint::kWithLineEnd);
 }
@@ -83,8 +83,8 @@ int DataRateMenu(ParameterEdits& edits) {
     if (on_entry_boards(port))
         return show_fixed(kTitle, label_of(all, on_later_entry_boards(port) ? kRateAuto : kRate2Gb, ""),
                           Notice::kReadOnly);
-    if (isJesmontHBA(&port)) return show_fixed(kTitle, label_of(all, kRate4Gb, ""));
-    if (isFCoECNA(&port)) return show_fixed(kTitle, "10 Gbps");
+    if (isJesmontHBA(port)) return show_fixed(kTitle, label_of(all, kRate4Gb, ""));
+    if (isFCoECNA(port)) return show_fixed(kTitle, "10 Gbps");
 
     Choices offered;
     std::ranges::copy_if(all, std::back_inserter(offered),

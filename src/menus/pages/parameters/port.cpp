@@ -84,7 +84,7 @@ int MENU_HBA_Parameters(SDMDevice& port) {
 
 int Display_NVRAM_Settings_HBA_or_All(SDMDevice* port) {
     if (!port) return DisplayAllHBAParamsInfo();
-    return isFCOeHBA(port) ? MENU_Vestra_Parameters(*port) : MENU_HBA_Parameters(*port);
+    return isFCOeHBA(*port) ? MENU_Vestra_Parameters(*port) : MENU_HBA_Parameters(*port);
 }
 
 UserParameters& edits_of_the_host() {

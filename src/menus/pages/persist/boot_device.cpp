@@ -132,7 +132,7 @@ Menu type_menu(Pending& pending) {
 }
 
 int configure(SDMDevice& port) {
-    if (isVirtualPortHBA(&port)) return shows([&] { report_virtual_port(port); })();
+    if (isVirtualPortHBA(port)) return shows([&] { report_virtual_port(port); })();
     Pending pending{port};
     if (GetBootDeviceInfo(port, pending.settings) != SDM_OK)
         return say_and_wait(parameters_unreadable(port) + "\n", kStay);

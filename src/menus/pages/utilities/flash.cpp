@@ -142,7 +142,7 @@ int BuildFlashUpdateMenu(SDMDevice& port) {
 bool takes_update(const SDMDevice& port) {
     const UpdatePort role = update_role(port);
     if (role == UpdatePort::ThroughFirst || role == UpdatePort::ThroughThird)
-        return (isR7VHBA(&port) || isOrvellHBA(&port)) && GetPortIndex(&port) % 2 == 0;
+        return (isR7VHBA(port) || isOrvellHBA(port)) && GetPortIndex(&port) % 2 == 0;
     return role == UpdatePort::Yes || role == UpdatePort::SecondPair;
 }
 
@@ -162,9 +162,9 @@ int HBA_UPDATE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
 }
 
 int HBA_SAVE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
-    if (FindWhichKXP2GType(port) == 0) {
+    if (FindWhichKXP2GType(*port) == 0) {
         say_not_supported(*port);
-    } else if (Get4GbAnd8GbKXPType(port) > 0 || GetConfirmation(kOneAdapterWarning) == kYes) {
+    } else if (Get4GbAnd8GbKXPType(*port) > 0 || GetConfirmation(kOneAdapterWarning) == kYes) {
         if (const auto file = ask_file_or_abort())
             shows([&] { SaveFlashToFile(*port, with_extension(*file, "bin")); })();
     }
@@ -204,7 +204,7 @@ int HBA_UPDATE_EDC_FW_MENU_Display() {
     return exported_page([] {
         return for_each_adapter(
             "EDC Firmware Update Menu",
-            [](const SDMDevice& port) { return isVitesseEDCUpdateSupported(&port) != 0; }, true,
+            [](const SDMDevice& port) { return isVitesseEDCUpdateSupported(port) != 0; }, true,
             HBAEDCFirmwareUpdateMenu);
     });
 }

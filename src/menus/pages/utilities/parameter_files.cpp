@@ -70,7 +70,7 @@ Menu template_menu(const SDMDevice* port) {
 }
 
 int HBA_UPDATE_PARAMETERS_TEMPLATES_SelectHBAs(SDMDevice* port) {
-    if (port && (chip_of(*port).nvram.oem_types.empty() || isFCoECNA(port))) {
+    if (port && (chip_of(*port).nvram.oem_types.empty() || isFCoECNA(*port))) {
         say_not_supported(*port);
         return kStay;
     }
