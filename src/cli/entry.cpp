@@ -81,7 +81,7 @@ int run(const Operation& operation) {
     try {
         return ProcessArg(operation);
     } catch (const CannotHoldOthersOff& refusal) {
-        if (XML_has_begun()) throw;  // that document has ended as a failure
+        if (xml_has_begun()) throw;  // that document has ended as a failure
         return report(kFileOpenFailed, refusal.what());
     }
 }
@@ -97,7 +97,8 @@ int run(const std::vector<std::string>& words) {
         return kSuccess;
     }
     if (command.bGetAppVersion) {
-        command.xml() ? XML_EmitAppBuildInfo(true) : DisplayVersion();
+        const XmlDocument document;
+        command.xml() ? XML_EmitAppBuildInfo() : DisplayVersion();
         return kSuccess;
     }
     if (command.bParseErr) {

@@ -25,10 +25,9 @@ void XML_EmitDisplayCorvaneAdapters() {
 
 }  // namespace
 
-void XML_EmitSysGenInfo(bool withFrame) {
+void XML_EmitSysGenInfo() {
     HostInformation host;
     GetHostInformation(host);
-    if (withFrame) XML_EmitMainHeader();
     xml_line("\t<Host>");
     xml_line("\t\t<Name>%s</Name>", host.HostName.c_str());
     xml_line("\t\t\t<OSType>%s</OSType>", host.HostType.c_str());
@@ -39,11 +38,11 @@ void XML_EmitSysGenInfo(bool withFrame) {
     }
     XML_EmitDisplayCorvaneAdapters();
     xml_line("\t</Host>");
-    if (withFrame) xml_end();
 }
 
 void ShowHostInfo() {
-    if (command.xml()) return XML_EmitSysGenInfo(true);
+    const XmlDocument document;
+    if (command.xml()) return XML_EmitSysGenInfo();
     HostInformation host;
     GetHostInformation(host);
     dkmoPrint(kRule);

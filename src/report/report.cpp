@@ -8,7 +8,7 @@
 
 int report(int status, const std::string& text, bool reboot) {
     if (!command.xml()) return report_as_text(status, text);
-    XML_EmitStatusMessage(status != 0, status ? text.c_str() : nullptr, reboot, true, true);
+    xml_status({status != 0, status ? std::optional(text) : std::nullopt, reboot});
     return status;
 }
 

@@ -15,6 +15,7 @@
 #include "core/runtime/paths.h"
 #include "core/runtime/prompt.h"
 #include "hbacli/commands.h"
+#include "report/report.h"
 #include "report/xml.h"
 
 namespace {
@@ -50,18 +51,14 @@ std::optional<std::vector<ExitCode>> read_exit_codes(const std::string& path) {
 int emit_exit_codes() {
     const std::string& path = VTCXGetExitCodesFileName();
     auto codes = read_exit_codes(path);
-    XML_EmitMainHeader();
-    XML_EmitAppBuildInfo(false);
-    if (!codes) {
-        xml_end("Unable to open file '" + path + "'!");
-        return kFileOpenFailed;
-    }
+    const XmlDocument document;
+    XML_EmitAppBuildInfo();
+    if (!codes) return report(kFileOpenFailed, "Unable to open file '" + path + "'!");
     xml_line("\t<AppReturnCodes>");
     for (const ExitCode& row : *codes)
         xml_line("\t\t<ReturnCode Number=\"%d\" Name=\"%s\"  Description=\"%s\"/>", row.code,
                  row.name.c_str(), row.description.c_str());
     xml_line("\t</AppReturnCodes>");
-    xml_end();
     return 0;
 }
 
@@ -80,8 +77,7 @@ void DisplayVersion() {
     dkmoPrint(base::format("Build Date:  %s", kBuildDate));
 }
 
-void XML_EmitAppBuildInfo(bool withFrame) {
-    if (withFrame) XML_EmitMainHeader();
+void XML_EmitAppBuildInfo() {
     xml_line("    <VersionInfo>");
     xml_line("\t<Name>%s</Name>", APP_NAME);
     xml_line("\t<Version>%s</Version>", version_text().c_str());
@@ -93,7 +89,6 @@ void XML_EmitAppBuildInfo(bool withFrame) {
     xml_line("\t<BuildType>%s</BuildType>", kBuildType);
     xml_line("\t<BuildDate>%s</BuildDate>", kBuildDate);
     xml_line("    </VersionInfo>");
-    if (withFrame) xml_end();
 }
 
 int DisplayAppExitCodes() {

@@ -4,8 +4,8 @@
 
 std::string version_text();  // "v2.0.0 Build 1 ", the blank included
 
-void DisplayVersion();                      // the banner
-void XML_EmitAppBuildInfo(bool withFrame);  // the same as an element; with the frame a whole document
+void DisplayVersion();        // the banner
+void XML_EmitAppBuildInfo();  // the same as an element
 
 // The installation's list of exit codes, as text or XML. 0, or 1 when its file cannot be opened.
 int DisplayAppExitCodes();

@@ -55,54 +55,26 @@ void write_names(const SDMTarget& target) {
     xml_line("\t\t<WWPN>%s</WWPN>", base::to_text(target.port()).c_str());
 }
 
-struct StatusBlock {
-    int status = 0;
-    std::optional<std::string> message;
-    std::optional<int> reboot = 0;
+void write(const XmlStatus& block) {
+    xml_line("    <Status> %d </Status>", block.status);
+    if (block.message) xml_line("    <ErrorMsg> %s </ErrorMsg>", block.message->c_str());
+    if (block.reboot) xml_line("    <Reboot> %d </Reboot>", *block.reboot);
+}
 
-    void write() const {
-        xml_line("    <Status> %d </Status>", status);
-        if (message) xml_line("    <ErrorMsg> %s </ErrorMsg>", message->c_str());
-        if (reboot) xml_line("    <Reboot> %d </Reboot>", *reboot);
-    }
-
-    // A failure is not forgotten for a later success, nor a restart that is needed.
-    void gather(const StatusBlock& next) {
-        const bool restart = reboot == 1 || next.reboot == 1;
-        if (next.status != 0 || (status == 0 && (next.message || !message))) *this = next;
-        if (restart) reboot = 1;
-    }
-};
+// A failure is not forgotten for a later success, nor a restart that is needed.
+void gather(XmlStatus& whole, const XmlStatus& next) {
+    const bool restart = whole.reboot == true || next.reboot == true;
+    if (next.status != 0 || (whole.status == 0 && (next.message || !whole.message))) whole = next;
+    if (restart) whole.reboot = true;
+}
 
 // Documents that were begun and not ended, the real one first.
 struct OpenDocument {
     bool sections_have_status = false;
-    StatusBlock gathered;
+    XmlStatus gathered = {};
 };
 PerCommand<std::vector<OpenDocument>> documents;
 PerCommand<bool> begun;
-
-void emit_status(const StatusBlock& block, bool withHeader, bool withFooter) {
-    if (withHeader) XML_EmitMainHeader();
-    if (!withFooter || documents->empty()) {
-        block.write();
-    } else {
-        StatusBlock& whole = documents->back().gathered;
-        whole.gather(block);
-        OpenDocument* around = documents->size() > 1 ? &documents->rbegin()[1] : nullptr;
-        if (around && !around->sections_have_status)
-            around->gathered.gather(whole);
-        else
-            whole.write();
-    }
-    if (withFooter) XML_EmitMainFooter();
-}
-
-void emit_status(int status, const char* message, std::optional<int> reboot, bool withHeader,
-                 bool withFooter) {
-    emit_status({status, message ? std::optional<std::string>(message) : std::nullopt, reboot}, withHeader,
-                withFooter);
-}
 
 }  // namespace
 
@@ -172,7 +144,8 @@ void xml_line(const char* pattern, ...) {
 XmlFragment::XmlFragment() { documents->emplace_back().sections_have_status = true; }
 XmlFragment::~XmlFragment() { documents->pop_back(); }
 
-void XML_EmitMainHeader() {
+XmlFrame::XmlFrame() : open_(command.xml()) {
+    if (!open_) return;
     documents->emplace_back();
     if (documents->size() > 1) return;
     *begun = true;
@@ -184,32 +157,36 @@ void XML_EmitMainHeader() {
     if (command.bXmlOutPut2) xml_line("    <AppXmlVersion>%s</AppXmlVersion>", XML_SCHEMA_VERSION);
 }
 
-void XML_EmitMainFooter() {
-    if (!documents->empty()) documents->pop_back();
+XmlFrame::~XmlFrame() {
+    if (!open_) return;
+    documents->pop_back();
     if (documents->empty()) xml_line("</Corvane>");
 }
 
-bool XML_has_begun() { return *begun; }
-
-XmlDocument::XmlDocument(Sections sections) : open_(command.xml()), exceptions_(std::uncaught_exceptions()) {
-    if (!open_) return;
-    XML_EmitMainHeader();
-    documents->back().sections_have_status = sections == kEachWithItsStatus;
-    depth_ = documents->size();
+XmlDocument::XmlDocument(Sections sections) : exceptions_(std::uncaught_exceptions()) {
+    if (open_) documents->back().sections_have_status = sections == kEachWithItsStatus;
 }
 
 XmlDocument::~XmlDocument() {
     if (!open_) return;
-    documents->resize(depth_);  // a section that an exception cut short has not ended its own
-    emit_status({.status = std::uncaught_exceptions() > exceptions_, .message = {}}, false, true);
+    XmlStatus& whole = documents->back().gathered;
+    gather(whole, {.status = std::uncaught_exceptions() > exceptions_});
+    OpenDocument* around = documents->size() > 1 ? &documents->rbegin()[1] : nullptr;
+    if (around && !around->sections_have_status)
+        gather(around->gathered, whole);
+    else
+        write(whole);
 }
 
-XmlFrame::XmlFrame() {
-    if (command.xml()) XML_EmitMainHeader();
+bool xml_has_begun() { return *begun; }
+
+void xml_status(const XmlStatus& status) {
+    const XmlDocument document;
+    if (command.xml()) documents->back().gathered = status;
 }
 
-XmlFrame::~XmlFrame() {
-    if (command.xml()) XML_EmitMainFooter();
+void xml_status_in_place(const XmlStatus& status) {
+    if (command.xml()) write(status);
 }
 
 XmlElement::XmlElement(const std::string& opening, std::string closing) {
@@ -231,33 +208,6 @@ XmlTarget::XmlTarget(const SDMTarget* target) : XmlElement("\t<Target>", "\t</Ta
     if (command.xml() && target) write_names(*target);
 }
 
-void XML_EmitStatusMessage(int status, const char* message, int reboot, bool withHeader, bool withFooter) {
-    emit_status(status, message, reboot, withHeader, withFooter);
-}
-
-void XML_EmitStatusMessageEx(int status, const char* message, int reboot, bool withHeader, bool withFooter) {
-    bool known = reboot == 0 || reboot == 1;
-    emit_status(status, message, known ? std::optional(reboot) : std::nullopt, withHeader, withFooter);
-}
-
-void XML_EmitStatusMessageNoRebootOption(int status, const char* message, bool withHeader, bool withFooter) {
-    emit_status(status, message, std::nullopt, withHeader, withFooter);
-}
-
-void xml_end(const std::string& problem) {
-    XML_EmitStatusMessage(!problem.empty(), problem.empty() ? nullptr : problem.c_str(), 0, false, true);
-}
-
-void xml_open_section(const SDMDevice* named, bool withMainHeader, bool withHBA) {
-    if (withMainHeader) XML_EmitMainHeader();
-    if (withHBA) XML_EmitHBAHeaderFooter(named, true, false);
-}
-
-void xml_close_section(bool withMainHeader, bool withHBA, const std::string& problem) {
-    if (withHBA) XML_EmitHBAHeaderFooter(nullptr, false, true);
-    if (withMainHeader) xml_end(problem);
-}
-
 void xml_port_line(const char* indent, const SDMDevice& port, bool block_form) {
     std::string node = base::to_text(port.node()), name = base::to_text(port.port());
     if (!command.bXmlOutPut2) {
@@ -269,36 +219,4 @@ void xml_port_line(const char* indent, const SDMDevice& port, bool block_form) {
     xml_line("%s<HBA Instance=\"%d\" HBAModel=\"%s\" %s=\"%d\" WWNN=\"%s\" WWPN=\"%s\" />", indent,
              port.DeviceNumber, model_text(port).c_str(), is_virtual ? "VirtualPort" : "HBAPort",
              is_virtual ? GetVirtualPortID(port) : GetPortIndex(&port), node.c_str(), name.c_str());
-}
-
-void XML_EmitHBAHeader(const SDMDevice* port) {
-    xml_line("     <HBA> ");
-    if (port) xml_port_line("        ", *port, true);
-}
-
-void XML_EmitHBAFooter() { xml_line("     </HBA> "); }
-
-void XML_EmitHBAHeaderFooter(const SDMDevice* port, bool open, bool close) {
-    if (open) xml_line("\t<HBA>");
-    if (port) xml_port_line("\t", *port);
-    if (close) xml_line("\t</HBA>");
-}
-
-void XML_EmitTargetHeader(const SDMTarget* target) {
-    xml_line("\t<Target>");
-    if (target) write_names(*target);
-}
-
-void XML_EmitTargetFooter() { xml_line("\t</Target>"); }
-
-void XML_EmitErrorMessage(const SDMDevice& port, const SDMTarget& target, int status, const char* message,
-                          int reboot) {
-    XML_EmitMainHeader();
-    XML_EmitHBAHeaderFooter(&port, true, false);
-    XML_EmitTargetHeader(&target);
-    XML_EmitStatusMessage(status, message, reboot, false, false);
-    XML_EmitTargetFooter();
-    // The second schema names the port once more before it closes.
-    XML_EmitHBAHeaderFooter(command.bXmlOutPut2 ? &port : nullptr, false, true);
-    XML_EmitMainFooter();
 }

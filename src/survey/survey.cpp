@@ -14,7 +14,7 @@
 namespace {
 
 void show_host() {
-    if (command.xml()) return XML_EmitSysGenInfo(false);
+    if (command.xml()) return XML_EmitSysGenInfo();
     ShowHostInfo();
     DisplayCorvaneDevices();
 }

@@ -42,7 +42,7 @@ class Wrapper {
 
 void information(SDMDevice& port) {
     const Wrapper wrapper("Information");
-    XML_EmitHBAGenInfo(port, false, false);
+    XML_EmitHBAGenInfo(port);
 }
 
 void parameters(SDMDevice& port) {
@@ -102,7 +102,7 @@ void XML_EmitAllInfoForThisOneDevice(SDMDevice& port) {
     const bool second = command.bXmlOutPut2, persistent = has_persistent_settings(port);
     const XmlPort element(&port, XmlPort::kBlock);
     information(port);
-    XML_EmitHbaVPDInfo(port, false, false);
+    XML_EmitHbaVPDInfo(port);
     parameters(port);
 
     LunTable selected;
@@ -122,21 +122,17 @@ int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* port) {
     return at_work([=]() -> int {
         SDMDevice* const engine = find_engine(port);
         if (!engine) return report_no_adapters();
-        const bool was_xml = std::exchange(command.bXmlOutPut, true);
-        const bool was_second = std::exchange(command.bXmlOutPut2, true);  // it has no other form
+        const XmlOutput output;
+        command.bXmlOutPut2 = true;  // it has no other form
+        const XmlFragment fragment;
+        const XmlPort element(engine, XmlPort::kBlock);
         {
-            const XmlFragment fragment;
-            const XmlPort element(engine, XmlPort::kBlock);
-            {
-                const XmlElement general("FCoE_General_Information");
-                XML_EmitVestraGenInfo(*engine);
-            }
-            engine_parameters(*engine);
-            const XmlElement logs("FCoE_Logs");
-            for (const int log : kReportedLogs) DisplayVestraLogDataPerLogID(*engine, log, false);
+            const XmlElement general("FCoE_General_Information");
+            XML_EmitVestraGenInfo(*engine);
         }
-        command.bXmlOutPut = was_xml;
-        command.bXmlOutPut2 = was_second;
+        engine_parameters(*engine);
+        const XmlElement logs("FCoE_Logs");
+        for (const int log : kReportedLogs) DisplayVestraLogDataPerLogID(*engine, log, false);
         return kSuccess;
     });
 }

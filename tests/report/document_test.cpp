@@ -49,7 +49,7 @@ TEST(XmlDocument, EndsAsAFailureWhenAnExceptionLeavesIt) {
     auto cut_short = [] {
         XmlDocument document;
         XmlTarget element(nullptr);
-        XML_EmitMainHeader();
+        const XmlDocument section;
         throw std::bad_alloc();
     };
     EXPECT_EQ(body_of([&] { EXPECT_THROW(cut_short(), std::bad_alloc); }),

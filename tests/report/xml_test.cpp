@@ -56,10 +56,11 @@ TEST(Report, IsALineOrADocumentInTheChosenSchema) {
 }
 
 TEST(XmlStatus, TellsOfARestartOnlyWhereItIsKnown) {
-    EXPECT_EQ(printed([] { XML_EmitStatusMessageEx(0, nullptr, 2, false, false); }),
-              "    <Status> 0 </Status>\n");
-    EXPECT_EQ(printed([] { XML_EmitStatusMessageEx(0, nullptr, 1, false, false); }),
+    command.bXmlOutPut = true;
+    EXPECT_EQ(printed([] { xml_status_in_place({.reboot = std::nullopt}); }), "    <Status> 0 </Status>\n");
+    EXPECT_EQ(printed([] { xml_status_in_place({.reboot = true}); }),
               "    <Status> 0 </Status>\n    <Reboot> 1 </Reboot>\n");
+    command = {};
 }
 
 }  // namespace

@@ -90,7 +90,7 @@ void PrintDiagnosticsLoopBackResult(const DiagTestRequest& request, const Loopba
 
 void XML_EmitHBALoopbackTestResult(const SDMDevice& port, const LoopbackTestResult& result) {
     XmlDocument document;
-    if (result.result_code) xml_test_failed();
+    if (result.result_code) xml_status({.status = 1});
     XmlPort element(&port);
     xml_line("\t\t<%s ID=\"%s\"", is_point_to_point(port) ? "Port" : "Loop",
              base::to_text(port.port_id()).c_str());
@@ -137,7 +137,7 @@ int StartAdapterDiagnosticsLoopbackTest(SDMDevice& port) {
     } else if (verdict) {
         XML_EmitHBALoopbackTestResult(port, *verdict);
     } else {
-        xml_test_failed();
+        xml_status({.status = 1});
     }
     return verdict ? static_cast<int>(verdict->result_code) : kNoVerdict;
 }

@@ -5,12 +5,9 @@
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
 #include "port/worker/worker.h"
-#include "report/xml.h"
 
 bool test_is_stopped() { return g_DiagState == kTestStopped; }
 void stop_test() { g_DiagState = kTestStopped; }
-
-void xml_test_failed() { XML_EmitStatusMessage(1, nullptr, 0, true, true); }
 
 TestRun::TestRun(const char* worker, const DiagTestRequest& request)
     : worker_(worker), abort_key_(GetAsciiAbortConfigKey()), start_(base::host::wall_clock()) {

@@ -10,9 +10,6 @@ constexpr int kNoVerdict = -1;  // of a run that ended before it had tested anyt
 bool test_is_stopped();  // by the abort key, the on-error policy or a signal
 void stop_test();
 
-// Status 1 for the open document, whose results tell why; without one, a document of its own.
-void xml_test_failed();
-
 class TestRun {
   public:
     TestRun(const char* worker, const DiagTestRequest& request);

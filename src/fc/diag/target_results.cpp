@@ -75,10 +75,9 @@ void XML_EmitHBAReadWriteBufferTestResult(const SDMDevice& port, const RWBufferT
                              : mode == DiagTestMode::CtPing     ? "CTPingTest"
                              : mode == DiagTestMode::TraceRoute ? "CTFTRTest"
                                                                 : "RWBufferTest";
-    const std::string opening = "<" + name + ">", closing = "</" + name + ">";
-    XmlDocument document;
-    if (failed) xml_test_failed();
-    XmlPort port_element(&port);
-    XmlElement test_element(opening.c_str(), closing.c_str());
+    const XmlDocument document;
+    if (failed) xml_status({.status = 1});  // the results tell why
+    const XmlPort port_element(&port);
+    const XmlElement test_element(name);
     for (const RWBufferTestResult& result : list) target_element(port, result);
 }

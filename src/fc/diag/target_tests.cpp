@@ -9,6 +9,7 @@
 #include "port/targets/lookup.h"
 #include "port/worker/worker.h"
 #include "report/report.h"
+#include "report/xml.h"
 
 namespace {
 
@@ -64,7 +65,7 @@ int work(const SDMDevice& port, const Kind& kind) {
     if (!command.xml())
         dkmoPrint("\n");
     else if (verdict.list.empty())
-        xml_test_failed();
+        xml_status({.status = 1});
     else
         XML_EmitHBAReadWriteBufferTestResult(port, verdict.list, kind.mode, verdict.failed);
     if (verdict.list.empty()) return kNoVerdict;

@@ -78,7 +78,7 @@ int load_image(const SDMDevice& port, base::Bytes image) {
     if (const int status = UpdateVestraFirmware(port, image).Status)
         return report_about_engine(status, "Failed to update firmware on", port);
     const std::string done = "Firmware update completed successfully " + instance_and_model(port);
-    command.xml() ? XML_EmitStatusMessage(0, done.c_str(), 0, true, true) : dkmoPrint(done);
+    command.xml() ? xml_status({0, done}) : dkmoPrint(done);
     return kSuccess;
 }
 

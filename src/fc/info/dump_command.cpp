@@ -106,7 +106,7 @@ std::pair<int, std::string> outcome(u32 status, const SDMDevice& port, bool mini
 int save_and_tell(const SDMDevice& port, bool mini, const std::string& file) {
     const auto [status, message] = outcome(GetAdapterFirmwareDump(port, file), port, mini, file);
     if (command.xml())
-        XML_EmitStatusMessage(status != 0, message.c_str(), 0, false, false);
+        xml_status_in_place({status != 0, message});
     else
         dkmoPrint(message);
     return status;

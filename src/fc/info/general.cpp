@@ -22,12 +22,14 @@ std::string port_line(SDMDevice& port) {
 }
 
 int show_general_info(SDMDevice& port) {
-    return command.xml() ? XML_EmitHBAGenInfo(port, false, true) : PrintHBAGenInfos(port);
+    const XmlPort element(nullptr);
+    return command.xml() ? XML_EmitHBAGenInfo(port) : PrintHBAGenInfos(port);
 }
 constexpr PortDisplay kGeneralInfo = {show_general_info, "Unable to retrieve HBA information (Instance %d)!"};
 
 int show_board_information(SDMDevice& port) {
-    return command.xml() ? XML_EmitHBAInformation(port, false, true) : PrintHBAInformation(port);
+    const XmlPort element(nullptr);
+    return command.xml() ? XML_EmitHBAInformation(port) : PrintHBAInformation(port);
 }
 constexpr PortDisplay kBoardInformation = {show_board_information, kGeneralInfo.failure};
 

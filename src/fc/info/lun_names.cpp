@@ -152,13 +152,9 @@ int DisplayLinuxUDevLunNamePerHBA(SDMDevice& port) {
 
 int DisplayUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests) {
     if (int refused = CheckUdevOSSupport()) return refused;
-    if (!command.xml()) return show_requested(port, requests).status;
-    XML_EmitMainHeader();
+    const XmlFrame document;
     const Result result = show_requested(port, requests);
-    if (result.status)
-        xml_end(result.message);
-    else
-        XML_EmitMainFooter();  // has always been without a status block
+    if (result.status) xml_status_in_place({1, result.message});  // a success has always been without one
     return result.status;
 }
 

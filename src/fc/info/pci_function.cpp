@@ -7,6 +7,7 @@
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "port/info/port_text.h"
+#include "report/report.h"
 #include "report/xml.h"
 
 namespace {
@@ -29,12 +30,11 @@ u32 XML_EmitHbaPCIFunction(SDMDevice& port) {
 }
 
 int XML_EmitAllAdaptersPCIFunction() {
-    u32 failed = SDM_OK;
-    XML_EmitMainHeader();
+    const XmlDocument document;
+    int failed = kSuccess;
     for (const auto& port : GetMyDeviceList())
-        if (u32 status = XML_EmitHbaPCIFunction(*port)) failed = status;
-    xml_end(failed ? "Unable to query PCI function of all HBAs!" : "");
-    return static_cast<int>(failed);
+        if (u32 status = XML_EmitHbaPCIFunction(*port)) failed = static_cast<int>(status);
+    return failed ? report(failed, "Unable to query PCI function of all HBAs!") : kSuccess;
 }
 
 void DisplayAdapterPCIFunction(SDMDevice& port) {
@@ -52,9 +52,8 @@ void DisplayAdapterPCIFunction(SDMDevice& port) {
 
 int DisplayAdapterPCIFunctionNumber(SDMDevice& port) {
     if (command.xml()) {
-        XML_EmitMainHeader();
-        bool failed = XML_EmitHbaPCIFunction(port) != SDM_OK;
-        XML_EmitStatusMessage(failed, nullptr, 0, false, true);
+        const XmlDocument document;
+        if (XML_EmitHbaPCIFunction(port) != SDM_OK) xml_status({.status = 1});
     } else {
         std::printf("%d\n", port.pci_function());  // to the console, whatever the command line says
     }

@@ -111,15 +111,33 @@ Reading read_sound_vpd(const SDMDevice& port) {
     return reading;
 }
 
+Reading vpd_element(const SDMDevice& port) {
+    const XmlElement element("VPD");
+    Reading reading;
+    if (!chip_of(port).vpd_size)
+        xml_line("\t\t<VPD ProductIdentifier=\"\"/>");
+    else if (reading = read_sound_vpd(port); !reading.status)
+        PrintVdpXML(port, reading.image);
+    return reading;
+}
+
+int vpd_document(const SDMDevice& port) {
+    const XmlDocument document;
+    const XmlPort element(&port);
+    const Reading reading = vpd_element(port);
+    return reading.status ? report(reading.status, reading.problem) : 0;
+}
+
 // Old chips are left out, and so are the boards of the entry line.
 int XML_EmitAllHBAsVPDData() {
+    const XmlDocument document;
     int status = 0;
-    XML_EmitMainHeader();
-    for (const auto& port : GetMyDeviceList())
-        if (chip_of(*port).vpd_size && !isDaskenAdapter(*port))
-            status = XML_EmitHbaVPDInfo(*port, false, true);
-    xml_end(status ? "Unable to get VPD data for all HBAs!" : "");
-    return status;
+    for (const auto& port : GetMyDeviceList()) {
+        if (!chip_of(*port).vpd_size || isDaskenAdapter(*port)) continue;
+        const XmlPort element(port.get());
+        status = XML_EmitHbaVPDInfo(*port);
+    }
+    return status ? report(status, "Unable to get VPD data for all HBAs!") : 0;
 }
 
 }  // namespace
@@ -139,7 +157,7 @@ std::vector<std::string> vpd_lines(base::Bytes image, bool hideVersions) {
 }
 
 int GetHBAVPDData(SDMDevice& port) {
-    if (command.xml()) return XML_EmitHbaVPDInfo(port, true, true);
+    if (command.xml()) return vpd_document(port);
     if (!chip_of(port).vpd_size) return report(kVpdUnsupported, unsupported_feature(port));
     Reading reading = read_sound_vpd(port);
     if (reading.status) return report(reading.status, reading.problem);
@@ -162,15 +180,4 @@ int GetAllHBAsVPDData() {
     return result;
 }
 
-int XML_EmitHbaVPDInfo(const SDMDevice& port, bool withMainHeader, bool withHBA) {
-    xml_open_section(&port, withMainHeader, withHBA);
-    xml_line("<VPD>");
-    Reading reading;
-    if (!chip_of(port).vpd_size)
-        xml_line("\t\t<VPD ProductIdentifier=\"\"/>");
-    else if (reading = read_sound_vpd(port); !reading.status)
-        PrintVdpXML(port, reading.image);
-    xml_line("</VPD>");
-    xml_close_section(withMainHeader, withHBA, reading.problem);
-    return reading.status;
-}
+int XML_EmitHbaVPDInfo(const SDMDevice& port) { return vpd_element(port).status; }

@@ -12,4 +12,4 @@ int GetAllHBAsVPDData();
 // The lines of the text, for any image.
 std::vector<std::string> vpd_lines(base::Bytes image, bool hideVersions);
 
-int XML_EmitHbaVPDInfo(const SDMDevice& port, bool withMainHeader, bool withHBA);
+int XML_EmitHbaVPDInfo(const SDMDevice& port);  // the element alone

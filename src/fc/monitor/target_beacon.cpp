@@ -161,7 +161,7 @@ int DisplayTargetBeaconingSpecificHBA(const SDMDevice& port) {
         refresh_target(port, i);
         status = QueryTargetBeaconStatus(*(*port.Targets)[i]);
     }
-    if (command.xml()) XML_EmitStatusMessage(status != 0, nullptr, 0, true, true);
+    xml_status({.status = status != 0});
     return status;
 }
 

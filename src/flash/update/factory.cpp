@@ -155,7 +155,7 @@ int XMFGUpdateFlashFromFileToAllHBAs(const FactoryRequest& request) {
         const bool taken = chip_of(port).flash.factory == request.family && holds_flash(port);
         return taken ? update_image(port, file) : passed_over();
     });
-    if (command.xml()) XML_EmitStatusMessage(tally.has_failed(), nullptr, tally.done > 0, true, true);
+    xml_status({tally.has_failed(), {}, tally.done > 0});
     if (tally.has_failed()) return kFlashUpdateFailed;
     return tally.reboot ? kSuccessRebootRequired : kSuccess;
 }

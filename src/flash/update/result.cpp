@@ -19,13 +19,11 @@ using Stage = UpdateResult::Stage;
 UpdateResult show_as_section(const SDMDevice& port, const std::function<UpdateResult()>& update) {
     std::optional<XmlPort> element(&port);
     UpdateResult result = update();
-    const bool failed = !is_updated(result.status);
-    const char* message = failed || result.has_old_vpd ? result.message.c_str() : nullptr;
+    XmlStatus told = {.status = !is_updated(result.status)};
+    if (told.status || result.has_old_vpd) told.message = result.message;
+    if (result.stage != Stage::Adapter) told.reboot.reset();
     if (result.stage != Stage::Update) element.reset();
-    if (result.stage == Stage::Adapter)
-        XML_EmitStatusMessage(failed, message, 0, false, false);
-    else
-        XML_EmitStatusMessageNoRebootOption(failed, message, false, false);
+    xml_status_in_place(told);
     return result;
 }
 
@@ -49,7 +47,7 @@ UpdateResult show_update(const SDMDevice& port, const std::function<UpdateResult
     element.reset();
     const bool updated = is_updated(result.status);
     if (command.xml() && updated && result.has_old_vpd)
-        XML_EmitStatusMessage(0, result.message.c_str(), true, true, true);
+        xml_status({0, result.message, true});
     else
         report(updated ? kSuccess : result.status, result.message, updated);
     return result;
@@ -73,7 +71,7 @@ std::string unacceptable_file(const std::string& file, const char* kind, const S
 
 int inform(int status, const std::string& text, bool reboot) {
     if (command.xml())
-        XML_EmitStatusMessage(0, text.c_str(), reboot, true, true);
+        xml_status({0, text, reboot});
     else
         dkmoPrint(text.substr(0, 255));
     return status;

@@ -36,10 +36,7 @@ struct Voice {
 };
 
 constexpr Voice kToUser = {[](bool failed, const std::string& text) {
-                               if (command.xml())
-                                   XML_EmitStatusMessage(failed, text.c_str(), 0, false, false);
-                               else
-                                   dkmoPrint(text);
+                               command.xml() ? xml_status_in_place({failed, text}) : dkmoPrint(text);
                            },
                            [](int status, const std::string& text, bool reboot) {
                                if (status == kSuccess || status == kFlashUpdateNotRequired)

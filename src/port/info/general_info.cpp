@@ -160,8 +160,7 @@ int PrintHBAGenInfos(SDMDevice& port) {
     return 0;
 }
 
-int XML_EmitHBAGenInfo(SDMDevice& port, bool withMainHeader, bool withHBA) {
-    xml_open_section(nullptr, withMainHeader, withHBA);
+int XML_EmitHBAGenInfo(SDMDevice& port) {
     if (command.bXmlOutPut2) {
         xml_line("\t\t<GeneralInfo Instance=\"%d\"", port.DeviceNumber);
         xml_fields(kXml2, collect(port, Form::Xml2));
@@ -169,7 +168,6 @@ int XML_EmitHBAGenInfo(SDMDevice& port, bool withMainHeader, bool withHBA) {
         xml_line("\t\t<GeneralInfo Port=\"%d\"", port.DeviceNumber);
         xml_fields(kXml, collect(port, Form::Xml));
     }
-    xml_close_section(withMainHeader, withHBA);
     return 0;
 }
 
@@ -181,11 +179,9 @@ int PrintHBAInformation(SDMDevice& port) {
     return 0;
 }
 
-int XML_EmitHBAInformation(SDMDevice& port, bool withMainHeader, bool withHBA) {
-    xml_open_section(nullptr, withMainHeader, withHBA);
+int XML_EmitHBAInformation(SDMDevice& port) {
     xml_line("<HBAGeneralInfo>");
     xml_fields(kShortXml, collect_board(port, Form::Xml), "/>");
     xml_line("</HBAGeneralInfo>");
-    xml_close_section(withMainHeader, withHBA);
     return 0;
 }

@@ -4,9 +4,8 @@
 
 int PrintHBAGenInfos(SDMDevice& port);  // the page of `-i`. 0
 
-// The same as an element; xml_open_section() tells of the frame. 0
-int XML_EmitHBAGenInfo(SDMDevice& port, bool withMainHeader, bool withHBA);
+int XML_EmitHBAGenInfo(SDMDevice& port);  // the same as an element. 0
 
 // An older, shorter page that leaves out what belongs to the port alone.
 int PrintHBAInformation(SDMDevice& port);
-int XML_EmitHBAInformation(SDMDevice& port, bool withMainHeader, bool withHBA);
+int XML_EmitHBAInformation(SDMDevice& port);

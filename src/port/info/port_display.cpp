@@ -10,26 +10,17 @@
 
 namespace {
 
-// The end of the document, or of the text. A message becomes part of the status block.
-void finish(const std::string& message) {
-    if (command.xml())
-        xml_end(message);
-    else
-        dkmoPrint(kRule);
-}
-
-std::string failure_text(const PortDisplay& display, const SDMDevice& port) {
-    std::string text = base::format(display.failure, port.DeviceNumber);
-    print_unless_xml(text);
-    return text;
+int show(const PortDisplay& display, SDMDevice& port) {
+    const int status = display.show(port);
+    return status ? report(status, base::format(display.failure, port.DeviceNumber)) : kSuccess;
 }
 
 }  // namespace
 
 int display_port(const PortDisplay& display, SDMDevice& port) {
-    if (command.xml()) XML_EmitMainHeader();
-    int status = display.show(port);
-    finish(status ? failure_text(display, port) : "");
+    const XmlDocument document;
+    const int status = show(display, port);
+    print_unless_xml(kRule);
     return status;
 }
 
@@ -53,15 +44,13 @@ int display_port(const PortDisplay& display, const PortKey& key) {
 
 int display_all_ports(const PortDisplay& display) {
     if (GetMyDeviceList().empty()) return report_no_adapters();
-    if (command.xml()) XML_EmitMainHeader();
+    const XmlDocument document;
     int status = kHbaNotFound;
-    std::string failure;
     for (const auto& port : GetMyDeviceList()) {
         if (isFCOeHBA(*port)) continue;
-        status = display.show(*port);
-        if (status) failure = failure_text(display, *port);
+        status = show(display, *port);
         if (command.bMenu) press_enter_to_continue();
     }
-    finish(failure);
+    print_unless_xml(kRule);
     return status;
 }

@@ -29,14 +29,14 @@ int port_element(const SDMDevice& port, TargetForm form) {
 // Each port that is refused has a status block behind its element. The last block tells the last port's
 // status itself, and always in the same words.
 int all_ports_as_xml(TargetForm form) {
-    XML_EmitMainHeader();
+    const XmlDocument document;
     int status = 0;
     for (const auto& port : GetMyDeviceList()) {
         if (isFCOeHBA(*port)) continue;
         status = port_element(*port, form);
-        if (status) XML_EmitStatusMessage(1, unsupported_feature(*port).c_str(), 0, false, false);
+        if (status) xml_status_in_place({1, unsupported_feature(*port)});
     }
-    XML_EmitStatusMessage(status, status ? kNoAdaptersText : nullptr, 0, false, true);
+    if (status) xml_status({status, kNoAdaptersText});
     return status;
 }
 

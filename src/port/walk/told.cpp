@@ -9,15 +9,14 @@ int report(const Told& told) { return report(told.status(), told.text, told.rebo
 
 int tell(const Told& told) {
     if (!told.text.empty()) return report(told);
-    if (command.xml()) XML_EmitStatusMessage(told.status() != kSuccess, nullptr, told.reboot, true, true);
+    xml_status({told.status() != kSuccess, {}, told.reboot});
     return told.status();
 }
 
 void report_in_place(const Told& told) {
-    const bool failed = told.status() != kSuccess;
-    const char* why = failed && !told.text.empty() ? told.text.c_str() : nullptr;
+    const bool failed = told.status() != kSuccess, has_why = failed && !told.text.empty();
     if (command.xml())
-        XML_EmitStatusMessage(failed, why, told.reboot, false, false);
+        xml_status_in_place({failed, has_why ? std::optional(told.text) : std::nullopt, told.reboot});
     else
         report(told);
 }

@@ -55,17 +55,18 @@ Pace pace_of(const MonitorSettings& settings) {
 }
 
 int run_monitor(const Monitor& monitor) {
-    const bool document = command.xml() && monitor.port;
-    if (document) XML_EmitMainHeader();
+    const bool has_document = command.xml() && monitor.port;
+    std::optional<XmlDocument> document;
+    if (has_document) document.emplace();
     CsvLog log(monitor.pace.log_file);
     const bool not_opened = log.status() != 0;
-    if (not_opened && !document) dkmoPrint(log.message());
+    if (not_opened && !has_document) dkmoPrint(log.message());
     int status = run_rounds(monitor, log);
     log.close();
     if (status == 0) status = log.status();
-    if (document)
-        XML_EmitStatusMessage(status != 0, log.status() ? log.message().c_str() : nullptr, 0, false, true);
+    if (has_document) xml_status({status != 0, log.status() ? std::optional(log.message()) : std::nullopt});
+    document.reset();
     dkmoPrint("");
-    if (log.status() && !not_opened && !document) dkmoPrint(log.message());
+    if (log.status() && !not_opened && !has_document) dkmoPrint(log.message());
     return status;
 }

@@ -6,6 +6,7 @@
 #include "fc/fabric/topology/lists.h"
 #include "report/report.h"
 #include "report/xml.h"
+#include "report/xml_fragment.h"
 
 int ShowHostTopology() {
     const int is_on = VTCXGetFabricScanningOption();
@@ -27,7 +28,7 @@ void PrintInterConnectElementList(const ElementList& elements, TopologyForm form
         return;
     }
     command.bXmlOutPut2 |= form == TopologyForm::kXml2;
-    XML_EmitMainHeader();
+    const XmlOutput output;  // the menus save it while the console speaks text
+    const XmlDocument document;
     std::ranges::for_each(elements, XML_PrintElement);
-    xml_end();
 }

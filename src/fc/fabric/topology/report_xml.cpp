@@ -1,5 +1,4 @@
-// The topology as XML, alike in both schemas. The menus save it while the console speaks text, so nothing
-// here asks which form the command has.
+// The topology as XML, alike in both schemas.
 #include "fc/fabric/topology/report.h"
 #include "fc/fabric/topology/values.h"
 #include "fc/fabric/topology/words.h"

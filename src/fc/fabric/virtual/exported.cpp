@@ -28,7 +28,8 @@ int list_from_library(const SDMDevice& port) {
         SDMDevice* virtual_port = FindDeviceInDeviceListByDeviceWWPN(found.wwpn);
         if (!virtual_port || !isVirtualPortHBA(*virtual_port) || (name && *name != virtual_port->port()))
             continue;
-        command.xml() ? XML_EmitHBAGenInfo(*virtual_port, false, true) : PrintHBAGenInfos(*virtual_port);
+        const XmlPort element(nullptr);
+        command.xml() ? XML_EmitHBAGenInfo(*virtual_port) : PrintHBAGenInfos(*virtual_port);
         listed = true;
     }
     if (listed) return kSuccess;

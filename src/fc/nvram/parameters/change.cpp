@@ -30,7 +30,7 @@ Told set_parameters(SDMDevice& port, const UserParameters& given, std::string& l
 }
 
 void xml_success(const std::string& left_out, bool reboot) {
-    XML_EmitStatusMessage(0, left_out.empty() ? nullptr : left_out.c_str(), reboot, true, true);
+    xml_status({0, left_out.empty() ? std::nullopt : std::optional(left_out), reboot});
 }
 
 }  // namespace

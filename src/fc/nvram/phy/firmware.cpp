@@ -222,9 +222,9 @@ Tally on_all_ports(const Work& work, bool only_flash_ports, const char* summary)
         if (role != UpdatePort::Yes && role != UpdatePort::SecondPair) return passed_over();
         const Told told = work(port);
         if (!command.xml()) return Outcome(report(told));
-        XML_EmitHBAHeaderFooter(&port, true, true);
-        XML_EmitStatusMessageNoRebootOption(told.status() != 0, told.status() ? told.text.c_str() : nullptr,
-                                            false, false);
+        { const XmlPort element(&port); }
+        const bool failed = told.status() != kSuccess;
+        xml_status_in_place({failed, failed ? std::optional(told.text) : std::nullopt, std::nullopt});
         return told.outcome;
     });
     if (command.xml())

@@ -199,10 +199,12 @@ int AutoConfigureTargetPersistentBindingAllHBAs() {
     const DriverStoreLock lock;
     const PortBlocks document;
     const Tally tally = tell_each_port(bind_all_targets);
-    const char* problem = tally.done == 0 ? "Unable to save persistent binding configuration!"
-                          : tally.failed  ? "Configuration saved with some errors!"
-                                          : nullptr;
-    if (command.xml()) XML_EmitStatusMessage(problem != nullptr, problem, tally.done > 0, false, false);
+    XmlStatus status = {.reboot = tally.done > 0};
+    if (tally.done == 0)
+        status = {1, "Unable to save persistent binding configuration!"};
+    else if (tally.failed)
+        status = {1, "Configuration saved with some errors!", true};
+    xml_status_in_place(status);
     return tally.done || tally.failed ? tally.result() : kNoDevices;
 }
 

@@ -73,12 +73,10 @@ void show(SDMDevice& port, const HBAParameters& settings) {
 // In the document of one port, a port without the feature is a success with a message; a failed read is none.
 int report_unavailable(const SDMDevice& port, int status, const std::string& why) {
     if (!command.xml()) return report(status, why);
-    XML_EmitMainHeader();
-    {
-        const XmlPort element(&port);
-        XML_PrintBootDeviceUnsupport();
-    }
-    XML_EmitStatusMessage(status != kHbaNotSupported, why.substr(0, 255).c_str(), 0, false, true);
+    const XmlDocument document;
+    const XmlPort element(&port);
+    XML_PrintBootDeviceUnsupport();
+    xml_status({status != kHbaNotSupported, why.substr(0, 255)});
     return status;
 }
 
@@ -123,7 +121,7 @@ int ViewSingleAdapterBootDevices(SDMDevice& port) {
 }
 
 int ViewAllAdaptersAllBootDevices() {
-    if (command.xml()) XML_EmitMainHeader();
+    const XmlDocument document;
     int status = kSuccess;
     for (const auto& port : GetMyDeviceList()) {
         if (isVirtualPortHBA(*port) || isFCOeHBA(*port)) {
@@ -136,7 +134,6 @@ int ViewAllAdaptersAllBootDevices() {
             pass_over(unsupported_adapter(*port));
         if (command.bMenu) press_enter_to_continue();
     }
-    const char* problem = status == kSuccess ? nullptr : kNoAdaptersText;
-    if (command.xml()) XML_EmitStatusMessage(status, problem, 0, false, true);
+    if (status != kSuccess) xml_status({status, kNoAdaptersText});
     return status;
 }

@@ -139,10 +139,7 @@ int DisplayXTBBrdCfgVersionFromAdapter(const SDMDevice& port) {
     if (int status = RetrieveXTBBrdCfgVersionFromAdapter(port, version))
         return report(status, about(port, "Unable to read XTB board cfg version of HBA instance %d %s"));
     const std::string line = about(port, "HBA %d (%s): XTB board cfg version=") + version;
-    if (command.xml())
-        XML_EmitStatusMessage(0, line.c_str(), 0, true, true);
-    else
-        dkmoPrint(line);
+    command.xml() ? xml_status({0, line}) : dkmoPrint(line);
     return kSuccess;
 }
 
