@@ -73,9 +73,8 @@ void show(SDMDevice& port, base::Bytes counters, CsvLog& log) {
         dkmoPrint(base::format("DCE Statistics (%s) at %s", kDetailNames[details()], time.c_str()));
         dkmoPrint("Press <Enter> to stop.");
     }
-    const std::string opening = base::format("<DCEStatistics Details=\"%s\" TimeStamp=\"%s\">",
-                                             kDetailNames[details()], time.c_str());
-    const XmlElement element(opening, "</DCEStatistics>");
+    const XmlElement element(base::format("<DCEStatistics Details=\"%s\" TimeStamp=\"%s\">",
+                                          kDetailNames[details()], time.c_str()));
     print_field_table(EthernetPortStatTable(), counters);
 }
 

@@ -45,8 +45,7 @@ void print_view(const char* name, const CNA_TLV_PARAMS& view) {
 }
 
 void xml_view(const char* name, const CNA_TLV_PARAMS& view) {
-    const XmlElement element(base::format("<%s Valid=\"%s\">", name, view.AreTLVsValid ? "Yes" : "No"),
-                             base::format("</%s>", name));
+    const XmlElement element(base::format("<%s Valid=\"%s\">", name, view.AreTLVsValid ? "Yes" : "No"));
     if (view.AreTLVsValid) {
         for (const CNA_TLV_PRIORITY& row : view.Priorities)
             xml_line("<Priority Number=\"%d\" Group=\"%d\" FlowControl=\"%s\"/>", row.Priority, row.GroupID,

@@ -28,7 +28,7 @@ void XML_EmitDisplayCorvaneAdapters() {
 void XML_EmitSysGenInfo() {
     HostInformation host;
     GetHostInformation(host);
-    xml_line("\t<Host>");
+    const XmlElement element("\t<Host>");
     xml_line("\t\t<Name>%s</Name>", host.HostName.c_str());
     xml_line("\t\t\t<OSType>%s</OSType>", host.HostType.c_str());
     xml_line("\t\t\t<OSVersion>%s</OSVersion>", host.HostVersion.c_str());
@@ -37,7 +37,6 @@ void XML_EmitSysGenInfo() {
         xml_line("\t\t\t<SDMAPIVersion>%s</SDMAPIVersion>", host.SdmApiVersion.c_str());
     }
     XML_EmitDisplayCorvaneAdapters();
-    xml_line("\t</Host>");
 }
 
 void ShowHostInfo() {

@@ -54,11 +54,10 @@ int emit_exit_codes() {
     const XmlDocument document;
     XML_EmitAppBuildInfo();
     if (!codes) return report(kFileOpenFailed, "Unable to open file '" + path + "'!");
-    xml_line("\t<AppReturnCodes>");
+    const XmlElement element("\t<AppReturnCodes>");
     for (const ExitCode& row : *codes)
         xml_line("\t\t<ReturnCode Number=\"%d\" Name=\"%s\"  Description=\"%s\"/>", row.code,
                  row.name.c_str(), row.description.c_str());
-    xml_line("\t</AppReturnCodes>");
     return 0;
 }
 
@@ -78,7 +77,7 @@ void DisplayVersion() {
 }
 
 void XML_EmitAppBuildInfo() {
-    xml_line("    <VersionInfo>");
+    const XmlElement element("    <VersionInfo>");
     xml_line("\t<Name>%s</Name>", APP_NAME);
     xml_line("\t<Version>%s</Version>", version_text().c_str());
     if (command.bXmlOutPut2)
@@ -88,7 +87,6 @@ void XML_EmitAppBuildInfo() {
     xml_line("\t<Desc>%s</Desc>", APP_DESCRIPTION);
     xml_line("\t<BuildType>%s</BuildType>", kBuildType);
     xml_line("\t<BuildDate>%s</BuildDate>", kBuildDate);
-    xml_line("    </VersionInfo>");
 }
 
 int DisplayAppExitCodes() {

@@ -55,6 +55,13 @@ void write_names(const SDMTarget& target) {
     xml_line("\t\t<WWPN>%s</WWPN>", base::to_text(target.port()).c_str());
 }
 
+// "\t</Port>" for "\t<Port Number=\"1\">", "</Port>" for "Port".
+std::string closing_of(std::string_view tag) {
+    const std::size_t name = tag.find('<') + 1;  // 0 when there is none
+    const std::string blanks(tag.substr(0, name ? name - 1 : 0));
+    return blanks + "</" + std::string(tag.substr(name, tag.find_first_of(" >", name) - name)) + ">";
+}
+
 void write(const XmlStatus& block) {
     xml_line("    <Status> %d </Status>", block.status);
     if (block.message) xml_line("    <ErrorMsg> %s </ErrorMsg>", block.message->c_str());
@@ -188,6 +195,9 @@ void xml_status(const XmlStatus& status) {
 void xml_status_in_place(const XmlStatus& status) {
     if (command.xml()) write(status);
 }
+
+XmlElement::XmlElement(const std::string& tag)
+    : XmlElement(tag.find('<') == tag.npos ? "<" + tag + ">" : tag, closing_of(tag)) {}
 
 XmlElement::XmlElement(const std::string& opening, std::string closing) {
     if (!command.xml()) return;

@@ -58,9 +58,9 @@ void xml_status_in_place(const XmlStatus& status);  // a block of its own where 
 
 class XmlElement {
   public:
-    // Two whole lines as they stand; or the bare tags of a name.
-    XmlElement(const std::string& opening, std::string closing);
-    explicit XmlElement(const std::string& name) : XmlElement("<" + name + ">", "</" + name + ">") {}
+    // The opening tag with its blanks, which the closing one repeats; of an element without either the name.
+    explicit XmlElement(const std::string& tag);
+    XmlElement(const std::string& opening, std::string closing);  // two lines as they stand
     ~XmlElement();
     XmlElement(const XmlElement&) = delete;
     XmlElement& operator=(const XmlElement&) = delete;

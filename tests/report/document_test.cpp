@@ -48,12 +48,13 @@ TEST(XmlDocument, CanLeaveEachStatusInItsSection) {
 TEST(XmlDocument, EndsAsAFailureWhenAnExceptionLeavesIt) {
     auto cut_short = [] {
         XmlDocument document;
-        XmlTarget element(nullptr);
+        const XmlTarget target(nullptr);
+        const XmlElement element("\t<Part Number=\"1\">");
         const XmlDocument section;
         throw std::bad_alloc();
     };
     EXPECT_EQ(body_of([&] { EXPECT_THROW(cut_short(), std::bad_alloc); }),
-              "<Target></Target><Status>1</Status><Reboot>0</Reboot></Corvane>");
+              "<Target><PartNumber=\"1\"></Part></Target><Status>1</Status><Reboot>0</Reboot></Corvane>");
 }
 
 }  // namespace

@@ -89,7 +89,6 @@ void print_time() {
 }  // namespace
 
 void print_field_table(const FieldTable& table, base::Bytes block) {
-    std::string closing;
     std::optional<XmlElement> group;
     for (const Field& field : table) {
         if (!lies_in(field, block)) break;
@@ -99,8 +98,7 @@ void print_field_table(const FieldTable& table, base::Bytes block) {
             print_value(field, block);
         } else if (command.xml()) {
             group.reset();
-            closing = "</" + field.element + ">";
-            group.emplace(("<" + field.element + ">").c_str(), closing.c_str());
+            group.emplace(field.element);
         } else {
             dkmoPrint(field.label);
         }

@@ -180,8 +180,7 @@ int PrintHBAInformation(SDMDevice& port) {
 }
 
 int XML_EmitHBAInformation(SDMDevice& port) {
-    xml_line("<HBAGeneralInfo>");
+    const XmlElement element("HBAGeneralInfo");
     xml_fields(kShortXml, collect_board(port, Form::Xml), "/>");
-    xml_line("</HBAGeneralInfo>");
     return 0;
 }

@@ -125,7 +125,7 @@ int UpdateVirtualFabrics(const SDMDevice& port, std::span<const FabricPriority> 
     const PortBlocks document;
     const XmlPort element(&port);
     for (const auto [id, priority] : requests) {
-        if (command.xml()) XML_EmitVirtualFabricHeaderFooter(id, true, true);
+        { const XmlVirtualFabric named(id); }
         if (!DoesVSANExist(id)) {
             report_in_place({kVfabricNotFound, no_such_fabric(id)});
             return kVfabricNotFound;

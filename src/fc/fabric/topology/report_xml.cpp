@@ -42,7 +42,9 @@ void write_own_port(EndValues values) {
 }
 
 void write_attached(const EndValues& values, bool to_switch) {
-    xml_line("\t<AttachedPort Type=\"%s\">", values.kind->c_str());
+    const bool indented = to_switch || values.form == EndValues::kTarget;
+    const XmlElement element(base::format("\t<AttachedPort Type=\"%s\">", values.kind->c_str()),
+                             indented ? "\t</AttachedPort>" : "</AttachedPort>");
     if (values.form == EndValues::kTarget) {
         xml_line("\t<%s NodeName=\"%s\"", values.kind->c_str(), values.node_name->c_str());
         xml_fields(kTarget, values, "/>", "\t");
@@ -56,7 +58,6 @@ void write_attached(const EndValues& values, bool to_switch) {
         xml_line("\t<HBA PortName=\"%s\"", values.port_name->c_str());
         xml_line("\tHost=\"%s\"/>", to_switch ? "DataUnavailable" : "External Host");
     }
-    xml_line("%s</AttachedPort>", to_switch || values.form == EndValues::kTarget ? "\t" : "");
 }
 
 void write_attached(const InterConnectElement& element, const InterConnectPort& port) {
@@ -68,18 +69,16 @@ void write_switch(const InterConnectElement& element) {
     const ElementValues values = values_of(element);
     xml_line("<%s WWPN=\"%s\"", values.type->c_str(), values.name->c_str());
     xml_fields(kElement, values, "/>", "");
-    xml_line("\t<PhysicalPortInformation>");
+    const XmlElement ports("\t<PhysicalPortInformation>");
     for (const InterConnectPort& port : element.ports) {
-        xml_line("\t<PhysicalPort Number=\"%d\">", port.number);
+        const XmlElement physical_port(base::format("\t<PhysicalPort Number=\"%d\">", port.number));
         xml_line("\t<Port WWPN=\"%s\"", base::to_text(port.port_name).c_str());
         xml_line("\tState=\"%s\"", word_for(kFabricPortStates, port.state));
         xml_line("\tType=\"%s\"", word_for(kFabricPortTypes, port.type));
         xml_line("\tTXPortType=\"%s\"", word_for(kTransmitterTypes, port.transmitter_type));
         xml_line("\tModuleType=\"%s\"/>", word_for(kModuleTypes, port.module_type));
         write_attached(element, port);
-        xml_line("\t</PhysicalPort>");
     }
-    xml_line("\t</PhysicalPortInformation>");
 }
 
 void write_adapter(const InterConnectElement& element) {
@@ -108,7 +107,8 @@ void write_adapter(const InterConnectElement& element) {
 
 void XML_PrintElement(const InterConnectElement& element) {
     if (!element.is_of_fabric() && element.type != kHbaElement) return;
-    xml_line("<InterConnectElement Type=\"%s\">", word_for(kElementTypes, element.type));
+    const XmlElement whole(
+        base::format("<InterConnectElement Type=\"%s\">", word_for(kElementTypes, element.type)),
+        "\t</InterConnectElement>");
     element.is_of_fabric() ? write_switch(element) : write_adapter(element);
-    xml_line("\t</InterConnectElement>");
 }

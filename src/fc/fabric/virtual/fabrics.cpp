@@ -5,7 +5,6 @@
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
-#include "report/xml.h"
 
 namespace {
 
@@ -81,17 +80,14 @@ void PrintVSANInfo(const UserVSAN& fabric) {
         dkmoPrint(base::format("VF (%d), QoS %d", fabric.id, fabric.QoS));
         return DisplayUservSANInfo(fabric);
     }
-    XML_EmitVirtualFabricHeaderFooter(fabric.id, true, false);
+    const XmlVirtualFabric element(fabric.id);
     xml_line("\t<QoS Priority=\"%d\"/>", fabric.QoS);
     for (const VirtualPortKey& port : fabric.iVPortBoundIdList)
         xml_line("\t<Bound VirtualPort=\"%d\"/>", port.id);
-    xml_line("\t</VirtualFabric>");
 }
 
 void ListAllvSANs() { std::ranges::for_each(GetUserVSANList(), PrintVSANInfo); }
 
-void XML_EmitVirtualFabricHeaderFooter(int id, bool open, bool close) {
-    if (open) xml_line("\t<VirtualFabric>");
-    xml_line("\t<VF Id=\"%d\"/>", id);
-    if (close) xml_line("\t</VirtualFabric>");
+XmlVirtualFabric::XmlVirtualFabric(int id) : XmlElement("\t<VirtualFabric>") {
+    if (command.xml()) xml_line("\t<VF Id=\"%d\"/>", id);
 }

@@ -2,6 +2,7 @@
 // fabrics are others (hbacli/virtual_ports.h).
 #pragma once
 #include "core/model/virtual_ports.h"
+#include "report/xml.h"
 
 constexpr int kLastFabric = 127, kHighestFabricPriority = 7;
 constexpr i16 kNoFabric = -1;
@@ -25,4 +26,6 @@ int unbind_from_fabric(AdapterEntry& entry);
 void DisplayUservSANInfo(const UserVSAN& fabric);  // what is bound to it
 void PrintVSANInfo(const UserVSAN& fabric);        // with its number and priority; or as an XML element
 void ListAllvSANs();
-void XML_EmitVirtualFabricHeaderFooter(int id, bool open, bool close);
+struct XmlVirtualFabric : XmlElement {  // with the number at its head
+    explicit XmlVirtualFabric(int id);
+};

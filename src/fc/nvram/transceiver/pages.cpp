@@ -152,7 +152,7 @@ void PrintMediaInformation(const Media& media) {
 }
 
 void XML_PrintMediaInformation(const Media& media) {
-    const XmlElement element("\t<MediaInformation>", "\t</MediaInformation>");
+    const XmlElement element("\t<MediaInformation>");
     for (const auto& line : kMediaLines)
         if (const Value& value = media.*line.value)
             xml_line("\t\t<%s>%s</%s>", line.element, value->c_str(), line.element);
@@ -217,11 +217,10 @@ void print_sensors(const Sensors& sensors) {
 }
 
 void xml_sensors(const Sensors& sensors) {
-    const XmlElement element("\t<Diagnostics>", "\t</Diagnostics>");
+    const XmlElement element("\t<Diagnostics>");
     for (std::size_t i = 0; i < sensors.size(); ++i) {
         const auto& column = kColumns[i];
-        const XmlElement sensor(base::format("\t<%s>", column.element),
-                                base::format("\t</%s>", column.element));
+        const XmlElement sensor(base::format("\t<%s>", column.element));
         xml_line("\t<%s>%s</%s>", column.unit_element, column.unit, column.unit_element);
         for (const auto& row : kRows)
             xml_line("\t<%s>%s</%s>", row.element, cell(sensors, i, row.number).c_str(), row.element);

@@ -100,8 +100,7 @@ void XML_PrintBootDeviceInfo(const HBAParameters& settings) {
 }
 
 void XML_PrintBootDeviceUnsupport() {
-    const XmlElement element(command.bXmlOutPut2 ? "<BootDeviceInfo>" : "<BootDevice>",
-                             command.bXmlOutPut2 ? "</BootDeviceInfo>" : "</BootDevice>");
+    const XmlElement element(command.bXmlOutPut2 ? "BootDeviceInfo" : "BootDevice");
     xml_line("\t\t<Param EnableSelectableBoot=\"Unsupported\" />");
     xml_line("\t\t<BootDevice TargetWWPN=\"Unsupported\" LUNID=\"Unsupported\" />");
 }

@@ -63,7 +63,7 @@ void print_states(const SDMDevice& port, const BBCRSupportInfo& info, bool live)
 }
 
 void XML_EmitDisplayAdapterBBCreditsInfo(const SDMDevice& port, const BBCRSupportInfo& info, bool live) {
-    xml_selected_ports(port, info, "<BBCRInfo>", "</BBCRInfo>", [&](int number) {
+    xml_selected_ports(port, info, "BBCRInfo", [&](int number) {
         const BBCRData& state = info.PortStatus[number - 1];
         xml_line("<BBCredits>%s</BBCredits>", on_or_off(state.RecoveryEnabled));
         if (info.PortNumber != 0) return xml_line("<Count>%d</Count>", state.ConfiguredCount);

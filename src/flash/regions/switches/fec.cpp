@@ -54,7 +54,7 @@ const char* state_word(const FECSupportInfo& info, int number) {
 }
 
 void XML_EmitDisplayAdapterFECInfo(const SDMDevice& port, const FECSupportInfo& info) {
-    xml_selected_ports(port, info, "<FECInfo>", "</FECInfo>", [&](int number) {
+    xml_selected_ports(port, info, "FECInfo", [&](int number) {
         xml_line("<FEC>%s</FEC>", info.FecState[number - 1] == 1 ? "Enabled" : "Disabled");
     });
 }

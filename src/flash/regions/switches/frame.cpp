@@ -97,15 +97,15 @@ void print_adapter_heading(const SDMDevice& port, const PortSelection& request, 
     dkmoPrint("=======");
 }
 
-void xml_selected_ports(const SDMDevice& port, const PortSelection& request, const char* opening,
-                        const char* closing, const std::function<void(int)>& values) {
+void xml_selected_ports(const SDMDevice& port, const PortSelection& request, const char* element,
+                        const std::function<void(int)>& values) {
     const XmlDocument document;
     const XmlPort adapter(&port);
     if (request.PortNumber > kMostPorts) return;
-    const XmlElement page(opening, closing);
+    const XmlElement page(element);
     for (const SDMDevice* shown : request.PortNumber == 0 ? physical_ports_of(port) : std::vector{&port}) {
         const int number = GetPortIndex(shown);
-        const XmlElement element("Port");
+        const XmlElement shown_port("Port");
         xml_line("<PortNumber>%d</PortNumber>", number);
         xml_line("<Model>%s</Model>", model_text(port).c_str());
         xml_line("<SerialNumber>%s</SerialNumber>", request.SerialNumber.c_str());

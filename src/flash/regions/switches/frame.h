@@ -49,5 +49,5 @@ constexpr char kShortRule[] = "---------------------------";
 void print_adapter_heading(const SDMDevice& port, const PortSelection& request, int number);
 
 // The element of a page, with one for each selected port; `values` writes what follows a port's names.
-void xml_selected_ports(const SDMDevice& port, const PortSelection& request, const char* opening,
-                        const char* closing, const std::function<void(int number)>& values);
+void xml_selected_ports(const SDMDevice& port, const PortSelection& request, const char* element,
+                        const std::function<void(int number)>& values);
