@@ -87,11 +87,33 @@ void write_file(const std::string& path, base::Bytes data) {
 std::recursive_mutex Machine::threads;
 
 namespace {
+#ifdef __SANITIZE_ADDRESS__
+bool runs(const std::filesystem::path& thread) {
+    const std::string facts = base::file::read_text(thread / "stat").value_or("");
+    const std::size_t state = facts.rfind(") ") + 2;
+    return state < facts.size() && (facts[state] == 'R' || facts[state] == 'D');
+}
+
+// The sanitizer's allocator is not made for forks: a thread that just allocates would leave it locked in the
+// child for ever. Without answers from the machine all threads soon sleep, except those that never ask it.
+void let_others_come_to_rest() {
+    for (int tries = 0; tries < 1000; ++tries) {
+        if (std::ranges::count_if(std::filesystem::directory_iterator("/proc/self/task"), runs) <= 1) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+#else
+void let_others_come_to_rest() {}
+#endif
+
 // A child finds the machine as it is between two calls, whatever other threads do. There the lock is made
 // anew, for its thread has another number than the one that took it.
-[[maybe_unused]] const int g_forks =
-    pthread_atfork([] { Machine::threads.lock(); }, [] { Machine::threads.unlock(); },
-                   [] { new (&Machine::threads) std::recursive_mutex; });
+[[maybe_unused]] const int g_forks = pthread_atfork(
+    [] {
+        Machine::threads.lock();
+        let_others_come_to_rest();
+    },
+    [] { Machine::threads.unlock(); }, [] { new (&Machine::threads) std::recursive_mutex; });
 }  // namespace
 
 Machine::Machine(const std::string& folder) : directory(usable(folder)) {
