@@ -30,6 +30,7 @@
 namespace {
 
 void InitializeParameters() {
+    hold_standard_files();
     std::signal(SIGPIPE, SIG_IGN);  // a reader who has seen enough must not end the host program
     stop_event_thread();
     release_device_model();  // first: its owners may still look at the old command

@@ -74,6 +74,12 @@ TEST_F(Shell, EndsWhatHasNoReaderAnyMore) {
               "0\n134\n");
 }
 
+TEST_F(Shell, PrintsIntoNoFileThatItHasOpenedWhileStandardOutputIsClosed) {
+    for (const char* closed : {">&-", "<&- >&-", "<&- >&- 2>&-"})
+        EXPECT_TRUE(run(base::format("tsxadm -i 0 %s; echo status $?", closed)).ends_with("status 72\n"))
+            << closed;
+}
+
 TEST_F(Shell, LeavesAListToTheLoopThatReadsIt) {
     const std::string screen =
         run("printf '%s\n' 0 1 4 | while read i; do tsxadm -ls $i AP 1; done | grep -c 'HBA Instance'");

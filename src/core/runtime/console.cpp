@@ -1,11 +1,14 @@
 #include "core/runtime/console.h"
 
+#include <fcntl.h>
 #include <poll.h>
+#include <unistd.h>
 
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
 #include <memory>
+#include <tuple>
 
 #include "base/cli_status.h"
 #include "base/guard.h"
@@ -34,6 +37,12 @@ void print_message(std::FILE* out, int level, const std::string& text) {
         std::fprintf(out, "%s: %s", VTCXTranslateMessageTypeToString(level), text.c_str());
 }
 }  // namespace
+
+void hold_standard_files() {
+    for (int number : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+        if (::fcntl(number, F_GETFD) < 0)  // open() takes the lowest free number
+            std::ignore = ::open("/dev/null", number == STDIN_FILENO ? O_WRONLY : O_RDONLY);
+}
 
 bool has_reader(std::FILE* output) {
     pollfd reader = {.fd = fileno(output), .events = 0, .revents = 0};

@@ -7,6 +7,10 @@
 void dkmoPrint(const std::string& text);
 void dkmoDiagnosticsPrint(const std::string& text);
 
+// A file that is opened while standard output is closed would get its number, and all that is printed. So
+// closed standard files get a stand-in, which can still not be used.
+void hold_standard_files();
+
 // False when nobody will see what was printed: its reader has gone, or the disk is full.
 bool flush_console();
 bool has_reader(std::FILE* output);  // true of all but a pipe or terminal whose other end is closed

@@ -10,6 +10,7 @@
 #include "base/file.h"
 #include "base/guard.h"
 #include "base/host.h"
+#include "core/runtime/console.h"
 #include "core/runtime/gates.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
@@ -33,6 +34,7 @@ bool readable(const std::string& path) { return ::access(path.c_str(), R_OK) == 
 bool found_elsewhere = false;  // in /tmp or the working directory, where anybody may have put a file
 
 int read_installation() {
+    hold_standard_files();
     auto installed = [](const char* name) {
         std::string path = g_InstallationDir + "/" + name;
         return found_elsewhere && !base::file::is_ours(path) ? "" : path;
