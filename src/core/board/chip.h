@@ -6,6 +6,7 @@
 #include "core/board/chip_converged.h"
 #include "core/board/chip_fabric.h"
 #include "core/board/chip_flash.h"
+#include "core/board/chip_menus.h"
 #include "core/board/chip_nvram.h"
 #include "core/board/chip_regions.h"
 #include "core/board/chip_reports.h"
@@ -49,6 +50,7 @@ struct Chip {
     ChipReports reports = {};
     ChipRegions regions = {};
     ChipConverged converged = {};
+    ChipMenus menus = {};
 };
 
 std::span<const Chip> all_chips();  // "any other chip" is the last

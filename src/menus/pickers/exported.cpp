@@ -1,13 +1,13 @@
 // The pickers for host programs that have pages of their own.
 #include "cna/mpi_table.h"
 #include "core/board/board.h"
-#include "core/board/chip_menus.h"
 #include "core/model/board_ports.h"
 #include "core/model/ports.h"
 #include "flash/regions/tables/versions.h"
 #include "flash/update/methods.h"
 #include "hbacli/menus.h"
 #include "menus/pickers/adapters.h"
+#include "menus/pickers/chip_sets.h"
 
 using menus::PickedPort;
 
@@ -54,6 +54,7 @@ struct FlashSubject {
     bool (*has)(const SDMDevice& port);
     int (*read_version)(const SDMDevice& port) = nullptr;
 };
+namespace chips = menus::chips;
 template <chips::Set kChips>
 bool is_among(const SDMDevice& port) {
     return chips::has(kChips, port);
@@ -62,8 +63,8 @@ constexpr FlashSubject kFlashSubjects[] = {
     {1, 2, is_among<chips::codes({12, 15})>, GetFwPreloadVersionFromAdapter},
     {3, 4, is_among<chips::codes({12})>, GetSerdesVersionFromAdapter},
     {5, 6, [](const SDMDevice& port) { return isVitesseEDCUpdateSupported(port) != 0; }},
-    {7, 8, is_among<chips::kWithMpiTable>, GetMpiCfgVersionFromAdapter},
-    {9, 9, is_among<chips::kFlashSaved>},
+    {7, 8, is_among<chips::codes({15})>, GetMpiCfgVersionFromAdapter},
+    {9, 9, is_among<~chips::codes({15, 17})>},
 };
 constexpr FlashSubject kWholeFlash = {0, 0, is_among<chips::kAll>};
 

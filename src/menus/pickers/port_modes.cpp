@@ -1,6 +1,6 @@
 // Which ports a picker offers, by its mode.
-#include "core/board/chip_menus.h"
 #include "core/model/adapters.h"
+#include "menus/pickers/chip_sets.h"
 #include "menus/pickers/ports.h"
 
 namespace menus {

@@ -1,6 +1,6 @@
 #include "menus/pages/diagnostics/settings.h"
 
-#include "core/board/chip_menus.h"
+#include "core/board/board.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
 #include "fc/diag/exclusions.h"
@@ -49,7 +49,7 @@ int PromptDataPattern(const DiagTest& test) {
     constexpr int kNamed = 3, kCustom = 8;
     std::vector<Choice> choices;
     int current = -1;
-    for (int row = test.is_loopback() && !chips::has(chips::kPlainPatterns, test.port) ? 0 : kNamed;
+    for (int row = test.is_loopback() && !chip_of(test.port).menus.plain_patterns ? 0 : kNamed;
          row < std::ssize(kPatterns); row++) {
         choices.push_back({kPatterns[row].label, row});
         if (base::same_word(GetUserDiagParamValueStr("DP"), kPatterns[row].word)) current = row;
@@ -79,7 +79,7 @@ int PromptDataSize(const DiagTest& test) {
     const bool on_loop = is_on_loop_now(test.port);
     const bool large =
         test.is_loopback() &&
-        (on_loop || (is_point_to_point_now(test.port) && chips::has(chips::kPlainPatterns, test.port)));
+        (on_loop || (is_point_to_point_now(test.port) && chip_of(test.port).menus.plain_patterns));
     const bool extended =
         large && on_loop && VTCXPreferenceGetKeyValue("node.hba.diagnostics.extended.enable");
     const int largest = extended ? 2097152 : large ? 65536 : test.is_loopback() ? 2048 : 128;
@@ -148,22 +148,21 @@ int EnableDisableTestContinuousMode(const DiagTest& test) {
 }
 
 int SelectLoopbackTypeMenu(const DiagTest& test) {
-    using namespace chips;
-    auto is = [&](Set set) { return has(set, test.port); };
+    const ChipMenus& menus = chip_of(test.port).menus;
     const bool allowed = VTCXPreferenceGetKeyValue(kConvergedLoopbackKey) == 1;
-    const bool converged = is(kEchoLoopback | kEchoByPreference),
-               leaves_port = !is(kEchoByPreference) || allowed;
-    const bool echoes = converged && is_point_to_point_now(test.port);
+    const bool leaves_port = menus.echo != Offered::ByPreference || allowed;
+    const bool echoes = menus.echo != Offered::No && is_point_to_point_now(test.port);
     const std::pair<Choice, bool> types[] = {
-        {{"10 bit Internal Loopback", kInternal10Bit}, is(kSerialLoopbacks)},
-        {{"1 bit Serial Internal Loopback", kInternalSerial}, is(kSerialLoopbacks)},
+        {{"10 bit Internal Loopback", kInternal10Bit}, menus.serial_loopbacks},
+        {{"1 bit Serial Internal Loopback", kInternalSerial}, menus.serial_loopbacks},
         {{"Internal Loopback", kInternal},
-         is(kInternalLoopback) || (is(kLoopbackByPreference) && allowed &&
-                                   VTCXPreferenceGetKeyValue("node.cna.diag.intloopback.enable") == 1)},
+         menus.internal_loopback == Offered::Yes ||
+             (menus.internal_loopback == Offered::ByPreference && allowed &&
+              VTCXPreferenceGetKeyValue("node.cna.diag.intloopback.enable") == 1)},
         {{"External Loopback", kExternal}, leaves_port && !echoes},
         {{"Special Echo FCoE Loopback", kExternalEcho}, leaves_port && echoes},
         {{"Max BiDi Loopback", kMaxIo},
-         is(kMaxIoLoopback) && VTCXPreferenceGetKeyValue("node.hba.diagnostics.maxio.enable")},
+         menus.max_io_loopback && VTCXPreferenceGetKeyValue("node.hba.diagnostics.maxio.enable")},
     };
     std::vector<Choice> choices;
     for (const auto& [choice, offered] : types)

@@ -1,5 +1,5 @@
 // Diagnostics: a port's loopback and buffer tests, and its transceiver.
-#include "core/board/chip_menus.h"
+#include "core/board/board.h"
 #include "core/model/driver_kind.h"
 #include "core/model/version_gates.h"
 #include "core/runtime/log.h"
@@ -22,11 +22,16 @@ namespace {
 constexpr char kTitle[] = "Diagnostics Menu";
 
 LoopbackType first_loopback_type(const SDMDevice* port) {
-    if (!port || chips::has(chips::kFirstExternal, *port)) return kExternal;
-    if (chips::has(chips::kFirst10Bit, *port)) return kInternal10Bit;
-    if (chips::has(chips::kFirstEchoOrExternal, *port))
-        return is_point_to_point_now(*port) ? kExternalEcho : kExternal;
-    return kInternal;
+    switch (port ? chip_of(*port).menus.first_loopback : FirstLoopback::External) {
+        case FirstLoopback::External:
+            return kExternal;
+        case FirstLoopback::TenBit:
+            return kInternal10Bit;
+        case FirstLoopback::EchoOrExternal:
+            return is_point_to_point_now(*port) ? kExternalEcho : kExternal;
+        default:
+            return kInternal;
+    }
 }
 
 int RestoreVariablesToDefault(const SDMDevice* port) {
@@ -108,10 +113,11 @@ int HBA_DMI_MENU_Display(SDMDevice& port) {
 
 bool shows_transceiver(const SDMDevice& port) {
     constexpr int kBoardWithout = 5;
-    if (chips::has(chips::kTransceiver, port)) return true;
+    const TransceiverPage page = chip_of(port).menus.transceiver;
+    if (page == TransceiverPage::Offered) return true;
     if (isCurrDriverType(&port, "ioctl")) return false;
-    return (chips::has(chips::kTransceiverOfSomeBoards, port) && isOXA8GMezzHBA(port) <= 0) ||
-           (chips::has(chips::kTransceiverOfMostBoards, port) && isOXA8GMezzHBA(port) != kBoardWithout);
+    return (page == TransceiverPage::SomeBoards && isOXA8GMezzHBA(port) <= 0) ||
+           (page == TransceiverPage::MostBoards && isOXA8GMezzHBA(port) != kBoardWithout);
 }
 
 // The targets that the buffer test leaves out, until the user leaves the page.
@@ -121,8 +127,9 @@ struct Exclusions {
 
 int MENU_Build_DiagnosticsMenu(SDMDevice* port) {
     Menu menu = {kTitle, {}};
-    if (chips::has(chips::kLoopback, *port) ||
-        (chips::has(chips::kLoopbackByPreference, *port) && VTCXPreferenceGetKeyValue(kConvergedLoopbackKey)))
+    const Offered loopback = chip_of(*port).menus.loopback;
+    if (loopback == Offered::Yes ||
+        (loopback == Offered::ByPreference && VTCXPreferenceGetKeyValue(kConvergedLoopbackKey)))
         menu.items.push_back({"Loopback Test", [=] { return LoopBackTest(*port); }});
     menu.items.push_back({"Read/Write Buffer Test", [=] {
                               return SelectVariables({*port, DiagTestMode::ReadWriteBuffer});

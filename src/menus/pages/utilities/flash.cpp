@@ -1,6 +1,6 @@
 // The flash of an adapter, updated and saved; and the firmware of one board's PHY.
 #include "base/cli_status.h"
-#include "core/board/chip_menus.h"
+#include "core/board/board.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/prefs.h"
@@ -120,8 +120,8 @@ int update_one(SDMDevice& port, const std::string& part, bool other_ports = fals
     const OneUpdate update(false);
     if (const int status = addUserOptionROMRequest(part, file))
         return shows([&] { say(request_refusal(status, *file)); })();
-    const auto options =
-        part == "all" && chips::has(chips::kMultiboot, port) ? ask_about_image(port, *file) : UpdateOptions{};
+    const auto options = part == "all" && chip_of(port).menus.compares_versions ? ask_about_image(port, *file)
+                                                                                : UpdateOptions{};
     if (!options) return kStay;
     return shows([&] {
         updateOptionROMSingleHBA(port, *file, *options);
@@ -193,7 +193,7 @@ int HBA_UPDATE_BIOS_FCODE_MENU_Display() {
 
 int HBA_SAVE_BIOS_FCODE_MENU_Display() {
     return for_each_adapter(
-        "Flash Save Menu", [](const SDMDevice& port) { return chips::has(chips::kFlashSaved, port); }, false,
+        "Flash Save Menu", [](const SDMDevice& port) { return chip_of(port).menus.saves_flash; }, false,
         HBA_SAVE_BIOS_FCODE_SelectHBAs);
 }
 

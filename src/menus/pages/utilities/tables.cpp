@@ -48,7 +48,7 @@ std::string refusal(const TablePages& table, int status, const SDMDevice& port, 
 int table_page(const TablePages& table, const char* title, bool with_all,
                const std::function<void(SDMDevice* port)>& serve) {
     return for_each_adapter(
-        title, [&](const SDMDevice& port) { return chips::has(table.chips, port); }, with_all,
+        title, [&](const SDMDevice& port) { return chip_of(port).menus.*table.offered; }, with_all,
         [&](SDMDevice* port) {
             if (!port || isAdapterSupported(port)) {
                 serve(port);
@@ -66,7 +66,7 @@ int table_page(const TablePages& table, const char* title, bool with_all,
 const TablePages kPreloadTable = {
     .update_title = "Firmware Preload Table Update Menu",
     .save_title = "Firmware Preload Table Save Menu",
-    .chips = chips::kWithTables,
+    .offered = &ChipMenus::preload_and_serdes,
     .warning =
         "Warning:\n\n\tPlease update the HBA FW Table with extreme care.\n"
         "\tIncorrectly updating the HBA FW Table may render the HBA inoperable.\n\n\tDo you want to proceed "
@@ -98,7 +98,7 @@ const TablePages kPreloadTable = {
 const TablePages kSerdesTable = {
     .update_title = "Firmware Serdes Table Update Menu",
     .save_title = "Firmware Serdes Table Save Menu",
-    .chips = chips::kWithTables,
+    .offered = &ChipMenus::preload_and_serdes,
     .warning =
         "Warning:\n\n\tPlease update the HBA Serdes Table with extreme care.\n"
         "\tIncorrectly updating the HBA Serdes Table may render the HBA inoperable.\n\n\tDo you want to "
@@ -128,7 +128,7 @@ const TablePages kSerdesTable = {
 const TablePages kMpiTable = {
     .update_title = "MPI Config Table Update Menu",
     .save_title = "MPI Config Table Save Menu",
-    .chips = chips::kWithMpiTable,
+    .offered = &ChipMenus::mpi_table,
     .warning =
         "Warning:\n\n\tPlease update the MPI Config Table with extreme care.\n"
         "\tIncorrectly updating the HBA FW Table may render the HBA inoperable.\n\n\tDo you want to proceed "

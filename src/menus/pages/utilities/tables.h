@@ -3,7 +3,7 @@
 #pragma once
 #include <span>
 
-#include "core/board/chip_menus.h"
+#include "core/board/board.h"
 #include "port/templates/data_file.h"
 #include "port/walk/told.h"
 
@@ -16,7 +16,7 @@ struct TableVersions {
 
 struct TablePages {
     const char *update_title, *save_title;
-    chips::Set chips;
+    bool ChipMenus::*offered;
     const char* warning;
     const char *name, *name_when_same;    // behind "Updating"
     std::span<const Message> refusals;    // of check(), beside those that all tables have

@@ -1,7 +1,7 @@
 // Utilities: the rows that at least one adapter of the host can use.
 #include "menus/pages/utilities/utilities.h"
 
-#include "core/board/chip_menus.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "hbacli/menus.h"
@@ -31,24 +31,24 @@ std::string versions_question(const std::string& updating, const std::string& pr
 int HBA_UTILITY_MENU_Display() {
     const struct {
         MenuItem item;
-        chips::Set needs = chips::kAll;
+        bool ChipMenus::*needs = nullptr;
     } rows[] = {
         {{"Update Flash", HBA_UPDATE_BIOS_FCODE_MENU_Display}},
-        {{"Save Flash", HBA_SAVE_BIOS_FCODE_MENU_Display}, chips::kWithSaveRows},
+        {{"Save Flash", HBA_SAVE_BIOS_FCODE_MENU_Display}, &ChipMenus::save_rows},
         {{"Update HBA Parameters", HBA_UPDATE_NVRAM_MENU_Display}},
         {{"Save HBA Parameters", HBA_SAVE_NVRAM_MENU_Display}},
-        {{"HBA Parameters Templates", HBA_UPDATE_PARAMETERS_TEMPLATES_MENU_Display}, chips::kWithSaveRows},
-        {{"Update Firmware Preload Table", [] { return update_page(kPreloadTable); }}, kPreloadTable.chips},
-        {{"Save Firmware Preload Table", [] { return save_page(kPreloadTable); }}, kPreloadTable.chips},
-        {{"Update Firmware Serdes Table", [] { return update_page(kSerdesTable); }}, kSerdesTable.chips},
-        {{"Save Firmware Serdes Table", [] { return save_page(kSerdesTable); }}, kSerdesTable.chips},
-        {{"Update MPI Config Table", [] { return update_page(kMpiTable); }}, kMpiTable.chips},
-        {{"Save MPI Config Table", [] { return save_page(kMpiTable); }}, kMpiTable.chips},
+        {{"HBA Parameters Templates", HBA_UPDATE_PARAMETERS_TEMPLATES_MENU_Display}, &ChipMenus::save_rows},
+        {{"Update Firmware Preload Table", [] { return update_page(kPreloadTable); }}, kPreloadTable.offered},
+        {{"Save Firmware Preload Table", [] { return save_page(kPreloadTable); }}, kPreloadTable.offered},
+        {{"Update Firmware Serdes Table", [] { return update_page(kSerdesTable); }}, kSerdesTable.offered},
+        {{"Save Firmware Serdes Table", [] { return save_page(kSerdesTable); }}, kSerdesTable.offered},
+        {{"Update MPI Config Table", [] { return update_page(kMpiTable); }}, kMpiTable.offered},
+        {{"Save MPI Config Table", [] { return save_page(kMpiTable); }}, kMpiTable.offered},
     };
     Menu menu = {"Utilities Menu", {}};
     for (const auto& row : rows)
-        if (row.needs == chips::kAll || std::ranges::any_of(GetMyDeviceList(), [&](const auto& port) {
-                return chips::has(row.needs, *port);
+        if (!row.needs || std::ranges::any_of(GetMyDeviceList(), [&](const auto& port) {
+                return chip_of(*port).menus.*row.needs;
             }))
             menu.items.push_back(row.item);
     menu.items.push_back(return_row());
