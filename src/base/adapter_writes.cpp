@@ -1,7 +1,5 @@
 #include "base/adapter_writes.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -12,8 +10,6 @@
 namespace base {
 
 namespace {
-thread_local int t_scopes = 0;
-
 std::string folder() { return host::path("/var/run/tessaroc"); }
 std::string locked_name() { return folder() + "/adapters"; }
 
@@ -37,21 +33,8 @@ AdapterWrite::AdapterWrite() {
     sigemptyset(&ending);
     for (int signal : {SIGHUP, SIGINT, SIGQUIT, SIGTERM}) sigaddset(&ending, signal);
     pthread_sigmask(SIG_BLOCK, &ending, &blocked_before_);
-    ++t_scopes;
 }
 
-AdapterWrite::~AdapterWrite() {
-    --t_scopes;
-    pthread_sigmask(SIG_SETMASK, &blocked_before_, nullptr);
-}
-
-bool another_is_writing_adapters() {
-    if (t_scopes > 0) return false;
-    const int file = ::open((locked_name() + ".lock").c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
-    if (file < 0) return false;
-    const bool locked = ::flock(file, LOCK_SH | LOCK_NB) != 0;
-    ::close(file);
-    return locked;
-}
+AdapterWrite::~AdapterWrite() { pthread_sigmask(SIG_SETMASK, &blocked_before_, nullptr); }
 
 }  // namespace base

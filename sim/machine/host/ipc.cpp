@@ -75,8 +75,10 @@ struct Table {
     template <typename Ended>
     void undo_for(Ended ended) {
         for (Undo& undo : undos) {
-            if (undo.by == 0 || !ended(undo.process)) continue;
-            if (int* value = semaphore(undo.id, undo.number)) *value = std::max(*value + undo.by, 0);
+            if (undo.by == 0) continue;
+            int* const value = semaphore(undo.id, undo.number);
+            if (value && !ended(undo.process)) continue;
+            if (value) *value = std::max(*value + undo.by, 0);
             undo.by = 0;
         }
     }

@@ -9,7 +9,6 @@
 #include "nicmgr/backend/sd/ports.h"
 #include "nicmgr/cache/adapter_facts.h"
 #include "nicmgr/cache/port_properties.h"
-#include "nicmgr/ground/access_mutex.h"
 #include "nicmgr/ground/chips.h"
 #include "nicmgr/ground/identifiers.h"
 #include "nicmgr/ground/memory.h"
@@ -109,7 +108,6 @@ CNA_STATUS read_port(CNA_HANDLE adapter, const char* serial, u32 index, CNA_PORT
     }
     Port port;
     if (CNA_STATUS status = open_port_of_adapter(adapter, index, port)) return status;
-    const NparLock lock;
     if (CNA_STATUS status = confirm(port)) return status;
     const CNA_STATUS status = read_port_properties(port, properties, false);
     return status == CNA_STATUS_NOT_SUPPORTED ? CNA_STATUS_OK : status;  // it lacks the last member only

@@ -2,7 +2,6 @@
 #include "nicmgr/api/port_call.h"
 #include "nicmgr/cache/open.h"
 #include "nicmgr/cache/port_properties.h"
-#include "nicmgr/ground/access_mutex.h"
 #include "nicmgr/ground/chips.h"
 
 namespace {
@@ -58,7 +57,6 @@ CNA_STATUS cnaGetPortProperties(CNA_HANDLE port, CNA_PORT_PROPERTIES* properties
 
 CNA_STATUS cnaGetPortPropertiesV2(CNA_HANDLE handle, CNA_PORT_PROPERTIES* properties, int forceNonCache) {
     return on_port(__func__, handle, kParseOnly | kProfiled, properties, [&](Port& port) {
-        const NparLock lock;  // nobody partitions the adapter meanwhile
         const CNA_STATUS status = check_port("cnaGetPortPropertiesV2", handle, 0, port);
         return status ? status : read_port_properties(port, *properties, forceNonCache);
     });

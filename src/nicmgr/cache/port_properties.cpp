@@ -2,6 +2,7 @@
 
 #include "nicmgr/backend/port_cache.h"
 #include "nicmgr/backend/settings.h"
+#include "nicmgr/ground/access_mutex.h"
 #include "nicmgr/ground/identifiers.h"
 #include "nicmgr/ground/state.h"
 #include "nicmgr/ground/trace.h"
@@ -74,6 +75,7 @@ CNA_STATUS read_port_properties(Port& port, CNA_PORT_PROPERTIES& properties, boo
     properties.PortID = getPortID(port.serialNo, port.portPhysAddr);
     if (is_demo) return CNA_STATUS_OK;
 
+    const NparLock lock;  // nobody partitions the adapter meanwhile
     const Reader read{port};
     read_common(read, properties);
     return port.accessMode == AccessMode::Sd ? read_sd(read, properties) : read_fr(read, properties);

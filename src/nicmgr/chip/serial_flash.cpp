@@ -1,6 +1,5 @@
 #include "nicmgr/chip/serial_flash.h"
 
-#include "base/adapter_writes.h"
 #include "base/host.h"
 
 namespace nic {
@@ -26,10 +25,9 @@ SerialFlash::Poll SerialFlash::poll(u32 address, u32 bits, u32 reads) {
     return Poll::TimedOut;
 }
 
-// Only an erase lasts longer than the wait, and who erases has the turn to write.
 bool SerialFlash::rom_lock() {
     Poll grant = poll(kRomLock, kAnyBit, kLockPolls);
-    if (grant == Poll::TimedOut && !base::another_is_writing_adapters()) {
+    if (grant == Poll::TimedOut) {
         give_back(kRomUnlock);
         grant = poll(kRomLock, kAnyBit, kLockPolls);
     }

@@ -69,11 +69,15 @@ NparLock::NparLock(Use use) {
     nested_ = t_turn_of == ::gettid();
     taken_ = nested_ || take_npar_mutex();
     if (taken_) t_turn_of = ::gettid();
-    if (use == Use::Writes) turn_.emplace();
+    if (use == Use::Writes)
+        writing_.emplace();
+    else
+        reading_.emplace();
 }
 
 NparLock::~NparLock() {
-    turn_.reset();
+    writing_.reset();
+    reading_.reset();
     if (!taken_ || nested_) return;
     t_turn_of = 0;
     npar_mutex().release();

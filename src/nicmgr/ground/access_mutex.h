@@ -15,7 +15,8 @@ void free_mutexes_in_forks();
 // for his turn; the driver itself may be asked at any time.
 enum class Use { Asks, Reads, Writes };
 
-// The turn for a scope, which a thread may nest. Without the mutex a reader goes on, and a writer must not:
+// The turn for a scope, which a thread may nest: the mutex, then the adapters' lock, for the other libraries
+// do not know the mutex, and anybody may destroy it. Without them a reader goes on, and a writer must not:
 //     const WriteLock lock;
 //     if (!lock) return CNA_STATUS_MUTEX;
 class [[nodiscard]] NparLock {
@@ -24,11 +25,12 @@ class [[nodiscard]] NparLock {
     ~NparLock();
     NparLock(const NparLock&) = delete;
     NparLock& operator=(const NparLock&) = delete;
-    explicit operator bool() const { return !turn_ || (taken_ && *turn_); }
+    explicit operator bool() const { return !writing_ || (taken_ && *writing_); }
 
   private:
     bool taken_ = false, nested_ = false;
-    std::optional<base::AdapterWrite> turn_;  // the other libraries do not know the mutex
+    std::optional<base::AdaptersLock> reading_;
+    std::optional<base::AdapterWrite> writing_;
 };
 struct WriteLock : NparLock {
     WriteLock() : NparLock(Use::Writes) {}

@@ -5,8 +5,8 @@
 
 #include <thread>
 
-#include "base/adapter_writes.h"
 #include "tests/flash/regions/fixture.h"
+#include "tests/support/adapters_lock.h"
 #include "tests/support/child.h"
 #include "tests/support/command_line.h"
 
@@ -24,7 +24,7 @@ TEST_P(LoadFromAPipe, WaitsWithoutTheTurnToWrite) {
         ASSERT_EQ(::ioctl(pipe, FIONREAD, &unread), 0);
 
     // It has read all that there is, and waits for more.
-    ASSERT_FALSE(base::another_is_writing_adapters());
+    ASSERT_FALSE(adapters_are_locked());
     command.end();
     EXPECT_EQ(command.result(), 255);
     ::close(pipe);

@@ -11,6 +11,7 @@
 #include "nicmgr.h"
 #include "tests/iscsimgr/support/host.h"
 #include "tests/iscsimgr/support/multiboot.h"
+#include "tests/support/adapters_lock.h"
 #include "tests/support/child.h"
 
 namespace {
@@ -72,6 +73,14 @@ TEST_F(Writers, WaitForTheWriterOfAnotherLibrary) {
     }
 }
 
+TEST_F(Writers, KeepTheReadersOfTheNicLibraryWaiting) {
+    Child other(write_until_waited_for);
+    ASSERT_TRUE(other.wait_until_ready());
+    CNA_BOOLEAN on;
+    EXPECT_EQ(cnaGetPXEEnabled(nic, &on, true), CNA_STATUS_OK);
+    EXPECT_EQ(other.result(), 0);
+}
+
 TEST_F(Writers, ChangeNothingWhenOthersCannotBeHeldOff) {
     const std::string folder = machine.directory + "/root/var/run/tessaroc";
     std::filesystem::create_directories(folder);
@@ -110,7 +119,7 @@ TEST_F(Iscsi, AnUpdateWaitsForItsFileWithoutTheTurnToWrite) {
     ::alarm(60);
     for (int unread = 1; unread != 0; std::this_thread::yield())
         ASSERT_EQ(::ioctl(pipe, FIONREAD, &unread), 0);
-    EXPECT_FALSE(base::another_is_writing_adapters());
+    EXPECT_FALSE(adapters_are_locked());
     host.end();
     ::close(pipe);
 }

@@ -100,4 +100,17 @@ TEST_F(SharedAdapter, GettersNeverSeeAHalfWrittenFlash) {
     }
 }
 
+TEST_F(SharedAdapter, AReaderWhoDestroysTheMutexWaitsForTheWriterAllTheSame) {
+    start();
+    const CNA_HANDLE quiet = port("eth8"), busy = port("eth9");
+    auto boots = [&] {
+        cnaDestroyNicMgrAccessMutex(cnaCreateNicMgrAccessMutex("NPARMutexKey", 12));
+        return got(cnaGetPXEEnabled, quiet, true);
+    };
+    stays_the_same(boots, 200, [&] {
+        for (int round = 0; round < 50; ++round)
+            while (cnaSetPXEEnabled(busy, round % 2) == CNA_STATUS_MUTEX) continue;
+    });
+}
+
 }  // namespace

@@ -1,4 +1,3 @@
-#include "base/adapter_writes.h"
 #include "tests/nicmgr/driver/network.h"
 #include "tests/support/child.h"
 
@@ -114,22 +113,6 @@ TEST_F(Regions, AFaultAtAnyStepOfAWriteHasItsStatusAndLeavesTheOldContentAndNoSe
         EXPECT_EQ(cv_r7v_write_flash_region(orvell, kRegionAdapterVpd, pattern(64)), CV_DEVICE_FAILED);
         EXPECT_TRUE(flash(orvell) == of_orvell) << call;
     }
-}
-
-TEST_F(Regions, AReaderDoesNotDismissAWriterWhoLives) {
-    Child writer([](Child& self) {
-        const base::AdapterWrite turn;
-        self.ready();
-        return Child::stay();
-    });
-    ASSERT_TRUE(writer.wait_until_ready());
-    for (const char* card : {"card11", "card14"}) machine.set(card, "romlock", "left");
-    std::vector<u8> vpd(16);
-    for (const std::string& ifname : {r7, r7v})
-        EXPECT_NE(cv_r7v_read_flash_region(ifname, kRegionAdapterVpd, vpd), CV_OK) << ifname;
-    writer.kill();
-    for (const std::string& ifname : {r7, r7v})
-        EXPECT_EQ(cv_r7v_read_flash_region(ifname, kRegionAdapterVpd, vpd), CV_OK) << ifname;
 }
 
 TEST_F(Regions, ASemaphoreLeftTakenIsFreedAndOneInUseIsNot) {
