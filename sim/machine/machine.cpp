@@ -107,13 +107,17 @@ void let_others_come_to_rest() {}
 #endif
 
 // A child finds the machine as it is between two calls, whatever other threads do. There the lock is made
-// anew, for its thread has another number than the one that took it.
+// anew, for its thread has another number than the one that took it; its release is for the thread sanitizer.
 [[maybe_unused]] const int g_forks = pthread_atfork(
     [] {
         Machine::threads.lock();
         let_others_come_to_rest();
     },
-    [] { Machine::threads.unlock(); }, [] { new (&Machine::threads) std::recursive_mutex; });
+    [] { Machine::threads.unlock(); },
+    [] {
+        Machine::threads.unlock();
+        new (&Machine::threads) std::recursive_mutex;
+    });
 }  // namespace
 
 Machine::Machine(const std::string& folder) : directory(usable(folder)) {
