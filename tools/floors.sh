@@ -18,10 +18,8 @@ core/runtime:   flash/lib
 core/board:     flash/lib core/runtime
 core/driver:    flash/lib core/runtime core/board
 core/model:     flash/lib core/runtime core/board core/driver
-core/exported:  $core
 report:         $core
 port:           $core report
-hostapi:        $room
 fc/info:        $room
 fc/monitor:     $room
 fc/diag:        $room
@@ -34,7 +32,8 @@ flash/regions:  $room
 cna:            $room
 survey:         $room fc flash cna
 menus:          $room fc flash cna survey
-cli:            $room fc flash cna survey menus hostapi
+cli:            $room fc flash cna survey menus
+exported:       $room fc flash cna survey menus cli
 
 nicmgr/driver:
 nicmgr/chip:     nicmgr/driver

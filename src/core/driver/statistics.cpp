@@ -26,5 +26,4 @@ int CoreFOSetParameters(int mode) {
         return status ? -1 : 0;
     });
 }
-int CoreFOStartStatistics() { return CoreFOSetParameters(0); }
 int CoreFOStopStatistics() { return CoreFOSetParameters(1); }

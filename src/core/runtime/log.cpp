@@ -1,18 +1,17 @@
 #include "core/runtime/log.h"
 
-#include <atomic>
 #include <cstdarg>
 #include <cstdio>
 
 #include "core/runtime/command.h"
-#include "hbacli/log.h"
 #include "hbacli/runtime.h"
 
 int g_bOperateInQuietMode = 0;
 std::string messagesfile, oldmessagesfile;
 
+std::atomic<int> g_CoreEnableDebugMessage = 0;
+
 namespace {
-std::atomic<int> g_CoreEnableDebugMessage = 0;  // by the host program; threads log at any time
 std::atomic<bool> is_preferred_by_command = false;
 
 constexpr std::size_t kLongestLine = 511, kLongestDebugLine = 255;
@@ -49,7 +48,6 @@ const char* VTCXTranslateMessageTypeToString(int level) {
     }
 }
 
-int SetCoreEnableDebugMessage(int value) { return g_CoreEnableDebugMessage = value; }
 int GetCoreEnableDebugMessage() { return is_preferred_by_command ? 1 : g_CoreEnableDebugMessage.load(); }
 void prefer_debug_messages(bool preferred) { is_preferred_by_command = preferred; }
 

@@ -3,6 +3,7 @@
 //
 // Developers' lines go to the API log, a file that exists only after a management host has asked for it.
 #pragma once
+#include <atomic>
 #include <string>
 
 #include "base/types.h"
@@ -19,6 +20,7 @@ int CoreLogMessage(int level, const char* pattern, ...) __attribute__((format(pr
 // Switches: developers' lines, which the host program asks for through hbacli/log.h and the installation's
 // preference for a command; and the silence of the core log.
 int GetCoreEnableDebugMessage();
+extern std::atomic<int> g_CoreEnableDebugMessage;  // by the host program; threads log at any time
 void prefer_debug_messages(bool preferred);
 extern int g_bOperateInQuietMode;
 

@@ -132,6 +132,9 @@ int OSSLeaveCriticalSection() {
 
 const HostIdentity& OSSGetHostIdentity() { return host; }
 const std::string& OSSGetHostName() { return host.name; }
+std::string name_for_file(const std::string& prefix, const std::string& extension) {
+    return host.name + prefix + base::host::time_text("_%m%d%Y_%H%M%S.") + extension;
+}
 const std::string& OSSGetConfigPath() {
     static const std::string path = base::host::path("/etc") + "/";
     return path;

@@ -33,4 +33,5 @@ struct HostIdentity {
 };
 const HostIdentity& OSSGetHostIdentity();
 const std::string& OSSGetHostName();
+std::string name_for_file(const std::string& prefix, const std::string& extension);  // host, prefix, time
 const std::string& OSSGetConfigPath();

@@ -1,13 +1,13 @@
 #include "fc/fabric/switch/login.h"
 
+#include "base/address.h"
 #include "base/bytes.h"
 #include "base/cli_status.h"
 #include "core/runtime/secrets.h"
-#include "hbacli/ip_address.h"
 
 bool is_switch_address(const std::string& text) {
-    return text.size() < sizeof SwitchLoginInfo::address && validate_ip(text.c_str()) == 0 &&
-           parse_inetaddr(text.c_str()) != kIpAddressInvalid;
+    return text.size() < sizeof SwitchLoginInfo::address && base::validate_ip(text) &&
+           base::inet_aton1(text).value_or(kIpAddressInvalid) != kIpAddressInvalid;
 }
 
 SwitchLoginInfo switch_login(std::string_view address, std::string_view account, std::string_view password) {

@@ -4,11 +4,11 @@
 #include "core/model/driver_kind.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
+#include "core/runtime/os.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/settings.h"
 #include "fc/fabric/topology/lists.h"
 #include "fc/fabric/topology/report.h"
-#include "hbacli/files.h"
 #include "menus/engine/prompts.h"
 #include "menus/pages/fabric/pages.h"
 
@@ -19,10 +19,8 @@ constexpr char kTitle[] = "Host Topology Menu";
 
 void save(const ElementList& elements, TopologyForm form) {
     constexpr char kNotSaved[] = "Unable to save topology to the file!\n";
-    char name[512];
-    if (!BuildFileName(name, form == TopologyForm::kXml2 ? "_topology_xml2" : "_topology",
-                       form == TopologyForm::kText ? "txt" : "xml", sizeof name))
-        return say(kNotSaved);
+    const std::string name = name_for_file(form == TopologyForm::kXml2 ? "_topology_xml2" : "_topology",
+                                           form == TopologyForm::kText ? "txt" : "xml");
     std::error_code is_new, ignored;
     const auto size_before = std::filesystem::file_size(name, is_new);  // saves of one second share a file
     SetLogFileName(name);

@@ -7,7 +7,6 @@
 #include "core/runtime/writing.h"
 #include "fc/engine/parameters.h"
 #include "hbacli/menus.h"
-#include "hbacli/numbers.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
@@ -59,7 +58,7 @@ int VestraPriorityPauseMaskMenu(EngineEdits& edits) {
                      std::bitset<8>(mask).to_string().c_str()));
     if (const auto flags = ask_flags()) {
         say("New Priority Flow Control(binary sequence): " + *flags + "\n");
-        mask = static_cast<u32>(bin2dec(flags->c_str()));
+        mask = static_cast<u32>(std::bitset<8>(*flags).to_ulong());
     }
     show(mask);
     edits.pending[kEnginePauseMask] = mask;

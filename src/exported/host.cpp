@@ -1,17 +1,13 @@
-// The host and its adapters for host programs.
+// The host, its drivers, and what goes straight to the FC library.
+#include "hbacli/host.h"
+
 #include "base/guard.h"
 #include "base/host.h"
 #include "base/outside/sdm.h"
 #include "base/text.h"
-#include "core/board/board.h"
-#include "core/driver/failover.h"
-#include "core/model/board_ports.h"
-#include "core/model/port_state.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "core/runtime/writing.h"
-#include "hbacli/host.h"
-#include "hbacli/ports.h"
 
 int GetHostInfo(char* name, char* type, char* version, int size) {
     const HostIdentity& host = OSSGetHostIdentity();
@@ -44,21 +40,7 @@ int CoreIsOnlineFlashUpdateSupportedSDMAPI() {
     return 0;
 }
 
-int SetHBAHardwarePortNumber(SDMDevice* port) {
-    return base::guarded(0, [&] {
-        u32 count = 0;
-        for (SDMDevice* other : ports_of_board(port)) {
-            if (isVirtualPortHBA(*other))
-                other->HardwarePortNumber = GetVirtualPortID(*other);
-            else
-                count += other->DeviceNodeProperty.InterfaceType == kPhysicalInterface;
-            if (other->node() != port->node() || other->port() != port->port()) continue;
-            other->HardwarePortNumber = count;
-            break;
-        }
-        return static_cast<int>(count);
-    });
-}
+int CoreFOStartStatistics() { return CoreFOSetParameters(0); }
 
 int isStorPortDriverSpecificHBA() { return -1; }
 int GetHBADriverType() { return -1; }

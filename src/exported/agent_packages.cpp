@@ -1,4 +1,6 @@
 // Driver packages that an agent has received, and the update of the agent itself.
+#include "hbacli/agent.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
@@ -10,7 +12,6 @@
 #include "base/text.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
-#include "hbacli/agent.h"
 
 pthread_cond_t g_scriptWaitCondition = PTHREAD_COND_INITIALIZER;
 

@@ -1,4 +1,6 @@
 // Who may manage adapters through an agent.
+#include "hbacli/agent.h"
+
 #include <crypt.h>
 #include <grp.h>
 #include <shadow.h>
@@ -12,7 +14,6 @@
 #include "base/host.h"
 #include "core/runtime/log.h"
 #include "core/runtime/secrets.h"
-#include "hbacli/agent.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
-// Memory and texts for host programs.
+#include "hbacli/text.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -8,7 +9,6 @@
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
 #include "hbacli/log.h"
-#include "hbacli/text.h"
 
 void* CoreMalloc(std::size_t size) {
     if (size != 0) return std::malloc(size);

@@ -1,4 +1,5 @@
-// Logging, profiling and time for host programs.
+#include "hbacli/log.h"
+
 #include <sys/stat.h>
 
 #include <cerrno>
@@ -11,7 +12,6 @@
 #include "base/text.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
-#include "hbacli/log.h"
 
 u32 gTraceLevel = 8;
 
@@ -189,3 +189,5 @@ void PrintTimeStamp() {
         dkmoPrint(ctime_r(&now, text));
     });
 }
+
+int SetCoreEnableDebugMessage(int value) { return g_CoreEnableDebugMessage = value; }

@@ -1,4 +1,3 @@
-// IP addresses as text, for host programs.
 #include "hbacli/ip_address.h"
 
 #include "base/address.h"

@@ -1,4 +1,5 @@
-// Numbers, bits and checksums for host programs.
+#include "hbacli/numbers.h"
+
 #include <bit>
 #include <cstdlib>
 #include <cstring>
@@ -13,7 +14,6 @@
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
-#include "hbacli/numbers.h"
 
 namespace {
 using base::hex_digit, base::is_space;

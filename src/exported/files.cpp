@@ -1,4 +1,5 @@
-// Files for host programs.
+#include "hbacli/files.h"
+
 #include <sys/stat.h>
 
 #include <cstring>
@@ -6,11 +7,9 @@
 #include "base/cli_status.h"
 #include "base/file.h"
 #include "base/guard.h"
-#include "base/host.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
-#include "hbacli/files.h"
 
 int getFileSize(const char* path, u32* size) {
     std::FILE* file = std::fopen(path, "rbe");
@@ -155,9 +154,8 @@ int ConvertUnixFileToDosFile(std::FILE* in, std::FILE* out, int always) {
 char* BuildFileName(char* out, const char* prefix, const char* extension, int size) {
     return base::guarded(nullptr, [&]() -> char* {
         if (!out || size <= 0) return nullptr;
-        std::string name = OSSGetHostName() + (prefix ? prefix : "") +
-                           base::host::time_text("_%m%d%Y_%H%M%S.") + (extension ? extension : "");
-        std::snprintf(out, static_cast<std::size_t>(size), "%s", name.c_str());
+        std::snprintf(out, static_cast<std::size_t>(size), "%s",
+                      name_for_file(prefix ? prefix : "", extension ? extension : "").c_str());
         return out;
     });
 }

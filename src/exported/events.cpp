@@ -1,5 +1,7 @@
 // The loop of a management agent that runs no commands: it keeps the core's records up to date and raises
 // alarms.
+#include "hbacli/events.h"
+
 #include <utility>
 
 #include "base/guard.h"

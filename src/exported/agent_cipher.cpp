@@ -1,11 +1,12 @@
 // Texts that a host program keeps enciphered.
+#include "hbacli/agent.h"
+
 #include <cstring>
 
 #include "base/blowfish.h"
 #include "base/guard.h"
 #include "base/names.h"
 #include "core/runtime/secrets.h"
-#include "hbacli/agent.h"
 
 namespace {
 

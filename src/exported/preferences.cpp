@@ -1,4 +1,5 @@
-// Preference files, the installation directory and the core's preference store for host programs.
+#include "hbacli/preferences.h"
+
 #include <unistd.h>
 
 #include <cstring>
@@ -11,7 +12,6 @@
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "core/runtime/prefs.h"
-#include "hbacli/preferences.h"
 
 namespace {
 std::optional<std::string> content(std::FILE* file) {

@@ -1,15 +1,24 @@
-#include "hostapi/alarms.h"
+#include "hbacli/alarms.h"
 
 #include <algorithm>
 #include <array>
 #include <mutex>
 
 #include "core/runtime/alarm.h"
-#include "hbacli/alarms.h"
 
 namespace {
 std::mutex guard;
 std::array<VEXIL_ALARM_CALLBACK, 32> slots{};
+
+// Calls them in the order of their slots, on this thread.
+int FC_GenerateHostNotificationAlarm(int instance, int type, u32 status, const char* text) {
+    std::unique_lock lock(guard);
+    auto callbacks = slots;
+    lock.unlock();  // a callback may register and unregister
+    for (VEXIL_ALARM_CALLBACK callback : callbacks)
+        if (callback) callback(instance, type, status, text);
+    return 0;
+}
 }  // namespace
 
 int VEXIL_RegisterAlarmCallback(VEXIL_ALARM_CALLBACK callback) {
@@ -26,14 +35,5 @@ int VEXIL_UnregisterAlarmCallback(int slot) {
     if (slot < 0 || slot >= static_cast<int>(slots.size()) || !slots[static_cast<std::size_t>(slot)])
         return -1;
     slots[static_cast<std::size_t>(slot)] = nullptr;
-    return 0;
-}
-
-int FC_GenerateHostNotificationAlarm(int instance, int type, u32 status, const char* text) {
-    std::unique_lock lock(guard);
-    auto callbacks = slots;
-    lock.unlock();  // a callback may register and unregister
-    for (VEXIL_ALARM_CALLBACK callback : callbacks)
-        if (callback) callback(instance, type, status, text);
     return 0;
 }
