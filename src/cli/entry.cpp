@@ -5,6 +5,7 @@
 #include "cli/dispatch.h"
 #include "cli/events.h"
 #include "cli/help.h"
+#include "cli/pages.h"
 #include "cli/parse.h"
 #include "cli/signals.h"
 #include "core/model/database.h"
@@ -21,8 +22,10 @@
 #include "core/runtime/text.h"
 #include "core/runtime/trace_file.h"
 #include "core/runtime/writing.h"
-#include "fc/info/general.h"
 #include "hbacli/commands.h"
+#include "hbacli/menus.h"
+#include "menus/engine/menu.h"
+#include "menus/main_menu.h"
 #include "report/report.h"
 #include "report/version.h"
 #include "report/xml.h"
@@ -140,20 +143,13 @@ void initialize(int, char**) {
     });
 }
 
-void VTCXOSSInitialize(int, char**) {
-    at_work([] {
-        VTCXLogMessage(kDebug, "VTCXOSSInitialize: Starting initialization...");
-        if (int quiet = VTCXPreferenceGetKeyValue("node.app.core.messages.disable")) CoreSetQuietMode(quiet);
-        OSSInitialize();
-        VTCXLogMessage(kDebug, "VTCXOSSInitialize: OSSInitialize completed.");
-        CoreInitialize();
-        VTCXLogMessage(kDebug, "VTCXOSSInitialize: CoreInitialize completed.");
+int DKMO_Interactive() {
+    follow_users_language();
+    const int failed = menus::exported_page([] {
+        menus::run_menus(DisplayUsage);
         return 0;
     });
-}
-
-int DisplayHBAGeneralInformation(int instance) {
-    return at_work([=] { return display_board_information(instance); });
+    return failed ? -1 : 0;
 }
 
 void cleanup() {
@@ -163,6 +159,3 @@ void cleanup() {
         return 0;
     });
 }
-
-void SetDisplayMode(int mode) { command.bSilent = mode == 1; }
-int GetDisplayMode() { return command.bSilent; }

@@ -24,9 +24,10 @@
 #include "core/runtime/terminal.h"
 #include "hbacli/host.h"
 
+std::atomic<int> g_localConfigChange = 0, rebuild_request = 0;
+
 namespace {
 
-std::atomic<int> g_localConfigChange = 0, rebuild_request = 0;
 std::atomic<bool> first_pass = true;  // what it finds was so before we looked
 
 bool announce_events(SDMDevice& port) {
@@ -154,19 +155,19 @@ class EventThread {
     std::thread thread_;
 } g_coreLoopThreadHandle;
 
+}  // namespace
+
 // A host program may end without cleanup(). Exit handlers run last to first: this one is set when the model
 // stands, so that the thread ends before anything that it uses.
-void start_thread(const char* caller) {
+void start_event_thread(const char* caller) {
     static std::once_flag once;
     std::call_once(once, [] { std::atexit([] { g_coreLoopThreadHandle.stop_at_exit(); }); });
     g_coreLoopThreadHandle.start(caller);
 }
 
-}  // namespace
-
 void start_event_thread() {
     resume_polling();  // also for a host that runs the loop on a thread of its own
-    if (VTCXPreferenceGetKeyValue("node.app.core.aen.enable")) start_thread("");
+    if (VTCXPreferenceGetKeyValue("node.app.core.aen.enable")) start_event_thread("");
 }
 
 void stop_event_thread() { g_coreLoopThreadHandle.stop(); }
@@ -178,34 +179,4 @@ int startGetAenEvents() {
         VTCXLogMessage(kDebug, "startGetAenEvents: exit...");
         return result;
     });
-}
-
-int CreateGetAenThread() {
-    at_work([] {
-        const int saved = get_terminfo();
-        VTCXLogMessage(kDebug, "CreateGetAenThread: get_terminfo() returns %d", saved);
-        if (saved != 0) VTCXLogMessage(kWarning, "CreateGetAenThread: Unable to get terminal attribute!");
-        start_thread("CreateGetAenThread: ");
-        return 0;
-    });
-    std::unique_lock lock(g_mainWaitConditionMutex);
-    g_mainWaitCondition.wait(lock, [] { return !OSSContinueCorePollingLoop(); });
-    lock.unlock();
-    return at_work([] {
-        if (restore_terminfo() != 0) {
-            VTCXLogMessage(kWarning, "CreateGetAenThread: Unable to restore terminal attribute!");
-            set_tty_lines();
-        }
-        VTCXLogMessage(kDebug, "CreateGetAenThread: exit");
-        return 0;
-    });
-}
-
-int GetConfigChangeStatus() { return g_localConfigChange; }
-int getRebuildDBRequest() { return rebuild_request; }
-int ClearSingleRefresh() { return rebuild_request = 0; }
-
-int forceSingleRefresh() {
-    rebuild_request = 1;
-    return 0;
 }

@@ -1,10 +1,9 @@
-// The loop of a management agent that runs no commands: it keeps the core's records up to date and raises
-// alarms.
 #include "hbacli/events.h"
 
 #include <utility>
 
 #include "base/guard.h"
+#include "cli/events.h"
 #include "core/model/changes.h"
 #include "core/model/database.h"
 #include "core/model/discovery.h"
@@ -16,7 +15,11 @@
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/terminal.h"
 #include "hbacli/host.h"
+
+// The loop of a management agent that runs no commands: it keeps the core's records up to date and raises
+// alarms.
 
 namespace {
 
@@ -90,4 +93,35 @@ int CorePollingLoop() {
         VTCXLogMessage(kDebug, "CorePollingLoop() ending...");
         return 0;
     });
+}
+
+// The loop of the interactive mode.
+
+int CreateGetAenThread() {
+    at_work([] {
+        const int saved = get_terminfo();
+        VTCXLogMessage(kDebug, "CreateGetAenThread: get_terminfo() returns %d", saved);
+        if (saved != 0) VTCXLogMessage(kWarning, "CreateGetAenThread: Unable to get terminal attribute!");
+        start_event_thread("CreateGetAenThread: ");
+        return 0;
+    });
+    std::unique_lock lock(g_mainWaitConditionMutex);
+    g_mainWaitCondition.wait(lock, [] { return !OSSContinueCorePollingLoop(); });
+    lock.unlock();
+    return at_work([] {
+        if (restore_terminfo() != 0) {
+            VTCXLogMessage(kWarning, "CreateGetAenThread: Unable to restore terminal attribute!");
+            set_tty_lines();
+        }
+        VTCXLogMessage(kDebug, "CreateGetAenThread: exit");
+        return 0;
+    });
+}
+
+int GetConfigChangeStatus() { return g_localConfigChange; }
+int getRebuildDBRequest() { return rebuild_request; }
+int ClearSingleRefresh() { return rebuild_request = 0; }
+int forceSingleRefresh() {
+    rebuild_request = 1;
+    return 0;
 }

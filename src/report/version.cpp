@@ -14,14 +14,14 @@
 #include "core/runtime/log.h"
 #include "core/runtime/paths.h"
 #include "core/runtime/prompt.h"
-#include "hbacli/commands.h"
 #include "report/report.h"
 #include "report/xml.h"
+
+const char kBuildDate[] = __DATE__ " " __TIME__;
 
 namespace {
 
 constexpr char kBuildType[] = "Release";
-constexpr char kBuildDate[] = __DATE__ " " __TIME__;
 
 struct ExitCode {
     int code;
@@ -109,11 +109,4 @@ int DisplayAppExitCodes() {
         shown++;
     }
     return 0;
-}
-
-int GetAppVersion(char* buffer, unsigned length) {
-    if (buffer)
-        std::snprintf(buffer, length, "%d.%d.%d.%d %s", AppVersion.major, AppVersion.minor, AppVersion.sub,
-                      AppVersion.build, kBuildDate);
-    return AppVersion.number();
 }

@@ -3,6 +3,7 @@
 #include <string>
 
 std::string version_text();  // "v2.0.0 Build 1 ", the blank included
+extern const char kBuildDate[];
 
 void DisplayVersion();        // the banner
 void XML_EmitAppBuildInfo();  // the same as an element

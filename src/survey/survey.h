@@ -13,6 +13,11 @@ inline int DisplayAllInformationByDevWWPN(const base::Wwn& name) { return displa
 void AllInfoForThisOneDevice(SDMDevice& port);
 void XML_EmitAllInfoForThisOneDevice(SDMDevice& port);
 
+// A bridge engine's report, which only host programs ask for; the second is an element for a document of
+// theirs.
+void AllInfoForThisFCoEDevice(SDMDevice& engine);
+void XML_EmitAllInfoForThisFCoEDevice(SDMDevice& engine);
+
 // Whether its driver has bindings, selective LUNs and settings to show.
 bool has_persistent_settings(const SDMDevice& port);
 

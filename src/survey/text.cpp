@@ -5,7 +5,6 @@
 #include "cna/summary.h"
 #include "core/board/board.h"
 #include "core/model/ports.h"
-#include "core/runtime/at_work.h"
 #include "fc/engine/firmware.h"
 #include "fc/engine/logs.h"
 #include "fc/engine/parameters.h"
@@ -19,7 +18,6 @@
 #include "fc/persist/features/driver.h"
 #include "fc/persist/luns/display.h"
 #include "fc/persist/save.h"
-#include "hbacli/survey.h"
 #include "port/info/general_info.h"
 #include "port/info/port_text.h"
 #include "port/targets/lookup.h"
@@ -116,19 +114,14 @@ void AllInfoForThisOneDevice(SDMDevice& port) {
     }
 }
 
-int AllInfoForThisFCoEDevice(SDMDevice* port) {
-    return at_work([=]() -> int {
-        SDMDevice* const engine = find_engine(port);
-        if (!engine) return report_no_such_port();
-        const Timed timed;
-        section("\nFCoE General Information\n");
-        DisplayVestraGeneralInfo(*engine);
-        section("\nFCoE Parameters Settings\n");
-        for (const int number : {0, 1}) DisplayVestraParameters(*engine, number);
-        section("\nFCoE Network Interface Stats\n");
-        for (const int number : {0, 1}) GetVestraStatisticsNSL(*engine, number);
-        section("\nFCoE Log\n");
-        for (const int log : kReportedLogs) DisplayVestraLogDataPerLogID(*engine, log);
-        return kSuccess;
-    });
+void AllInfoForThisFCoEDevice(SDMDevice& engine) {
+    const Timed timed;
+    section("\nFCoE General Information\n");
+    DisplayVestraGeneralInfo(engine);
+    section("\nFCoE Parameters Settings\n");
+    for (const int number : {0, 1}) DisplayVestraParameters(engine, number);
+    section("\nFCoE Network Interface Stats\n");
+    for (const int number : {0, 1}) GetVestraStatisticsNSL(engine, number);
+    section("\nFCoE Log\n");
+    for (const int log : kReportedLogs) DisplayVestraLogDataPerLogID(engine, log);
 }

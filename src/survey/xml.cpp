@@ -6,7 +6,6 @@
 #include "core/board/board.h"
 #include "core/model/adapters.h"
 #include "core/model/ports.h"
-#include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "fc/engine/firmware.h"
 #include "fc/engine/logs.h"
@@ -20,7 +19,6 @@
 #include "fc/persist/boot/display.h"
 #include "fc/persist/features/driver.h"
 #include "fc/persist/luns/display.h"
-#include "hbacli/survey.h"
 #include "port/info/general_info.h"
 #include "port/nvram/boot_settings.h"
 #include "port/targets/target_section.h"
@@ -118,21 +116,16 @@ void XML_EmitAllInfoForThisOneDevice(SDMDevice& port) {
     if (!second && isFCoECNA(port)) print_converged_section(port);
 }
 
-int XML_EmitAllInfoForThisFCoEDevice(SDMDevice* port) {
-    return at_work([=]() -> int {
-        SDMDevice* const engine = find_engine(port);
-        if (!engine) return report_no_adapters();
-        const XmlOutput output;
-        command.bXmlOutPut2 = true;  // it has no other form
-        const XmlFragment fragment;
-        const XmlPort element(engine, XmlPort::kBlock);
-        {
-            const XmlElement general("FCoE_General_Information");
-            XML_EmitVestraGenInfo(*engine);
-        }
-        engine_parameters(*engine);
-        const XmlElement logs("FCoE_Logs");
-        for (const int log : kReportedLogs) DisplayVestraLogDataPerLogID(*engine, log, false);
-        return kSuccess;
-    });
+void XML_EmitAllInfoForThisFCoEDevice(SDMDevice& engine) {
+    const XmlOutput output;
+    command.bXmlOutPut2 = true;  // it has no other form
+    const XmlFragment fragment;
+    const XmlPort element(&engine, XmlPort::kBlock);
+    {
+        const XmlElement general("FCoE_General_Information");
+        XML_EmitVestraGenInfo(engine);
+    }
+    engine_parameters(engine);
+    const XmlElement logs("FCoE_Logs");
+    for (const int log : kReportedLogs) DisplayVestraLogDataPerLogID(engine, log, false);
 }

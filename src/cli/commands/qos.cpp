@@ -1,4 +1,5 @@
-// -qos: quality of service of virtual ports and virtual fabrics.
+#include "cli/commands/qos.h"
+
 #include <charconv>
 #include <cmath>
 #include <utility>
@@ -6,12 +7,9 @@
 #include "base/text.h"
 #include "cli/arguments.h"
 #include "cli/commands.h"
-#include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
-#include "core/runtime/per_command.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
-#include "fc/fabric/qos/commands.h"
 #include "fc/fabric/virtual/fabrics.h"
 #include "fc/fabric/virtual/names.h"
 
@@ -111,6 +109,8 @@ Parsed parse_virtual_port_groups() {
     return choose({.port = [=](SDMDevice& port) { return UpdateVirtualPorts(port, requests); }});
 }
 
+}  // namespace
+
 Refusal read_fabric_group(const std::string& vf, const std::string& number, const std::string& pri,
                           const std::string& level, std::vector<FabricPriority>& requests) {
     if (number.empty() || level.empty()) return refuse(kInputMissing, "Invalid/unsupported value!");
@@ -124,6 +124,8 @@ Refusal read_fabric_group(const std::string& vf, const std::string& number, cons
     requests.push_back({*fabric, static_cast<int>(*priority)});
     return {};
 }
+
+namespace {
 
 Parsed parse_fabric_groups() {
     if (word_count() % 4 != 2) return refuse_missing_input();
@@ -202,40 +204,3 @@ constexpr Command kCommands[] = {
 }  // namespace
 
 const Subject kQosCommands = {kCommands};
-
-// ---- For host programs, which collect requests before they have them carried out ----
-
-namespace {
-PerCommand<std::vector<UservPortQoSParameters>> g_ParsingvPortList;
-PerCommand<std::vector<FabricPriority>> g_ParsingVSANList;
-}  // namespace
-
-int BuildUservPortQoSParameters(const UservPortQoSParameters* request) {
-    return at_work([&] {
-        if (!request) return kInputMissing;
-        g_ParsingvPortList->push_back(*request);
-        return kSuccess;
-    });
-}
-
-int UpdateVirtualPorts(SDMDevice* port) {
-    return at_work([&] {
-        return port ? UpdateVirtualPorts(*port, std::exchange(*g_ParsingvPortList, {}))
-                    : report_no_such_port();
-    });
-}
-
-int ParseVSANQoSParameters(const char* vf, const char* number, const char* pri, const char* priority) {
-    return at_work([&]() -> int {
-        if (!vf || !number || !pri || !priority) return kInputMissing;
-        const Refusal bad = read_fabric_group(vf, number, pri, priority, *g_ParsingVSANList);
-        return bad ? bad->status : kSuccess;
-    });
-}
-
-int UpdateVirtualFabrics(SDMDevice* port) {
-    return at_work([&] {
-        return port ? UpdateVirtualFabrics(*port, std::exchange(*g_ParsingVSANList, {}))
-                    : report_no_such_port();
-    });
-}

@@ -11,12 +11,9 @@
 
 #include "base/text.h"
 #include "core/driver/failover.h"
-#include "core/driver/features.h"
-#include "core/driver/guard.h"
 
 namespace {
 
-constexpr u32 kGetBalance = 0xC07479D3, kSetBalance = 0xC07479D4;
 constexpr std::size_t kKeys = 256;
 
 struct Item {
@@ -70,25 +67,6 @@ bool set_type(std::vector<Item>& items, const base::Wwn& node, u32 type) {
     return true;
 }
 
-u32 exchange_live(u32 handle, u32 code, FOTGTLBDATALIST& list) {
-    int instance = 0;
-    if (check_handle(handle, &instance) != 0 || instance < 0 || instance >= std::ssize(api_priv_data))
-        return SDM_NOT_FOUND;
-    list.Reserved0 = api_priv_data[instance].DriverInstance;
-    const base::MutableBytes bytes = {reinterpret_cast<u8*>(&list), sizeof list};
-    return code == kGetBalance ? CvFailOverDeviceIoControl(handle, code, 0, {}, bytes)
-                               : CvFailOverDeviceIoControl(handle, code, 0, bytes, {});
-}
-
-u32 cvfoapi_get_set_lbtype(u32 handle, int instance, const char* verb,
-                           const std::function<u32(const std::string& driver)>& work) {
-    const auto driver = driver_of(handle);
-    if (!driver) return SDM_NOT_FOUND;
-    if (cvapi_hba_support_new_cfg_store(handle, instance)) return work(*driver);
-    std::printf("%s LB not supported\n", verb);
-    return SDM_NOT_SUPPORTED;
-}
-
 }  // namespace
 
 u32 cvfoapi_get_lbtype(const BalanceItems& texts, FOTGTLBDATALIST& list) {
@@ -117,28 +95,4 @@ u32 cvfoapi_set_lbtype(BalanceItems& texts, const FOTGTLBDATALIST& list) {
     texts.clear();
     std::ranges::transform(items, std::back_inserter(texts), text_of);
     return SDM_OK;
-}
-
-u32 ISDFoGetLBPolicy(u32 handle, int instance, FOTGTLBDATALIST* list, int persistent) {
-    if (!list) return SDM_INVALID_PARAMETER;
-    return driver_call([&] {
-        if (!persistent) return exchange_live(handle, kGetBalance, *list);
-        return cvfoapi_get_set_lbtype(handle, instance, "Get", [&](const std::string& driver) {
-            BalanceItems items;
-            const u32 status = cvfoapi_get_all_lbtype(driver, items);
-            return status == SDM_OK ? cvfoapi_get_lbtype(items, *list) : status;
-        });
-    });
-}
-
-u32 ISDFoSetLBPolicy(u32 handle, int instance, const FOTGTLBDATALIST* list, int persistent) {
-    if (!list) return SDM_INVALID_PARAMETER;
-    return driver_call([&] {
-        FOTGTLBDATALIST copy = *list;
-        if (!persistent) return exchange_live(handle, kSetBalance, copy);
-        return cvfoapi_get_set_lbtype(handle, instance, "Set", [&](const std::string& driver) {
-            return cvfoapi_set_all_lbtype(
-                driver, [&](BalanceItems& items) { return cvfoapi_set_lbtype(items, copy); });
-        });
-    });
 }

@@ -19,10 +19,7 @@ enum Code : u32 {
     kGetParams = 0xC07479C8,
     kSetParams,
     kGetPaths,
-    kSetCurrentPath,
-    kGetStatistics,
-    kResetStatistics,
-    kGetLunData,
+    kGetLunData = 0xC07479CE,
     kSetLunData,
     kGetTargetData,
     kSetTargetData,
@@ -40,12 +37,6 @@ ApiInstance* instance_at(int instance) {
                                                                                   : nullptr;
 }
 
-// The library counts anew when a virtual port is gone; an open handle stays with its port.
-int number_now(u32 handle, int instance) {
-    int now = 0;
-    return cvapi_get_api_inst_by_handle(handle, &now) == 0 ? now : instance;
-}
-
 // How the driver lays its tables out.
 struct Sizes {
     std::size_t path_indexes, luns, target_bits;
@@ -61,27 +52,6 @@ u32 status_of(u32 driver_status, u32 detail) {
     constexpr u32 kSeeDetail = 15;
     if (driver_status == kSeeDetail) return detail;
     return driver_status < std::size(kStatus) ? kStatus[driver_status] : SDM_OK;
-}
-
-// A request begins with the adapter's host number; what names a device has its address behind it.
-std::vector<u8> request_for(int instance, std::size_t size) {
-    std::vector<u8> request(size);
-    if (const ApiInstance* adapter = instance_at(instance))
-        request[0] = static_cast<u8>(adapter->DriverInstance);
-    return request;
-}
-
-void store_address(std::vector<u8>& request, const DESTINATIONADDRESS& address) {
-    const struct {
-        u16 type, driver_type;
-        std::size_t length;
-    } types[] = {{1, 1, 8}, {2, 2, 8}, {3, 3, 3}, {4, 5, 4}};
-    for (const auto& row : types) {
-        if (row.type != address.AddressType) continue;
-        base::store_bytes(request, 2, base::Bytes(address.AddressUsing.NodeWWN).first(row.length));
-        base::store_le16(request, 10, row.driver_type);
-        base::store_le16(request, 12, address.LunNumber);
-    }
 }
 
 bool reads_new_store(int instance) {
@@ -121,6 +91,31 @@ u32 store_tables(u32 handle, int instance, const FOHBADATA* adapter, const FOLUN
 }
 
 }  // namespace
+
+int number_now(u32 handle, int instance) {
+    int now = 0;
+    return cvapi_get_api_inst_by_handle(handle, &now) == 0 ? now : instance;
+}
+
+std::vector<u8> request_for(int instance, std::size_t size) {
+    std::vector<u8> request(size);
+    if (const ApiInstance* adapter = instance_at(instance))
+        request[0] = static_cast<u8>(adapter->DriverInstance);
+    return request;
+}
+
+void store_address(std::vector<u8>& request, const DESTINATIONADDRESS& address) {
+    const struct {
+        u16 type, driver_type;
+        std::size_t length;
+    } types[] = {{1, 1, 8}, {2, 2, 8}, {3, 3, 3}, {4, 5, 4}};
+    for (const auto& row : types) {
+        if (row.type != address.AddressType) continue;
+        base::store_bytes(request, 2, base::Bytes(address.AddressUsing.NodeWWN).first(row.length));
+        base::store_le16(request, 10, row.driver_type);
+        base::store_le16(request, 12, address.LunNumber);
+    }
+}
 
 FOHBADATA failover_key(const SDMDevice& port) {
     FOHBADATA key{};
@@ -199,32 +194,6 @@ u32 ISDFoGetPaths(u32 handle, const FOGETPATHS* device, FOPATHSINFO* paths, int)
         std::copy_n(&reply[kIndexes], indexes, paths->CurrentPathIndex);
         std::memcpy(paths->PathEntry, &reply[kIndexes + indexes], sizeof paths->PathEntry);
         return status;
-    });
-}
-
-u32 ISDFoSetCurrentPath(u32 handle, const FOCURRENTPATH* path, int) {
-    return driver_call([&]() -> u32 {
-        if (!path) return SDM_INVALID_PARAMETER;
-        std::vector<u8> request = request_for(path->HbaInstance, 32);
-        store_address(request, path->HbaAddr);
-        request[18] = path->NewCurrentPathIndex;
-        request[19] = path->FailoverType;
-        return CvFailOverDeviceIoControl(handle, kSetCurrentPath, 0, request, {});
-    });
-}
-
-u32 ISDFoGetStatistics(u32 handle, int instance) {
-    return driver_call([&]() -> u32 {
-        std::array<u8, 4> ignored{};
-        return CvFailOverDeviceIoControl(handle, kGetStatistics, 0,
-                                         request_for(number_now(handle, instance), 32), ignored);
-    });
-}
-
-u32 ISDFoResetStatistics(u32 handle, int instance) {
-    return driver_call([&]() -> u32 {
-        return CvFailOverDeviceIoControl(handle, kResetStatistics, 0,
-                                         request_for(number_now(handle, instance), 32), {});
     });
 }
 
@@ -409,14 +378,4 @@ int cvapi_drvr_support_new_cfg_store(const char* driver, int* found) {
         return newer;
     }
     return 0;
-}
-
-int q_system(const char* command_line) {
-    constexpr int kNotStarted = 127;
-    const int exit_code = base::guarded(kNotStarted, [&] {
-        std::vector<std::string> words = base::split(command_line, ' ');
-        std::erase(words, "");
-        return base::host::run(words).exit_code;
-    });
-    return (exit_code == kNotStarted ? 1 : exit_code) << 8;
 }

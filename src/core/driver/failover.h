@@ -4,6 +4,7 @@
 // Results are status words of the FC library; `instance` is the library's number of the adapter.
 #pragma once
 #include <memory>
+#include <vector>
 
 #include "core/board/device.h"
 #include "core/board/failover_tables.h"
@@ -26,6 +27,12 @@ u32 store_failover_tables(const SDMDevice& port, const FOLUNDATALIST& luns,
 // One request to the failover layer of a port's driver; a failed ioctl gives the system's error number.
 u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes request,
                               base::MutableBytes response);
+
+// A request begins with the adapter's host number; what names a device has its address behind it. The library
+// counts its instances anew when a virtual port is gone; an open handle stays with its port.
+int number_now(u32 handle, int instance);
+std::vector<u8> request_for(int instance, std::size_t size);
+void store_address(std::vector<u8>& request, const DESTINATIONADDRESS& address);
 
 // The driver's live LUN table, read in place: it has a megabyte, and the device model asks for one on every
 // port.

@@ -17,7 +17,6 @@
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "hbacli/numbers.h"
-#include "hbacli/runtime.h"
 
 namespace {
 struct Close {
@@ -116,17 +115,6 @@ void debugPrint(int level, const char* pattern, ...) {
                  base::vformat(pattern, arguments).substr(0, 255).c_str());
     va_end(arguments);
 }
-
-int CV_Unicode_StdPrint(const char* pattern, ...) {
-    va_list arguments;
-    va_start(arguments, pattern);
-    char text[512];
-    std::vsnprintf(text, sizeof text, pattern, arguments);
-    va_end(arguments);
-    std::fputs(text, stdout);
-    return static_cast<int>(std::strlen(text));
-}
-int CV_Unicode_DBGPrint() { return 0; }
 
 std::size_t SetLogFileName(const std::string& name) {
     g_LogFileName = name.substr(0, 255);

@@ -1,14 +1,10 @@
 #include "core/runtime/gates.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 #include "base/file.h"
-#include "base/guard.h"
 #include "base/text.h"
-#include "core/runtime/console.h"
 #include "core/runtime/log.h"
-#include "hbacli/runtime.h"
 
 std::array<CLParserConfig, 60> ParserConfig;
 
@@ -41,18 +37,4 @@ int BuildAndParseMenuConfigFile(const std::string& path) {
     }
     VTCXLogMessage(kDebug, "BuildAndParseMenuConfigFile: return line count=%zu", count);
     return static_cast<int>(count);
-}
-
-int PrintCommandLineOptionStatus(int rows) {
-    return base::guarded(-1, [&] {
-        int row = 1;
-        for (; row < std::min(rows, static_cast<int>(ParserConfig.size())); row++) {
-            const CLParserConfig& gate = ParserConfig[static_cast<std::size_t>(row)];
-            debugPrint(4, "Index: %d", row);
-            debugPrint(4, "Names: %s", gate.CL_Name.c_str());
-            debugPrint(4, "Default Value: %d", 0);  // no file has any
-            debugPrint(4, "User Value: %d", gate.CL_UserValue);
-        }
-        return row;
-    });
 }

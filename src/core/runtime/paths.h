@@ -2,6 +2,14 @@
 #pragma once
 #include <string>
 
+// Host programs may also set the names one by one (hbacli/runtime.h).
+struct InstalledFiles {
+    std::string directory, preferences, gates, aliases, global_aliases, exit_codes;
+};
+extern InstalledFiles installed_files;
+std::string default_directory();
+constexpr char kPreferencesFile[] = "dravo_cna_provider.properties";
+
 const std::string& VTCXGetInstallationDir();
 
 // A folder of files that are loaded into adapters. In a directory that was found by chance, anybody may have

@@ -16,7 +16,6 @@
 #include "core/runtime/log.h"
 #include "core/runtime/secrets.h"
 #include "core/runtime/terminal.h"
-#include "hbacli/runtime.h"
 
 namespace {
 constexpr std::size_t kLongestText = 512;
@@ -243,12 +242,6 @@ int DKMO_GetBinaryString(std::string& text, std::size_t size) {
 int DKMO_GetEnterKeystroke() {
     while (read_character().value_or('\n') != '\n') {
     }
-    return 0;
-}
-
-int GetEnterKeystroke() {
-    DKMO_GetEnterKeystroke();
-    discard_typed_keys();
     return 0;
 }
 

@@ -118,18 +118,6 @@ bool input_ended() { return *ended; }
 
 int kb_getc() { return static_cast<unsigned char>(read_character().value_or('\0')); }
 
-int kb_getc_w() {
-    for (;;) {
-        char key;
-        ssize_t size = ::read(STDIN_FILENO, &key, 1);
-        if (size == 1) return static_cast<unsigned char>(key);
-        if (size < 0 || !isatty(STDIN_FILENO)) return 0;
-        base::host::wait(std::chrono::milliseconds(20));
-    }
-}
-
-int OSD_ClearScreen() { return std::fputs("\033[H\033[2J", stdout) < 0 || std::fflush(stdout) != 0; }
-
 SingleKeys::SingleKeys() : active_(get_terminfo() == 0) {
     if (!active_) return;
     termios mode = *save_termattr;

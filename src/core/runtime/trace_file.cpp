@@ -1,16 +1,10 @@
 #include "core/runtime/trace_file.h"
 
-#include <memory>
-
 #include "base/host.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
-#include "hbacli/runtime.h"
 
-namespace {
 std::string g_TraceFileName;
-std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(nullptr, std::fclose);
-}  // namespace
 
 int SetAppTraceFileName() {
     g_TraceFileName.clear();
@@ -23,11 +17,3 @@ int SetAppTraceFileName() {
         (name + base::host::time_text("%m%d%Y%H%M%S.") + extension.value_or("log")).substr(0, 255);
     return 0;
 }
-
-int VTCXInitializeTraceFile(const char* mode) {
-    if (!mode) return 1;
-    stream.reset(std::fopen(g_TraceFileName.c_str(), mode));
-    return stream ? 0 : 1;
-}
-
-void VTCXUnInitializeTraceFile() { stream.reset(); }

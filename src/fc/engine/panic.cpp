@@ -2,13 +2,10 @@
 
 #include "base/host.h"
 #include "base/text.h"
-#include "core/model/ports.h"
-#include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "fc/engine/engine.h"
 #include "fc/engine/logs.h"
-#include "hbacli/survey.h"
 #include "port/engine/access.h"
 #include "port/engine/counters.h"
 #include "report/report.h"
@@ -117,31 +114,23 @@ int PrintPanicLogData(base::Bytes block) {
 
 int GetVestraPanicLog(SDMDevice& port) { return with_panic_log(port, PrintPanicLogData); }
 
-int DisplayVestraPanicLogData(SDMDevice* port) {
-    return at_work([=]() -> int {
-        const SDMDevice* const engine = find_engine(port);
-        if (!engine) return report_no_such_port();
-        return with_panic_log(*engine, [&](base::Bytes block) {
-            XmlDocument document;
-            XmlPort element(engine);
-            return command.xml() ? int{kSuccess} : PrintPanicLogData(block);
-        });
+int DisplayVestraPanicLogData(SDMDevice& engine) {
+    return with_panic_log(engine, [&](base::Bytes block) {
+        XmlDocument document;
+        XmlPort element(&engine);
+        return command.xml() ? int{kSuccess} : PrintPanicLogData(block);
     });
 }
 
-int PrintVestraPanicLogList(SDMDevice* port) {
-    return at_work([=]() -> int {
-        const SDMDevice* const engine = find_engine(port);
-        if (!engine) return report_no_such_port();
-        return with_panic_log(*engine, [&](base::Bytes block) {
-            const VestraPanicLogEntry panic = BuildPanicLogEntryList(block);
-            print_rule();
-            print_model(*engine);
-            print_rule();
-            dkmoPrint(format("HBA Instance                     : %d", engine->DeviceNumber));
-            dkmoPrint(format("Panic Log Type                   : %d", panic.type));
-            dkmoPrint(format("Number of Entries                : %d", panic.entries));
-            return kSuccess;
-        });
+int PrintVestraPanicLogList(SDMDevice& engine) {
+    return with_panic_log(engine, [&](base::Bytes block) {
+        const VestraPanicLogEntry panic = BuildPanicLogEntryList(block);
+        print_rule();
+        print_model(engine);
+        print_rule();
+        dkmoPrint(format("HBA Instance                     : %d", engine.DeviceNumber));
+        dkmoPrint(format("Panic Log Type                   : %d", panic.type));
+        dkmoPrint(format("Number of Entries                : %d", panic.entries));
+        return kSuccess;
     });
 }

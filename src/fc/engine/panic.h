@@ -5,4 +5,8 @@
 
 // The report is text, under -x too, where only the counters take their XML form.
 int GetVestraPanicLog(SDMDevice& port);
-int PrintPanicLogData(base::Bytes block);  // more forms, for host programs: hbacli/survey.h
+int PrintPanicLogData(base::Bytes block);
+
+// For host programs: hbacli/survey.h.
+int DisplayVestraPanicLogData(SDMDevice& engine);
+int PrintVestraPanicLogList(SDMDevice& engine);

@@ -5,14 +5,11 @@
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
 #include "core/model/ports.h"
-#include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
-#include "core/runtime/paths.h"
 #include "flash/update/dispatch.h"
 #include "flash/update/result.h"
-#include "hbacli/flash.h"
 #include "port/nvram/image.h"
 #include "port/nvram/told.h"
 #include "port/regions/request.h"
@@ -130,9 +127,6 @@ int updateFlashWizardAllHBAs(const std::string& control_file, FlashMode mode) {
     return status;
 }
 
-int ZUPupdateFlashWizard(uint16_t disableReset) {
-    return at_work([=] {
-        freeUserOptionROMReq();  // an earlier command's may ask for a reset
-        return update_all(g_FlashVersionCfgFileName, FlashMode::ForceWrite, disableReset != 0, kToLog);
-    });
+int update_all_unattended(const std::string& control_file, bool no_reset) {
+    return update_all(control_file, FlashMode::ForceWrite, no_reset, kToLog);
 }

@@ -4,3 +4,4 @@
 
 int updateFlashWizardSingleHBA(SDMDevice& port, const std::string& control_file, FlashMode mode);
 int updateFlashWizardAllHBAs(const std::string& control_file, FlashMode mode);
+int update_all_unattended(const std::string& control_file, bool no_reset);  // talks to the log

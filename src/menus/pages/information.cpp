@@ -6,7 +6,6 @@
 #include "fc/info/alias.h"
 #include "fc/info/general.h"
 #include "fc/info/vpd.h"
-#include "hbacli/menus.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/prompts.h"
 #include "menus/pages/pages.h"
@@ -68,10 +67,6 @@ int MENU_HBA_Information(SDMDevice* port) {
     return until_second_level([&] { return MENU_DisplayMenuWithHBA(port, menu); });
 }
 
-int show_vpd(SDMDevice* port) {
-    return port ? shows([=] { GetHBAVPDData(*port); })() : GetAllHBAsVPDData();
-}
-
 }  // namespace
 
 int HBA_GEN_INFO_MENU_Display() {
@@ -79,9 +74,3 @@ int HBA_GEN_INFO_MENU_Display() {
 }
 
 }  // namespace menus
-
-int HBA_VPD_MENU_Display() {
-    using namespace menus;
-    return exported_page(
-        [] { return for_each_picked([] { return MENU_Display_Select_HBA_Or_ALL("VPD Menu"); }, show_vpd); });
-}

@@ -18,4 +18,6 @@ int SELECTIVE_LUNS_MENU_Display();
 int HBA_BOOT_DEVICE_MENU_Display();
 int FEATURE_MENU_Display();
 
+int targets_without_luns_menu();  // an older page, for host programs
+
 }  // namespace menus

@@ -7,7 +7,6 @@
 #include "core/model/version_gates.h"
 #include "fc/info/lun_section.h"
 #include "fc/info/luns.h"
-#include "hbacli/menus.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
@@ -134,11 +133,8 @@ int HBA_LUN_LIST_MENU_Display() {
                            });
 }
 
-}  // namespace menus
-
-int DKMO_DisplayHBATargetInfo(int) {
-    using namespace menus;
-    return exported_page([] {
-        return for_each_picked([] { return MENU_Display_Select_Top_Level_HBA_Or_ALL(kTitle); }, targets_page);
-    });
+int targets_without_luns_menu() {
+    return for_each_picked([] { return MENU_Display_Select_Top_Level_HBA_Or_ALL(kTitle); }, targets_page);
 }
+
+}  // namespace menus

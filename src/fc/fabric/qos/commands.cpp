@@ -15,7 +15,7 @@ int carry_out(const SDMDevice& port, UservPortQoSParameters request) {
     bool neighbours_changed = false;
     if (const int status = ValidateQoSvPortUpdateOptions(port, request, neighbours_changed)) return status;
     const i16 value = request.type == kNotGiven ? kNotGiven : static_cast<i16>(request.value);
-    AdapterEntry& entry = *FindAdapterInAdapterListByWWN(request.WWPN);
+    AdapterEntry& entry = *FindAdapterInAdapterListByWWN(base::Wwn(request.WWPN));
     if (const int status = SetvPortQoS(entry, request.type, request.lock, request.enable, value))
         return status;
     return neighbours_changed ? UpdateQoSForVPortsPerHBA(port, request.type) : kSuccess;

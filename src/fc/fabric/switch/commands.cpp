@@ -1,6 +1,5 @@
 #include "fc/fabric/switch/commands.h"
 
-#include "base/guard.h"
 #include "base/text.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
@@ -49,50 +48,6 @@ std::vector<Line> information(const SwitchAttributeRecord& record, bool as_xml) 
     };
 }
 
-void RetrieveSwitchAttributes(const SwitchLoginInfo& login) {
-    SwitchAttributeRecord r;
-    if (SwitchGetAttributes(login, &r) != kSwitchOk) return;
-    auto number = [](u32 value) { return base::format("%d", value); };
-    const std::pair<const char*, std::string> lines[] = {
-        {"Symbolic Name:", r.symbolic_name},
-        {"Switch Model: ", r.model},
-        {"Switch WWN: ", base::hex_pairs(r.wwn)},
-        {"Serial Number: ", r.serial_number},
-        {"MAC Address: ", r.mac_address},
-        {"Firmware Version: ", r.firmware_version},
-        {"IP Address: ", r.ip_address},
-        {"Network Mask: ", r.network_mask},
-        {"GatewayAddress: ", r.gateway_address},
-        {"Domain ID: ", base::format("0x%X", r.domain_id)},
-        {"Port Count: ", number(r.port_count)},
-        {"Operational State: ", number(r.operational_state)},
-        {"Operational Status: ", number(r.operational_status)},
-        {"FirstPortAddress: ", base::hex_pairs(r.first_port_address)},
-        {"Principal Switch: ", number(r.principal_switch)},
-        {"Firmware Image Code: ", number(r.firmware_image_code)},
-        {"Pending Image Version: ", r.pending_image_version},
-        {"ASIC Count: ", number(r.asic_count)},
-        {"Chassis Count: ", number(r.chassis_count)},
-        {"Blade Count: ", number(r.blade_count)},
-        {"Switch Last Reset: ", number(r.last_reset)},
-        {"Domain ID Locked: ", number(r.domain_id_locked)},
-        {"R_A_TOV: ", number(r.r_a_tov)},
-        {"R_T_TOV: ", number(r.r_t_tov)},
-        {"E_D_TOV: ", number(r.e_d_tov)},
-        {"F_S_TOV: ", number(r.f_s_tov)},
-        {"D_S_TOV: ", number(r.d_s_tov)},
-        {"Pri Priority: ", number(r.principal_priority)},
-        {"Broadcast Support: ", number(r.broadcast_support)},
-        {"ARP_TOV: ", number(r.arp_tov)},
-        {"MFS Hard Enable: ", number(r.mfs_hard_enable)},
-        {"FDMI Enable: ", number(r.fdmi_enable)},
-        {"Network Discovery: ", number(r.network_discovery)},
-        {"Security Mode: ", number(r.security_mode)},
-        {"FCSW2 Compliant: ", number(r.fcsw2_compliant)},
-    };
-    for (const auto& [label, value] : lines) dkmoPrint(label + value);
-}
-
 }  // namespace
 
 SwitchInfoRecord GetSwitchAttributes(const SwitchLoginInfo& login) {
@@ -128,12 +83,6 @@ int XML_DisplaySwitchInformation(const SwitchLoginInfo& login) {
     for (const Line& line : information(*record, true))
         xml_line("<%s>%s</%s>", line.tag, line.value.c_str(), line.tag);
     return kSuccess;
-}
-
-int DisplaySwitchAttributes(const char* address, const char* account, const char* password) {
-    if (address && account && password)
-        base::guarded([&] { RetrieveSwitchAttributes(switch_login(address, account, password)); });
-    return 0;
 }
 
 bool change_switch_address(const base::Wwn& switch_name, const SwitchAddresses& wanted) {

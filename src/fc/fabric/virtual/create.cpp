@@ -15,25 +15,6 @@
 
 namespace {
 
-VirtualCreateResult create_on_adapter(const SDMDevice& port, RemoteHBAVirtualPortInfo& request) {
-    const WritingAdapter writing;
-    const CoreLockGuard lock;
-    VirtualCreateResult result{};
-    result.status = SDCreateVport(port.DeviceHandle, request.WWNN, request.WWPN, request.options, &result.id);
-    if (result.status != SDM_OK) {
-        CoreLogMessage(
-            kDebug,
-            "CreateVirtualPortAdapter: Error creating VPort from physical port instance %d - %s (0x%x - %s)!",
-            port.DeviceNumber, model_text(port).c_str(), result.status, SDGetErrorString(result.status));
-        return result;
-    }
-    const std::optional<VPORT_INFO> found = FindVPortByVPortID(port, result.id);
-    if (!found) return {result.id, 0, 0, kVportNotFound};
-    request.vport_id = result.id;
-    VTCXLogMessage(kDebug, "CreateVirtualPortAdapter: VPort WWPN: %s", base::hex_pairs(request.WWPN).c_str());
-    return {result.id, found->free, found->used, SDM_OK};
-}
-
 AdapterEntry entry_for(const SDMDevice& port, const base::Wwn& name, u32 id) {
     const CHIPPROPERTY& chip = port.DeviceChipProperty;
     AdapterEntry entry;
@@ -77,6 +58,25 @@ void AddNewvPortToAdapterList(const SDMDevice& port, const base::Wwn& name, u32 
 
 }  // namespace
 
+VirtualCreateResult create_on_adapter(const SDMDevice& port, RemoteHBAVirtualPortInfo& request) {
+    const WritingAdapter writing;
+    const CoreLockGuard lock;
+    VirtualCreateResult result{};
+    result.status = SDCreateVport(port.DeviceHandle, request.WWNN, request.WWPN, request.options, &result.id);
+    if (result.status != SDM_OK) {
+        CoreLogMessage(
+            kDebug,
+            "CreateVirtualPortAdapter: Error creating VPort from physical port instance %d - %s (0x%x - %s)!",
+            port.DeviceNumber, model_text(port).c_str(), result.status, SDGetErrorString(result.status));
+        return result;
+    }
+    const std::optional<VPORT_INFO> found = FindVPortByVPortID(port, result.id);
+    if (!found) return {result.id, 0, 0, kVportNotFound};
+    request.vport_id = result.id;
+    VTCXLogMessage(kDebug, "CreateVirtualPortAdapter: VPort WWPN: %s", base::hex_pairs(request.WWPN).c_str());
+    return {result.id, found->free, found->used, SDM_OK};
+}
+
 std::optional<VPORT_INFO> FindVPortByVPortID(const SDMDevice& port, u32 id) {
     for (const VPORT_INFO& found : read_virtual_ports(port)) {
         if (found.id != id) continue;
@@ -103,26 +103,12 @@ int CreateVirtualPortHBA(SDMDevice& port, std::optional<u8> user_byte) {
     const WritingAdapter writing;
     const VirtualCreateResult result = create_on_adapter(port, request);
     // A port that the library made and does not list is taken back; if it stays, it is there.
-    const VirtualPortRequest unlisted = {port.DeviceNumber, 0, result.id};
     const bool exists =
-        result.status == SDM_OK || (result.status == kVportNotFound && DeleteVirtualPort(&unlisted) != 0);
+        result.status == SDM_OK || (result.status == kVportNotFound && !delete_on_adapter(port, result.id));
     if (exists) AddNewvPortToAdapterList(port, name, result.id);
     if (result.status != SDM_OK)
         return report(kVportCreateFailed, base::format("Unable to create vPort %s of HBA instance %u - %s!",
                                                        shown.c_str(), port.DeviceNumber, model.c_str()));
     return report(kSuccess, base::format("New vPort %s of HBA instance %d was created successfully",
                                          shown.c_str(), port.DeviceNumber));
-}
-
-VirtualCreateResult* CreateVirtualPortAdapter(RemoteHBAVirtualPortInfo* request) {
-    static VirtualCreateResult result;
-    result = {};
-    result.status = static_cast<u32>(at_work([&]() -> int {
-        const SDMDevice* port =
-            request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
-        if (!port) return kHbaNotFound;
-        result = create_on_adapter(*port, *request);
-        return static_cast<int>(result.status);
-    }));
-    return &result;
 }

@@ -13,17 +13,6 @@
 
 namespace {
 
-bool delete_on_adapter(const SDMDevice& port, u32 id) {
-    const WritingAdapter writing;
-    const CoreLockGuard lock;
-    VTCXLogMessage(kDebug, "DeleteVirtualPort: HBA instance = %d", port.DeviceNumber);
-    const u32 status = SDDeleteVport(port.DeviceHandle, id);
-    if (status != SDM_OK)
-        VTCXLogMessage(kDebug, "DeleteVirtualPort: Error deleting vPort %d of HBA instance %d (0x%x - %s)",
-                       id, port.DeviceNumber, status, SDGetErrorString(status));
-    return status == SDM_OK;
-}
-
 // The library deletes by id alone, and another port's virtual port may have the same.
 bool is_on_adapter(const SDMDevice& port, const AdapterEntry& entry) {
     const std::optional<VPORT_INFO> found = FindVPortByVPortID(port, entry.vPortId);
@@ -89,6 +78,17 @@ int delete_several(const SDMDevice& port, Which which) {
 
 }  // namespace
 
+bool delete_on_adapter(const SDMDevice& port, u32 id) {
+    const WritingAdapter writing;
+    const CoreLockGuard lock;
+    VTCXLogMessage(kDebug, "DeleteVirtualPort: HBA instance = %d", port.DeviceNumber);
+    const u32 status = SDDeleteVport(port.DeviceHandle, id);
+    if (status != SDM_OK)
+        VTCXLogMessage(kDebug, "DeleteVirtualPort: Error deleting vPort %d of HBA instance %d (0x%x - %s)",
+                       id, port.DeviceNumber, status, SDGetErrorString(status));
+    return status == SDM_OK;
+}
+
 int DeleteVirtualPortHBA(SDMDevice& port, const std::optional<base::Wwn>& name) {
     if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
     return name ? delete_named(port, *name) : delete_several(port, Which::kMarked);
@@ -97,12 +97,4 @@ int DeleteVirtualPortHBA(SDMDevice& port, const std::optional<base::Wwn>& name) 
 int CmdLineDeleteVirtualPortHBA(SDMDevice& port, const std::optional<base::Wwn>& name) {
     if (name || !chip_of(port).virtual_ports) return DeleteVirtualPortHBA(port, name);
     return delete_several(port, Which::kAll);
-}
-
-int DeleteVirtualPort(const VirtualPortRequest* request) {
-    return at_work([&] {
-        const SDMDevice* port =
-            request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
-        return port && delete_on_adapter(*port, request->vport_id) ? kSuccess : kVportDeleteFailed;
-    });
 }

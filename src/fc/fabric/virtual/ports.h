@@ -19,5 +19,9 @@ int XML_EmitVirtualPortInfo(const AdapterEntry& entry);  // a document, or a sec
 
 std::optional<VPORT_INFO> FindVPortByVPortID(const SDMDevice& port, u32 id);  // as the library knows it
 
+// On the adapter alone, not in the lists. The first notes the id in the request.
+VirtualCreateResult create_on_adapter(const SDMDevice& port, RemoteHBAVirtualPortInfo& request);
+bool delete_on_adapter(const SDMDevice& port, u32 id);
+
 std::string no_such_virtual_port(const base::Wwn& name, u32 instance);  // the message
 int report_no_virtual_ports(const SDMDevice& port);

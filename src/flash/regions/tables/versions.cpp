@@ -1,11 +1,9 @@
 #include "flash/regions/tables/versions.h"
 
 #include "base/text.h"
-#include "core/runtime/at_work.h"
 #include "core/runtime/console.h"
 #include "core/runtime/per_command.h"
 #include "flash/regions/tables/builders.h"
-#include "hbacli/regions.h"
 #include "port/regions/load.h"
 
 namespace {
@@ -39,17 +37,6 @@ void print_version(const char* heading, const SDMDevice* port, const std::option
         dkmoPrint("\tCurrent Version: N/A\n");
     else
         dkmoPrint(version ? "\tCurrent Version: v" + *version + "\n" : "N/A\n");
-}
-
-void print_preload(const char* heading, const SDMDevice* port, TableVersion FwPreloadVersionRecord::*side) {
-    const FwPreloadVersionRecord* record = GetFwPreloadVersion();
-    print_version(heading, port, record ? std::optional(version_text(record->*side)) : std::nullopt);
-}
-
-void print_serdes(const char* heading, const SDMDevice* port, TableVersion SerdesVersionRecord::*side) {
-    const SerdesVersionRecord* record = GetSerdesVersion();
-    print_version(heading, port,
-                  record && port ? std::optional(serdes_version_text(*port, record->*side)) : std::nullopt);
 }
 
 }  // namespace
@@ -136,23 +123,22 @@ std::string serdes_version_text(const SDMDevice& port, const TableVersion& versi
                                     : version_text(version);
 }
 
+void print_preload(const char* heading, const SDMDevice* port, TableVersion FwPreloadVersionRecord::*side) {
+    const FwPreloadVersionRecord* record = GetFwPreloadVersion();
+    print_version(heading, port, record ? std::optional(version_text(record->*side)) : std::nullopt);
+}
+
+void print_serdes(const char* heading, const SDMDevice* port, TableVersion SerdesVersionRecord::*side) {
+    const SerdesVersionRecord* record = GetSerdesVersion();
+    print_version(heading, port,
+                  record && port ? std::optional(serdes_version_text(*port, record->*side)) : std::nullopt);
+}
+
 void PrintFwPreloadVersionFromAdapter(const SDMDevice& port) {
     print_preload("\n    Adapter Firmware Preload Table: ", &port, &FwPreloadVersionRecord::adapter);
 }
-void PrintFwPreloadVersionFromFile(const SDMDevice* port) {
-    at_work([port] {
-        print_preload("\n    Firmware Preload Table (File): ", port, &FwPreloadVersionRecord::file);
-        return kSuccess;
-    });
-}
 void PrintSerdesPreloadVersionFromAdapter(const SDMDevice& port) {
     print_serdes("\n    Adapter Firmware Serdes Table: ", &port, &SerdesVersionRecord::adapter);
-}
-void PrintSerdesPreloadVersionFromFile(const SDMDevice* port) {
-    at_work([port] {
-        print_serdes("\n    Firmware Serdes Table (File): ", port, &SerdesVersionRecord::file);
-        return kSuccess;
-    });
 }
 
 int DisplayAdapterFwPreloadTablesVersion(const SDMDevice& port) {

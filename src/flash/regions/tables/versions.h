@@ -48,7 +48,9 @@ int CompareSerdesTableVersion();
 std::string version_text(const TableVersion& version);
 std::string serdes_version_text(const SDMDevice& port, const TableVersion& version);
 
-// A heading and the version that the record holds, for the menus. The file's: hbacli/regions.h.
+// A heading and the version that the record holds; for the menus the adapter's.
+void print_preload(const char* heading, const SDMDevice* port, TableVersion FwPreloadVersionRecord::*side);
+void print_serdes(const char* heading, const SDMDevice* port, TableVersion SerdesVersionRecord::*side);
 void PrintFwPreloadVersionFromAdapter(const SDMDevice& port);
 void PrintSerdesPreloadVersionFromAdapter(const SDMDevice& port);
 

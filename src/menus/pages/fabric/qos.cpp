@@ -1,7 +1,6 @@
 // QoS: a priority or a share of the bandwidth for each virtual port of a port.
 #include "base/cli_status.h"
 #include "fc/fabric/qos/settings.h"
-#include "hbacli/fabric_menus.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
@@ -148,5 +147,3 @@ int HBA_QOS_MENU_Display() {
 }
 
 }  // namespace menus
-
-int HBA_QOS_MENU_Init() { return 0; }

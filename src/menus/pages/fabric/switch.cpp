@@ -5,7 +5,6 @@
 #include "core/runtime/terminal.h"
 #include "fc/fabric/switch/commands.h"
 #include "fc/fabric/topology/lists.h"
-#include "hbacli/fabric_menus.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
 #include "menus/pages/fabric/pages.h"
@@ -148,15 +147,6 @@ int switch_menu(InterConnectElement& element) {
     return as_subpage([&] { return MENU_Display(menu); });
 }
 
-int information_by_address() {
-    std::optional<std::string> address;
-    while (!address || !is_switch_address(*address)) address = ask_text("Switch IP Address: ");
-    const int status =
-        DisplaySwitchInformation(ask_login(*address, "Account Login (admin): ", "Password (********): "));
-    wait_for_enter();
-    return status;
-}
-
 }  // namespace
 
 int SWITCH_MENU_Display() {
@@ -171,7 +161,13 @@ int SWITCH_MENU_Display() {
     });
 }
 
-}  // namespace menus
+int switch_information_by_address() {
+    std::optional<std::string> address;
+    while (!address || !is_switch_address(*address)) address = ask_text("Switch IP Address: ");
+    const int status =
+        DisplaySwitchInformation(ask_login(*address, "Account Login (admin): ", "Password (********): "));
+    wait_for_enter();
+    return status;
+}
 
-int MenuDisplaySwitchInformation() { return menus::exported_page(menus::information_by_address); }
-int MenuSetSwitchSettings() { return 0; }
+}  // namespace menus

@@ -7,14 +7,12 @@
 #include "core/model/version_gates.h"
 #include "core/runtime/prefs.h"
 #include "fc/fabric/virtual/ports.h"
-#include "hbacli/fabric_menus.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
 #include "menus/pages/fabric/pages.h"
 #include "menus/pickers/ports.h"
 #include "menus/pickers/virtual_ports.h"
-#include "port/info/general_info.h"
 
 namespace menus {
 
@@ -22,8 +20,7 @@ bool g_bVirtualPortConfigChanged = false;
 
 namespace {
 
-constexpr char kTitle[] = "vPorts Menu", kTitleOfOne[] = "vPort Menu";
-constexpr char kBindRow[] = "Bind vPorts to VF", kUnbindRow[] = "Unbind vPorts from VF";
+constexpr char kTitle[] = "vPorts Menu";
 
 // kProceed with some marked, or the way back.
 int mark_virtual_ports(SDMDevice& port, const char* title) {
@@ -92,41 +89,6 @@ int BuildVirtualFabricMenu(SDMDevice& port) {
     return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
 }
 
-// The number of the row; kStay for the last one.
-int choose_for_one(SDMDevice* virtual_port) {
-    Menu menu = {kTitleOfOne, {{"View vPorts Info"}}};
-    if (has_virtual_fabrics()) menu.items.insert(menu.items.end(), {{kBindRow}, {kUnbindRow}});
-    menu.items.push_back(return_row(kStay));
-    return MENU_DisplayMenuWithHBA(virtual_port, menu);
-}
-
-int configure_one(SDMDevice& physical) {
-    enum { kView = 1, kBind };
-    const auto [code, port] = MENU_Display_Select_Virtual_HBA(physical, kTitleOfOne);
-    if (!port) return code;
-    for (;;) {
-        const int row = choose_for_one(port);
-        if (row < 0) return row;
-        if (row == kView)
-            PrintHBAGenInfos(*port);
-        else if (vSANsConfigMenu(physical, row == kBind ? kBindToFabric : kUnbindFromFabric) == kToMainMenu)
-            return kToMainMenu;  // after a refresh, too: both ports are gone then
-    }
-}
-
-// As older pickers answer: the item, and a number that is no code.
-template <typename Item>
-int pick_for_host(SDMDevice* port, Item** item, const char* title,
-                  Picked<Item*> (*pick)(SDMDevice&, const std::string&), int without_port, int beyond_count) {
-    return exported_page([&] {
-        if (!port || !item) return without_port;
-        const Picked<Item*> picked = pick(*port, title ? title : "");
-        if (!picked.item) return picked.code;
-        *item = picked.item;
-        return static_cast<int>(virtual_ports_of(*port).size()) + beyond_count;
-    });
-}
-
 }  // namespace
 
 std::optional<int> offer_refresh_after_change() {
@@ -156,22 +118,3 @@ int Virtual_Menu_Display() {
 }
 
 }  // namespace menus
-
-int ConfigureVirtualPortsMenu(SDMDevice* port) {
-    return menus::exported_page([=] { return port ? menus::configure_one(*port) : menus::kToPreviousMenu; });
-}
-
-int BuildVPortConfigMenu(SDMDevice* virtual_port) {
-    return menus::exported_page([=] { return menus::choose_for_one(virtual_port); });
-}
-
-int MENU_Display_VPorts_Selection_Old(SDMDevice* port, AdapterEntry** entry, const char* title) {
-    return menus::pick_for_host(port, entry, title, menus::MENU_Display_VPorts_Selection_Old,
-                                menus::kToPreviousMenu, 1);
-}
-
-int MENU_Display_Select_Phys_Virtual_HBA(SDMDevice* port, SDMDevice** virtual_port, const char* title) {
-    return menus::pick_for_host(port, virtual_port, title, menus::MENU_Display_Select_Virtual_HBA, -1, 0);
-}
-
-int HBA_NPIV_MENU_Init() { return 0; }

@@ -16,7 +16,10 @@ std::optional<int> offer_refresh_after_change();
 
 bool has_virtual_fabrics();  // the installation offers them
 
+constexpr char kBindRow[] = "Bind vPorts to VF", kUnbindRow[] = "Unbind vPorts from VF";
+
 int CreateVirtualPortsSelectionMenu(SDMDevice& port);
+int CreateVirtualPortsMenu(SDMDevice& port);  // the same for host programs, with other ways to the names
 int vSANsConfigMenu(SDMDevice& port, FabricCommand request);  // bind or unbind
 int VSAN_MENU_Display(SDMDevice& port);
 

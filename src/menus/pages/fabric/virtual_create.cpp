@@ -1,7 +1,6 @@
 // Create vPorts: how many, under which names.
 #include "base/text.h"
 #include "fc/fabric/virtual/ports.h"
-#include "hbacli/fabric_menus.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
@@ -99,14 +98,8 @@ int create_menu(SDMDevice& port, std::initializer_list<Way> ways) {
 }  // namespace
 
 int CreateVirtualPortsSelectionMenu(SDMDevice& port) { return create_menu(port, {{"Generate", generate}}); }
+int CreateVirtualPortsMenu(SDMDevice& port) {
+    return create_menu(port, {{"Default", create_with_any_names}, {"Custom", create_with_typed_names}});
+}
 
 }  // namespace menus
-
-int CreateVirtualPortsMenu(SDMDevice* port) {
-    using namespace menus;
-    return exported_page([=] {
-        return port ? create_menu(*port,
-                                  {{"Default", create_with_any_names}, {"Custom", create_with_typed_names}})
-                    : kToPreviousMenu;
-    });
-}

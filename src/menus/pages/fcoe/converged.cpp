@@ -5,7 +5,6 @@
 #include "cna/monitor.h"
 #include "cna/tlvs.h"
 #include "core/runtime/command.h"
-#include "hbacli/menus.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/prompts.h"
 #include "menus/pages/fcoe/engine.h"
@@ -53,25 +52,6 @@ int CNA_TLV_MENU_Display(SDMDevice& port) {
     return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
 }
 
-// The page of the utilities in older words.
-int update_mpi_table(const SDMDevice& port) {
-    kMpiTable.show_version(port);
-    if (GetConfirmation(kPreloadTable.warning) != kYes) {
-        say(about(port, "Configuration aborted by user. Changes will not be saved to HBA %u\n"));
-        return kToPreviousMenu;
-    }
-    const auto name = ask_file_name(kLongestFileName);
-    if (!name) return kNotAvailable;
-
-    const DataFile file(*name);
-    constexpr Message kRefusals[] = {kNoMpiFile, kNoMpiVersion, kWrongSignature};
-    TablePages table = kMpiTable;
-    table.refusals = kRefusals;
-    const auto question = checked_file_question(table, port, file);
-    if (question && GetConfirmation(*question) == kYes) waited(table.update(port, file));
-    return 0;
-}
-
 }  // namespace
 
 int BuildFCoEUtilityMenu(SDMDevice& port) {
@@ -86,33 +66,3 @@ int BuildFCoEUtilityMenu(SDMDevice& port) {
 }
 
 }  // namespace menus
-
-using namespace menus;
-
-int FCoEDataCenterBridgingConfigMenu(SDMDevice* port) {
-    return exported_page([&] { return port ? waited(DisplayNicMpiParameters(*port)) : kToSecondLevel; });
-}
-
-int FCoEMpiConfigUpdateMenu(SDMDevice* port) {
-    return exported_page([&] {
-        return port ? update_mpi_table(*port) : update_table(kMpiTable, nullptr).value_or(kToPreviousMenu);
-    });
-}
-
-int FCoEMpiConfigTableSaveMenu(SDMDevice* port) {
-    return exported_page([&]() -> int {
-        if (!port) return kToSecondLevel;
-        return save_table(kMpiTable, *port) ? 0 : kToPreviousMenu;
-    });
-}
-
-int BuildFCoEMainMenu() {
-    return exported_page([] {
-        Menu menu = {kFcoeUtilitiesTitle, {}};
-        if (std::exchange(command.bFoundFcoEDevice, false)) menu.items.push_back({"FCoE", gives(1)});
-        if (std::exchange(command.bHasVestraDevice, false))
-            menu.items.push_back({"FCoE (Jesmont)", gives(2)});
-        menu.items.push_back(return_row(kStay));
-        return MENU_Display(menu);
-    });
-}

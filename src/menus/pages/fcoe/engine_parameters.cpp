@@ -6,7 +6,6 @@
 #include "core/runtime/text.h"
 #include "core/runtime/writing.h"
 #include "fc/engine/parameters.h"
-#include "hbacli/menus.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
@@ -15,7 +14,7 @@
 namespace menus {
 namespace {
 
-constexpr char kTitle[] = "FCoE Parameters Menu", kPortTitle[] = "FCoE Port Selection Menu";
+constexpr char kTitle[] = "FCoE Parameters Menu";
 constexpr u32 kDefaultFcMap = 0x0EFF00;
 
 struct EngineEdits {
@@ -192,7 +191,7 @@ int ConfigVestraParametersMenu(SDMDevice& port, int engine_port, std::span<const
 
 // The page for either port of the engine, until the user has had enough of both.
 int VestraPortSelectionTypeMenu(SDMDevice& port, const std::function<int(int engine_port)>& page) {
-    const Menu menu = {kPortTitle,
+    const Menu menu = {kEnginePortTitle,
                        {{"Port 0", [&] { return page(0); }},
                         {"Port 1", [&] { return page(1); }},
                         return_row(kToSecondLevel)}};
@@ -217,20 +216,8 @@ int MENU_Vestra_Parameters(SDMDevice& port) {
     return until_second_level([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
 }
 
+int VestraParamsActionMenu(SDMDevice& port, int engine_port) {
+    return ConfigVestraParametersMenu(port, engine_port, kActionRows);
+}
+
 }  // namespace menus
-
-using namespace menus;
-
-int VestraParamsActionMenu(SDMDevice* port, int engine_port) {
-    return exported_page(
-        [&] { return port ? ConfigVestraParametersMenu(*port, engine_port, kActionRows) : kToPreviousMenu; });
-}
-
-int VestraPortSelectionMenu(int* engine_port) {
-    return exported_page([&]() -> int {
-        if (!engine_port) return kStay;
-        const Chosen chosen = choose_value(kPortTitle, {{"Port 0", 0}, {"Port 1", 1}}, *engine_port);
-        if (chosen.code == 0) *engine_port = chosen.value;
-        return chosen.code == kToMainMenu ? kToMainMenu : kStay;
-    });
-}

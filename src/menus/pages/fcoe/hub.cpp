@@ -1,7 +1,6 @@
 // FCoE: which port, and then the utilities of a converged adapter or of a bridge engine.
 #include "core/board/board.h"
 #include "core/model/adapters.h"
-#include "hbacli/menus.h"
 #include "menus/engine/notices.h"
 #include "menus/pages/fcoe/converged.h"
 #include "menus/pages/fcoe/engine.h"
@@ -23,10 +22,6 @@ int refuse_other_port() {
     return kToPreviousMenu;
 }
 
-int engine_utilities(SDMDevice& port) {
-    return isFCOeHBA(port) ? stay_with([&] { return BuildVestraUtilityMenu(port); }) : refuse_other_port();
-}
-
 int converged_utilities(SDMDevice& port) {
     if (isAdapterSupported(&port)) return stay_with([&] { return BuildFCoEUtilityMenu(port); });
     say_and_wait(about(port, "Unsupported HBA (Instance %d - %s)!\n"));
@@ -34,6 +29,10 @@ int converged_utilities(SDMDevice& port) {
 }
 
 }  // namespace
+
+int engine_utilities(SDMDevice& port) {
+    return isFCOeHBA(port) ? stay_with([&] { return BuildVestraUtilityMenu(port); }) : refuse_other_port();
+}
 
 int FCoE_UtilityMenu_Display() {
     return as_subpage([] {
@@ -44,12 +43,3 @@ int FCoE_UtilityMenu_Display() {
 }
 
 }  // namespace menus
-
-int Vestra_Utility_Menu_Display() {
-    using namespace menus;
-    return exported_page([]() -> int {
-        const PickedPort picked = MENU_Display_HBA_Optional(kFcoeUtilitiesTitle, kEnginesOnly, false, true);
-        return (picked.item ? engine_utilities(*picked.item) : picked.code) == kToMainMenu ? kToMainMenu
-                                                                                           : kToSecondLevel;
-    });
-}

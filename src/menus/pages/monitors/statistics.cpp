@@ -7,7 +7,6 @@
 #include "core/runtime/prefs.h"
 #include "fc/monitor/link_status.h"
 #include "fc/monitor/temperature.h"
-#include "hbacli/menus.h"
 #include "menus/engine/prompts.h"
 #include "menus/pages/monitors/settings.h"
 #include "menus/pages/pages.h"
@@ -87,33 +86,6 @@ bool driver_has_statistics() {
     return DetectLinuxVmWareDriver() || !DetectLinuxSysFSDriver() || IsLinuxSysfsWithStatsSupportsDriver();
 }
 
-using Reset = int (*)(SDMDevice& port);
-
-int reset_chosen(Reset reset) {
-    const auto [code, ports] = MENU_Display_Select_MULTIPLE_HBAs_By_NUM_WWPN();
-    for (SDMDevice* port : ports) shows([&] { reset(*port); })();
-    return code == kToMainMenu ? kToMainMenu : kStay;
-}
-
-int reset_all(Reset reset) {
-    for (const auto& port : GetMyDeviceList())
-        if (reset(*port))
-            say(base::format("Unable to reset statistics data on HBA %u!\n", port->DeviceNumber));
-    GetMyDeviceList().empty() ? say("No compatible HBA found in current host!\n") : wait_for_enter();
-    return kToPreviousMenu;
-}
-
-int reset_page(const char* title, Reset reset) {
-    return exported_page([&] {
-        const Menu menu = {title,
-                           {{"Select an HBA Port", [=] { return reset_chosen(reset); }},
-                            {"Select All HBA Ports", [=] { return reset_all(reset); }},
-                            return_row()},
-                           Complaint::kWithLineEnd};
-        return until_way_back([&] { return MENU_Display(menu); });
-    });
-}
-
 }  // namespace
 
 int STATISTICS_MENU_Display() {
@@ -127,10 +99,3 @@ int STATISTICS_MENU_Display() {
 }
 
 }  // namespace menus
-
-int HBA_RESET_STATISTICS_MENU_Display() {
-    return menus::reset_page("HBA Reset Statistics Menu", StartResetHBAStatistics);
-}
-int Reset_Link_Status_Menu_Display() {
-    return menus::reset_page("HBA Reset Link Status Menu", StartResetLinkStatus);
-}

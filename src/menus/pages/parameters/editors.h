@@ -22,4 +22,7 @@ std::span<const ParameterEditor> parameter_editors();
 
 int edit_loop_search(ParameterEdits& edits);  // in no chip's menu
 
+int ConfigHBAParameters(SDMDevice& port);  // all that its chip's menu offers
+int commit_and_leave(SDMDevice& port, const UserParameters& pending);
+
 }  // namespace menus

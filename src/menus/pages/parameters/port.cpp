@@ -4,7 +4,6 @@
 #include "core/runtime/writing.h"
 #include "fc/nvram/images/defaults.h"
 #include "fc/nvram/parameters/display.h"
-#include "hbacli/menus.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
@@ -41,12 +40,6 @@ void commit(SDMDevice& port, const UserParameters& pending) {
                "required.\n");
 }
 
-int commit_and_leave(SDMDevice& port, const UserParameters& pending) {
-    commit(port, pending);
-    wait_for_enter();
-    return kToPreviousMenu;
-}
-
 int ConfigParamsMenu(ParameterEdits& edits) {
     Menu menu = {"Configure Parameters Menu", {}};
     for (const ParameterEditor& editor : parameter_editors())
@@ -55,15 +48,6 @@ int ConfigParamsMenu(ParameterEdits& edits) {
     menu.items.push_back({"Commit Changes", [&] { return commit_and_leave(edits.port, edits.pending); }});
     menu.items.push_back({"Abort Changes", gives(kToPreviousMenu)});
     return until_way_back([&] { return MENU_DisplayMenuWithHBA(&edits.port, menu); });
-}
-
-int ConfigHBAParameters(SDMDevice& port) {
-    if (!isAdapterSupported(&port)) {
-        say(kCurrentHbaUnsupported);
-        return kToPreviousMenu;
-    }
-    ParameterEdits edits{port};
-    return GetHBAParamsInfo(port, edits.record) == kSuccess ? ConfigParamsMenu(edits) : kToMainMenu;
 }
 
 int restore_defaults(SDMDevice& port) {
@@ -87,12 +71,22 @@ int Display_NVRAM_Settings_HBA_or_All(SDMDevice* port) {
     return isFCOeHBA(*port) ? MENU_Vestra_Parameters(*port) : MENU_HBA_Parameters(*port);
 }
 
-UserParameters& edits_of_the_host() {
-    static UserParameters pending(hba_parameters());
-    return pending;
+}  // namespace
+
+int commit_and_leave(SDMDevice& port, const UserParameters& pending) {
+    commit(port, pending);
+    wait_for_enter();
+    return kToPreviousMenu;
 }
 
-}  // namespace
+int ConfigHBAParameters(SDMDevice& port) {
+    if (!isAdapterSupported(&port)) {
+        say(kCurrentHbaUnsupported);
+        return kToPreviousMenu;
+    }
+    ParameterEdits edits{port};
+    return GetHBAParamsInfo(port, edits.record) == kSuccess ? ConfigParamsMenu(edits) : kToMainMenu;
+}
 
 int HBA_PARAMS_MENU_Display() {
     return for_each_picked([] { return MENU_Display_Select_PhysicalHBA_Or_ALL(kTitle, true); },
@@ -100,36 +94,3 @@ int HBA_PARAMS_MENU_Display() {
 }
 
 }  // namespace menus
-
-using namespace menus;
-
-int SET_HBA_PARAMS_MENU_Display() {
-    return exported_page([] {
-        return until_way_back([]() -> int {
-            const PickedPort picked = MENU_Display_Select_PhysicalHBA_Or_ALL(kTitle, false);
-            if (!picked.item) return picked.code;
-            const int code = ConfigHBAParameters(*picked.item);
-            return code == kToPreviousMenu && isAdapterSupported(picked.item) ? kStay : code;
-        });
-    });
-}
-
-int HBA_SETTINGS_MENU_Display() { return 0; }
-
-int DescendingLoopIDSearchMenu(SDMDevice* port) {
-    return exported_page([&]() -> int {
-        if (!port) return kToSecondLevel;
-        ParameterEdits edits{*port, {}, edits_of_the_host()};
-        if (GetHBAParamsInfo(*port, edits.record) != kSuccess) return kToMainMenu;
-        const int code = edit_loop_search(edits);
-        edits_of_the_host() = edits.pending;
-        return code;
-    });
-}
-
-int CommitChangesMenu(SDMDevice* port) {
-    return exported_page([&]() -> int {
-        const UserParameters pending = std::exchange(edits_of_the_host(), UserParameters(hba_parameters()));
-        return port ? commit_and_leave(*port, pending) : kToPreviousMenu;
-    });
-}

@@ -1,15 +1,13 @@
-// Target Persistent Bindings: ids for single targets, collected and then saved; or all targets at once.
+#include "menus/pages/persist/bindings.h"
+
 #include "fc/persist/binding/change.h"
 #include "fc/persist/binding/display.h"
-#include "hbacli/persist_menus.h"
 #include "menus/engine/headers.h"
 #include "menus/pages/pages.h"
-#include "menus/pages/persist/common.h"
 
 namespace menus {
 namespace {
 
-constexpr char kTitle[] = "Target Persistent Binding Menu";
 constexpr char kNothingToBind[] = "No devices found. Skipping target persistent binding configuration!\n";
 
 enum DoneRow { kSelectMore = 1, kCommit, kCancel };
@@ -38,7 +36,7 @@ struct Pending {
 };
 
 Picked<SDMTarget*> MENU_Display_Select_Targets_For_PersitentBinding_On_HBA(Pending& pending) {
-    return pick_with_bindings(pending.port, pending.list, kTitle,
+    return pick_with_bindings(pending.port, pending.list, kBindingTitle,
                               {{"All Target(s)", gives(kAllChosen)}, return_row()});
 }
 
@@ -72,8 +70,10 @@ int leave_for_main_menu(Pending& pending) {
     return answer == kYes ? kToPreviousMenu : kToMainMenu;
 }
 
+}  // namespace
+
 // The older page has no use for its row "All Target(s)".
-int SetTargetPersistentBinding(SDMDevice& port, bool binds_all = true) {
+int SetTargetPersistentBinding(SDMDevice& port, bool binds_all) {
     if (port.Targets->empty()) return say_and_wait(kNothingToBind, kToPreviousMenu);
     Pending pending{port, bind_targets};
     if (!pending.begin()) return kToPreviousMenu;
@@ -135,6 +135,8 @@ int bind_everything(SDMDevice* port) {
     return kStay;
 }
 
+namespace {
+
 // The 0 of a step leads only to the choice of the port.
 std::function<int()> step(std::function<int()> run) {
     return [run = std::move(run)] {
@@ -145,7 +147,7 @@ std::function<int()> step(std::function<int()> run) {
 
 int page_of(SDMDevice* port) {
     const Menu menu = {
-        kTitle,
+        kBindingTitle,
         {{"Display Configuration",
           shows([=] { port ? DisplayTargetPersistBinding(*port) : DisplayAllTargetPersistBindings(); })},
          {"Bind Target(s)",
@@ -156,58 +158,11 @@ int page_of(SDMDevice* port) {
     return until_way_back([&] { return MENU_DisplayMenuWithHBA(port, menu); });
 }
 
-int on_picked_port(const std::function<int(SDMDevice& port)>& run) {
-    const auto [code, port] = MENU_Display_Select_PhysicalHBA_Or_ALL(kTitle, false);
-    return port ? run(*port) : code;
-}
-
-int bind_picked_ports() {
-    return for_each_picked(
-        [] { return MENU_Display_Select_HBA_Or_ALL("Target Persistent Binding Menu (Auto Configure)"); },
-        bind_everything);
-}
-
 }  // namespace
 
 int SET_HBA_TARGET_PERSIST_MENU_Display() {
-    return for_each_picked([] { return MENU_Display_HBA_Optional(kTitle, kNoEngines, true, true); }, page_of);
+    return for_each_picked([] { return MENU_Display_HBA_Optional(kBindingTitle, kNoEngines, true, true); },
+                           page_of);
 }
 
 }  // namespace menus
-
-using namespace menus;
-
-int UnbindTargetPersistBindingMenu() {
-    return exported_page([] {
-        const Menu menu = {
-            kTitle,
-            {{"Unbind a Specific Target", [] { return on_picked_port(UnbindSingleTargetMenu); }},
-             {"Unbind All Targets", [] { return UnbindAllTargets(nullptr); }},
-             return_row()},
-            Complaint::kWithLineEnd};
-        return until_way_back([&] { return MENU_Display(menu); });
-    });
-}
-
-int SetTargetPersistBindMenu() {
-    return exported_page([] {
-        auto bind_one = [] {
-            return on_picked_port([](SDMDevice& port) { return SetTargetPersistentBinding(port); });
-        };
-        const Menu menu = {kTitle,
-                           {{"Bind Individual Target", bind_one},
-                            {"Bind All Target(s)", bind_picked_ports},
-                            {"Return to Target Persistent Binding Menu", gives(kToSecondLevel)}},
-                           Complaint::kWithLineEnd};
-        for (;;)
-            if (const int code = MENU_Display(menu); code != kToPreviousMenu) return code;
-    });
-}
-
-int AutoConfigureTargetPersistBindingPerHBA(SDMDevice*) { return exported_page(bind_picked_ports); }
-
-int SetTargetPersistentBindingOld() {
-    return exported_page([] {
-        return on_picked_port([](SDMDevice& port) { return SetTargetPersistentBinding(port, false); });
-    });
-}

@@ -43,4 +43,8 @@ Picked<SDMTarget*> pick_with_bindings(SDMDevice& port, const BindingList& list, 
     return pick_target(port, title, label, last_rows);
 }
 
+std::string lun_label(const SDMTarget& target, const SDMLun& lun) {
+    return base::format("LUN %3d", lun.LunID) + identity_lines(target);
+}
+
 }  // namespace menus

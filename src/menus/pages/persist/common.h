@@ -18,4 +18,8 @@ bool driver_refuses_changes();
 Picked<SDMTarget*> pick_with_bindings(SDMDevice& port, const BindingList& list, const std::string& title,
                                       const std::vector<MenuItem>& last_rows);
 
+constexpr char kBindsByPortId[] =
+    "Configuration not permitted. Current binding option\ndoes not support Selective LUN operation!\n";
+std::string lun_label(const SDMTarget& target, const SDMLun& lun);
+
 }  // namespace menus

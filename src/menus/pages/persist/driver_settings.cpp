@@ -1,8 +1,6 @@
-// Driver Settings: which targets the driver presents and how it binds them. Behind it the older pages, with
-// one for each feature, which only host programs open.
-#include "core/runtime/per_command.h"
+#include "menus/pages/persist/driver_settings.h"
+
 #include "fc/persist/features/driver.h"
-#include "hbacli/persist_menus.h"
 #include "menus/pages/pages.h"
 #include "menus/pages/persist/common.h"
 
@@ -11,10 +9,6 @@ namespace {
 
 constexpr char kTitle[] = "Driver Settings Menu";
 
-constexpr char kCommitWarning[] =
-    "Warning:\n\n\tYou have requested to commit driver setting changes\n\tof the adapter. All adapters "
-    "dependant on "
-    "the same\n\tdriver will be affected by the change.\n\n\tDo you want to proceed with the operation? ";
 constexpr char kPortIdWarning[] =
     "Warning:\n\n\tYou have requested to change from bind by world wide port name\n\tto bind by port id. All "
     "existing "
@@ -24,29 +18,6 @@ constexpr char kPortIdWarning[] =
     "target(s) found' "
     "settings will be enabled.\n\tAlso after this option is set, Selective LUN will be disabled.\n\n"
     "\tDo you want to proceed with the operation?\n";
-
-constexpr struct Row {
-    DriverFeature feature;
-    const char* group;  // that begins with it
-    const char* label;
-    // Of the older pages.
-    const char *title, *name;
-    DriverFeature instead;  // is turned on when it is disabled
-} kRows[] = {
-    {kFeaturePersistentPlusNew, "Display",
-     "Present persistently bound target(s) plus\n       any new target(s) with driver default",
-     "Set Features: Enable/Disable Persistently Bind Plus Any New Target", "Persistent Plus New",
-     kFeaturePersistentOnly},
-    {kFeaturePersistentOnly, nullptr, "Present persistently bound target(s) Only",
-     "Set Features: Enable/Disable Persistently Bind Only", "Persistent Only", kFeaturePersistentPlusNew},
-    {kFeatureNewOnly, nullptr, "Present targets with driver default", "Set Features: Enable/Disable New Only",
-     "New Only", kFeaturePersistentPlusNew},
-    {kFeatureBindByPortName, "Binding", "Bind by World Wide Port Name",
-     "Set Features: Enable/Disable Bind by World Wide Port Name", "Bind by World Wide Port Name",
-     kFeatureBindByPortId},
-    {kFeatureBindByPortId, nullptr, "Bind by Port ID",
-     "Set Features Configuration: Enable/Disable Bind by Port ID", "Bind by Port ID", kFeatureBindByPortName},
-};
 
 // Only what was chosen is committed: the rest may have changed since the page found it.
 struct Pending {
@@ -63,7 +34,7 @@ struct Pending {
         return (chosen ? chosen : RetrieveSpecificUserFeatureConfigData(found, feature)) == 1u;
     }
     bool differs() const {
-        return std::ranges::any_of(kRows, [&](const Row& row) {
+        return std::ranges::any_of(kFeatureRows, [&](const FeatureRow& row) {
             return RetrieveSpecificUserFeatureConfigData(wanted, row.feature) == 1u &&
                    GetFeatureConfig(port, row.feature) != 1;
         });
@@ -95,7 +66,7 @@ int MENU_Display_DriverSettings(Pending& pending) {
     auto numbered = [&](const std::string& label) {
         return base::format("    %d: %s\n", picker.next_number(), label.c_str());
     };
-    for (const Row& row : kRows) {
+    for (const FeatureRow& row : kFeatureRows) {
         if (row.feature == kFeatureNewOnly && !has_failover_driver(pending.port)) continue;
         if (row.group) picker.show(kLine + base::format("    Target: %s Options\n", row.group) + kLine);
         picker.offer(row.feature,
@@ -118,76 +89,6 @@ int page_of(SDMDevice* port) {
     return until_way_back([&] { return MENU_Display_DriverSettings(pending); });
 }
 
-// A host program calls the older pages one by one: their choices wait here.
-PerCommand<UserFeatures> chosen;
-
-int enable_or_disable(const Row& row) {
-    const Menu menu = {
-        row.title,
-        {{"Enable"}, {"Disable"}, {"Return to Set Features Configuration Menu", gives(kToPreviousMenu)}}};
-    int answer = 0;
-    while ((answer = MENU_Display(menu)) == kToMainMenu) complain(Complaint::kWithoutLineEnd);
-    if (answer == kToPreviousMenu) return answer;
-    AddUserFeatureConfig(*chosen, answer == 1 ? row.feature : row.instead, 1);
-    say(row.name + std::string(answer == 1 ? " Enabled.\n\n" : " Disabled.\n\n"));
-    return kToPreviousMenu;
-}
-
-int display_chosen(SDMDevice& port) {
-    FeatureRequest request;
-    const int status = UpdateFeatureFromUser(port, *chosen, request);
-    PrintFeatureConfigTable(port, request);
-    return status;
-}
-
-int choose_defaults(SDMDevice& port) {
-    *chosen = {};
-    PopulateUserFeaturesTable(port, FeatureValues::kDefault, *chosen);
-    say("\nRestoring default settings ..., done.\n");
-    return kSuccess;
-}
-
-int choose_features(SDMDevice&) {
-    Menu menu = {"Features Configuration Menu", {}};
-    for (const Row& row : kRows) menu.items.push_back({row.label, [&row] { return enable_or_disable(row); }});
-    menu.items.push_back(return_row(kToMainMenu));
-    for (;;)
-        if (const int code = MENU_Display(menu); code != kToPreviousMenu) return code;
-}
-
-int commit_chosen(SDMDevice& port) {
-    for (;;) {
-        const int answer = MENU_Display({kCommitWarning, {{"Yes"}, {"No"}}, Complaint::kNone});
-        if (answer == kYes) SetHBAFeatureList(port, *chosen);
-        if (answer != kToMainMenu) return answer == kYes ? kToSecondLevel : kToPreviousMenu;
-    }
-}
-
-int configure_features(SDMDevice& port) {
-    auto row = [&](const char* label, int (*page)(SDMDevice&)) -> MenuItem {
-        return {label, [&port, page] {
-                    page(port);
-                    return kStay;
-                }};
-    };
-    const Menu menu = {"Configure Features",
-                       {row("Display Current Configuration", display_chosen),
-                        row("Restore Features to Default", choose_defaults),
-                        row("Configure Features", choose_features),
-                        row("Commit Changes", commit_chosen),
-                        {"Return to Previous Menu", FEATURE_MENU_Display}}};
-    return until_way_back([&] { return MENU_Display(menu); });
-}
-
-int for_host(SDMDevice* port, int (*page)(SDMDevice&)) {
-    return exported_page([=] { return port ? page(*port) : report_no_adapters(); });
-}
-
-int for_host(DriverFeature feature) {
-    return exported_page(
-        [=] { return enable_or_disable(*std::ranges::find(kRows, feature, &Row::feature)); });
-}
-
 }  // namespace
 
 int FEATURE_MENU_Display() {
@@ -196,21 +97,3 @@ int FEATURE_MENU_Display() {
 }
 
 }  // namespace menus
-
-using namespace menus;
-
-int SetHBAFeatureListFromMenu(SDMDevice* port) {
-    return for_host(port, [](SDMDevice& given) { return say_and_wait("", configure_features(given)); });
-}
-int SelectAndSetFeatures(SDMDevice* port) { return for_host(port, configure_features); }
-int DisplayCurrentConfigVariables(SDMDevice* port) { return for_host(port, display_chosen); }
-int RestoreConfigVariablesToDefault(SDMDevice* port) { return for_host(port, choose_defaults); }
-int ConfigureFeatureOptions(SDMDevice* port) { return for_host(port, choose_features); }
-int StartSetFeaturesFromMenu(SDMDevice* port) { return for_host(port, commit_chosen); }
-int ApplyChangesToConfiguration(SDMDevice* port) { return StartSetFeaturesFromMenu(port); }
-
-int EnableDisablePersistentPlusNew() { return for_host(kFeaturePersistentPlusNew); }
-int EnableDisablePersistentOnly() { return for_host(kFeaturePersistentOnly); }
-int EnableDisableNewOnly() { return for_host(kFeatureNewOnly); }
-int EnableDisableBindByWorldWidePortName() { return for_host(kFeatureBindByPortName); }
-int EnableDisableBindByPortID() { return for_host(kFeatureBindByPortId); }

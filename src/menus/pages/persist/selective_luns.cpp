@@ -4,8 +4,6 @@
 #include "fc/persist/features/driver.h"
 #include "fc/persist/luns/change.h"
 #include "fc/persist/luns/display.h"
-#include "hbacli/menus.h"
-#include "hbacli/persist_menus.h"
 #include "menus/engine/headers.h"
 #include "menus/pages/pages.h"
 #include "menus/pages/persist/common.h"
@@ -17,8 +15,6 @@ constexpr char kTitle[] = "Selective LUNs Menu";
 constexpr char kDisplayTitle[] = "Selective LUN Menu (Display)";
 constexpr char kConfigurationTitle[] = "Selective LUN Menu (Configuration)";
 
-constexpr char kBindsByPortId[] =
-    "Configuration not permitted. Current binding option\ndoes not support Selective LUN operation!\n";
 constexpr char kNotPermitted[] =
     "Configuration not permitted.\nDevice(s) either not present or not persistently bound (HBA %u)!\n";
 constexpr char kNotPresent[] =
@@ -34,10 +30,6 @@ BindingList bindings_or(const char* complaint, const SDMDevice& port) {
     load_bindings(port, list);
     if (list.items.empty()) say_and_wait(about(port, complaint), kStay);
     return list;
-}
-
-std::string lun_label(const SDMTarget& target, const SDMLun& lun) {
-    return base::format("LUN %3d", lun.LunID) + identity_lines(target);
 }
 
 // Asks for the target, unless there is one already, and for one of its LUNs or kAllChosen.
@@ -142,24 +134,6 @@ int Selectiveluns_MainMenu(SDMDevice* port) {
     return until_way_back([&] { return MENU_DisplayMenuWithHBA(port, menu); });
 }
 
-Picked<SDMTarget*> pick_for_host(SDMDevice& port, TargetBinding& chosen) {
-    BindingList list;
-    load_bindings(port, list);
-    const auto picked = pick_with_bindings(port, list, "Select a Target:", {return_row()});
-    if (!picked.item) return picked;
-    const TargetItem* binding = SearchTargetInTargetItemList(list, item_of(*picked.item));
-    picked.item->node().store(chosen.NodeName);
-    picked.item->port().store(chosen.PortName);
-    picked.item->port_id().store(chosen.PortId);
-    chosen.TargetId = binding ? binding->id : picked.item->DiscTargetProperty.TargetID;
-    return picked;
-}
-
-std::string state_line(std::optional<bool> selected) {
-    if (selected == false) return detail_line("Curren", "Disabled");  // as it always was
-    return detail_line("Current", selected ? "Enabled" : "Unknown");
-}
-
 }  // namespace
 
 int SELECTIVE_LUNS_MENU_Display() {
@@ -169,43 +143,3 @@ int SELECTIVE_LUNS_MENU_Display() {
 }
 
 }  // namespace menus
-
-using namespace menus;
-
-int MENU_Display_Select_Targets_For_Binding_On_HBA(SDMDevice* port, TargetBinding* target) {
-    return exported_page([=] {
-        if (!port || !target) return -1;
-        const auto picked = pick_for_host(*port, *target);
-        return picked.item ? static_cast<int>(port->Targets->size()) : picked.code;
-    });
-}
-
-int MENU_Display_Select_Luns_For_HBA_Via_Targets(SDMDevice* port, TargetBinding* chosen, uint16_t* lun) {
-    return exported_page([=] {
-        if (!port || !chosen || !lun) return -1;
-        if (GetFeatureConfig(*port, kFeatureBindByPortId) != 0)
-            return say_and_wait(kBindsByPortId, kToPreviousMenu);
-        const auto [code, target] = pick_for_host(*port, *chosen);
-        if (!target) return code;
-        if (target->LunList.empty()) return kNoLuns;
-        LunTable stored;
-        stored.read(*port, kStored);
-        auto label = [&](const SDMLun& one) {
-            return lun_label(*target, one) +
-                   state_line(retrieveLunDataSpecificTargetSpecificLunOnMenu(stored, *target, one.LunID));
-        };
-        const auto picked = pick_lun(*target, "Selective LUN - Select LUN Number", label, {return_row()}, {});
-        if (picked.code != 0) return picked.code;
-        *lun = picked.item->LunID;
-        return static_cast<int>(target->LunList.size());
-    });
-}
-
-int MENU_Display_Select_HBA_For_SelectiveLUN(SDMDevice** port) {
-    if (!port || GetMyDeviceList().size() != 1 || !GetMyDeviceList().front()->HasAnswered)
-        return MENU_Display_Select_HBA_By_NUM_WWPN(port, "Select an HBA port:");
-    *port = GetMyDeviceList().front().get();
-    return 1;
-}
-
-int MENU_HandleBackToPreviousMenuAndSave() { return -14; }

@@ -5,13 +5,10 @@
 #include "core/runtime/command.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
-#include "fc/nvram/phy/firmware.h"
-#include "fc/nvram/phy/hex_file.h"
 #include "flash/update/dispatch.h"
 #include "flash/update/methods.h"
 #include "flash/update/save.h"
 #include "flash/update/versions.h"
-#include "hbacli/menus.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
@@ -43,11 +40,6 @@ constexpr char kOneAdapterWarning[] =
     "\tPlease make sure there is no active I/O before starting the operation.\n"
     "\tAlso after the update operation, the HBA will be reset. This may\n"
     "\tadversely affect your SAN.\n\n"
-    "\tDo you want to proceed with the operation?";
-constexpr char kEdcWarning[] =
-    "Warning:\n\n"
-    "\tPlease update the EDC FW with extreme care.\n"
-    "\tIncorrectly updating the EDC FW may render the HBA inoperable.\n\n"
     "\tDo you want to proceed with the operation?";
 
 // What one update asks of the flash room ends with it. Above all a Yes to the reset of one adapter must not
@@ -171,20 +163,6 @@ int HBA_SAVE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
     return kStay;
 }
 
-int HBAEDCFirmwareUpdateMenu(SDMDevice* port) {
-    const auto file = confirmed(kEdcWarning) ? ask_file_name(kLongestFileName) : std::nullopt;
-    if (!file) return kStay;
-    if (!port)
-        say_and_wait("This feature is currently not available!\n");
-    else if (!readable_file(*file))
-        return kStay;
-    else if (checkVitessEdcHexFile(*file) == kEdcFileUnsupported)
-        say_and_wait("Incorrect file, please use non-BAV edc firmware file!\n");
-    else
-        shows([&] { UpdateAdapterEDCChipset(*port, kFirstPhyAddress, *file); })();
-    return kStay;
-}
-
 }  // namespace
 
 int HBA_UPDATE_BIOS_FCODE_MENU_Display() {
@@ -198,15 +176,3 @@ int HBA_SAVE_BIOS_FCODE_MENU_Display() {
 }
 
 }  // namespace menus
-
-int HBA_UPDATE_EDC_FW_MENU_Display() {
-    using namespace menus;
-    return exported_page([] {
-        return for_each_adapter(
-            "EDC Firmware Update Menu",
-            [](const SDMDevice& port) { return isVitesseEDCUpdateSupported(port) != 0; }, true,
-            HBAEDCFirmwareUpdateMenu);
-    });
-}
-
-int HBA_BIOS_FCODE_UTILITY_MENU_Display() { return 0; }

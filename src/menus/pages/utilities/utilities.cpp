@@ -3,8 +3,6 @@
 
 #include "core/board/board.h"
 #include "core/model/ports.h"
-#include "core/runtime/log.h"
-#include "hbacli/menus.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
 #include "menus/pages/pages.h"
@@ -56,25 +54,3 @@ int HBA_UTILITY_MENU_Display() {
 }
 
 }  // namespace menus
-
-int HBA_UTILITY_UpdateDriver() { return menus::kToSecondLevel; }
-
-int MenuSetSolarisExtendedLogging() {
-    using namespace menus;
-    return exported_page([] {
-        std::optional<std::string> path;
-        while (!path)
-            path = ask_text(
-                "Device path should be of the form: /devices/<pci path info>:devctl\nCVX ioctl path: ",
-                kLongestFileName);
-        auto refusal = [](i64 mode) {
-            return mode == 0 || mode == 1 ? std::nullopt
-                                          : std::optional("Invalid input (" + std::to_string(mode) + ")!");
-        };
-        const i64 mode = ask_number({"Extended Logging Mode [0-1] [1]: ", 1, 2, refusal});
-        VTCXLogMessage(kDebug, "MenuSetSolarisExtendedLogging: path=%s mode=%d", path->c_str(),
-                       static_cast<int>(mode));
-        wait_for_enter();
-        return 0;
-    });
-}

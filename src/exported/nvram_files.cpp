@@ -1,10 +1,11 @@
-// Older ways to NVRAM files that host programs know; no command uses them.
+// Older ways to NVRAM files.
+#include "hbacli/nvram.h"
+
 #include "base/cli_status.h"
 #include "base/file.h"
 #include "base/guard.h"
 #include "base/text.h"
 #include "core/runtime/console.h"
-#include "hbacli/nvram.h"
 
 namespace {
 

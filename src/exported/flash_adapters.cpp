@@ -1,18 +1,22 @@
-// For host programs: single steps on an adapter's flash.
+// Single steps on an adapter's flash.
+#include "hbacli/flash.h"
+
 #include "base/flash_layout.h"
 #include "base/guard.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
+#include "core/runtime/paths.h"
 #include "core/runtime/writing.h"
 #include "flash/lib/rom_chain.h"
 #include "flash/update/methods.h"
 #include "flash/update/option_rom.h"
-#include "hbacli/flash.h"
+#include "flash/update/wizard.h"
 #include "port/nvram/image.h"
 #include "port/nvram/told.h"
 #include "port/regions/access.h"
 #include "port/regions/boot_code.h"
+#include "port/regions/request.h"
 #include "port/walk/told.h"
 #include "report/report.h"
 
@@ -109,6 +113,13 @@ SDMDevice* GetAdapterMgmtPort(SDMDevice* port) {
         if (found == board.end()) return nullptr;
         VTCXLogMessage(kDebug, "GetAdapterMgmtPort: Found management port.");
         return *found;
+    });
+}
+
+int ZUPupdateFlashWizard(uint16_t disableReset) {
+    return at_work([=] {
+        freeUserOptionROMReq();  // an earlier command's may ask for a reset
+        return update_all_unattended(g_FlashVersionCfgFileName, disableReset != 0);
     });
 }
 

@@ -1,4 +1,6 @@
-// For host programs: one type for all virtual ports, and settings made to agree with it.
+// One type for all virtual ports, and settings made to agree with it.
+#include "hbacli/qos.h"
+
 #include <utility>
 
 #include "base/cli_status.h"

@@ -1,4 +1,6 @@
-// Virtual ports for host programs. They say which ones they mean before they list or delete them.
+// Host programs say which ones they mean before they list or delete them.
+#include "hbacli/virtual_ports.h"
+
 #include "base/guard.h"
 #include "base/text.h"
 #include "core/board/board.h"
@@ -47,6 +49,27 @@ int ParseVportParameters(int command_type, const char* text) {
         return command_type == kCreateVport
                    ? parse_user_byte(text, byte)
                    : parse_vport_name(static_cast<VportCommand>(command_type), text, *g_UserVPortOption);
+    });
+}
+
+VirtualCreateResult* CreateVirtualPortAdapter(RemoteHBAVirtualPortInfo* request) {
+    static VirtualCreateResult result;
+    result = {};
+    result.status = static_cast<u32>(at_work([&]() -> int {
+        const SDMDevice* port =
+            request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
+        if (!port) return kHbaNotFound;
+        result = create_on_adapter(*port, *request);
+        return static_cast<int>(result.status);
+    }));
+    return &result;
+}
+
+int DeleteVirtualPort(const VirtualPortRequest* request) {
+    return at_work([&] {
+        const SDMDevice* port =
+            request ? FindDeviceInDeviceListByDeviceNumber(request->device_number) : nullptr;
+        return port && delete_on_adapter(*port, request->vport_id) ? kSuccess : kVportDeleteFailed;
     });
 }
 

@@ -1,4 +1,6 @@
 // The operations of hbacli/bindings.h, over lists that live from one command to the next.
+#include "hbacli/bindings.h"
+
 #include <set>
 
 #include "core/driver/binding.h"
@@ -11,7 +13,6 @@
 #include "fc/persist/binding/change.h"
 #include "fc/persist/binding/display.h"
 #include "fc/persist/tables.h"
-#include "hbacli/bindings.h"
 #include "hbacli/failover.h"
 #include "port/targets/lookup.h"
 #include "report/xml.h"

@@ -1,11 +1,11 @@
-// For host programs: the regions of Tamber's two image sets. The updates have tables of their own, in which
+// The regions of Tamber's two image sets. The updates have tables of their own, in which
 // the trunking firmware has the code that files give it.
-#include "flash/multiboot/status_records.h"
+#include "hbacli/flash.h"
 
 #include "base/guard.h"
 #include "core/board/board.h"
 #include "core/runtime/log.h"
-#include "hbacli/flash.h"
+#include "flash/multiboot/status_records.h"
 #include "port/regions/access.h"
 
 using namespace flash::multiboot;

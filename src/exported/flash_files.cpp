@@ -1,4 +1,6 @@
-// For host programs: image files, looked into and written.
+// Image files, looked into and written.
+#include "hbacli/flash.h"
+
 #include "base/cli_status.h"
 #include "base/file.h"
 #include "base/guard.h"
@@ -9,7 +11,6 @@
 #include "flash/update/image_check.h"
 #include "flash/update/save.h"
 #include "flash/update/versions.h"
-#include "hbacli/flash.h"
 #include "port/regions/access.h"
 
 namespace {

@@ -1,11 +1,11 @@
-// What host programs do with images of vital product data; no command uses it.
+#include "hbacli/vpd.h"
+
 #include "base/cli_status.h"
 #include "base/guard.h"
 #include "base/text.h"
 #include "core/board/vpd.h"
 #include "core/runtime/at_work.h"
 #include "fc/info/vpd.h"
-#include "hbacli/vpd.h"
 
 namespace {
 

@@ -1,4 +1,6 @@
-// The virtual fabrics of the FC library, for host programs. No command uses them.
+// The virtual fabrics of the FC library.
+#include "hbacli/virtual_ports.h"
+
 #include <cstdlib>
 
 #include "core/model/ports.h"

@@ -1,11 +1,11 @@
-// What host programs call and no command does.
+#include "hbacli/nvram.h"
+
 #include "core/board/board.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/console.h"
 #include "fc/nvram/images/defaults.h"
 #include "fc/nvram/phy/hex_file.h"
 #include "fc/nvram/transceiver/display.h"
-#include "hbacli/nvram.h"
 #include "report/report.h"
 
 int LoadNVRAMDefaultToSpecificHBA(SDMDevice* port, char* path, int size) {

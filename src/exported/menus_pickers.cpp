@@ -1,11 +1,12 @@
-// The pickers for host programs that have pages of their own.
+// The pickers.
+#include "hbacli/menus.h"
+
 #include "cna/mpi_table.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
 #include "core/model/ports.h"
 #include "flash/regions/tables/versions.h"
 #include "flash/update/methods.h"
-#include "hbacli/menus.h"
 #include "menus/pickers/adapters.h"
 #include "menus/pickers/chip_sets.h"
 

@@ -1,4 +1,5 @@
-// What host programs call and no command does.
+#include "hbacli/regions.h"
+
 #include "core/runtime/at_work.h"
 #include "core/runtime/console.h"
 #include "core/runtime/writing.h"
@@ -8,7 +9,6 @@
 #include "flash/regions/tables/load.h"
 #include "flash/regions/tables/save.h"
 #include "flash/regions/tables/versions.h"
-#include "hbacli/regions.h"
 #include "report/report.h"
 
 namespace {
@@ -49,6 +49,20 @@ int GetFwPreloadVersionFromFile(SDMDevice* port, const char* file) {
 int GetSerdesVersionFromFile(SDMDevice* port, const char* file) {
     return at_work(
         [&]() -> int { return port ? GetSerdesVersionFromFile(*port, name_of(file)) : kHbaNotFound; });
+}
+
+void PrintFwPreloadVersionFromFile(const SDMDevice* port) {
+    at_work([port] {
+        print_preload("\n    Firmware Preload Table (File): ", port, &FwPreloadVersionRecord::file);
+        return kSuccess;
+    });
+}
+
+void PrintSerdesPreloadVersionFromFile(const SDMDevice* port) {
+    at_work([port] {
+        print_serdes("\n    Firmware Serdes Table (File): ", port, &SerdesVersionRecord::file);
+        return kSuccess;
+    });
 }
 
 int AccessAdapterBBCRSettings(SDMDevice* port, BBCRSettingsRequest* request, u8* image, u32 size) {

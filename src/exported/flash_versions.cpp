@@ -1,12 +1,12 @@
-// For host programs: versions as lines of text.
-#include "flash/update/versions.h"
+// Versions as lines of text.
+#include "hbacli/flash.h"
 
 #include "core/board/board.h"
 #include "core/model/host_info.h"
 #include "core/model/version_gates.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/text.h"
-#include "hbacli/flash.h"
+#include "flash/update/versions.h"
 #include "port/info/port_text.h"
 #include "report/fields.h"
 

@@ -1,4 +1,6 @@
-// For host programs: a dialogue about the share of one virtual port.
+// A dialogue about the share of one virtual port.
+#include "hbacli/qos.h"
+
 #include <cstdio>
 
 #include "base/cli_status.h"
