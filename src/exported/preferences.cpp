@@ -22,13 +22,6 @@ std::optional<std::string> content(std::FILE* file) {
         text.append(buffer, size);
     return std::ferror(file) ? std::nullopt : std::optional(text);
 }
-
-// With or without a value.
-bool has_key(std::string_view text, std::string_view key) {
-    return std::ranges::any_of(base::lines(text), [key](std::string_view line) {
-        return line.substr(0, line.find_first_of("=\n")) == key;
-    });
-}
 }  // namespace
 
 std::FILE* VTCXOpenPreferenceFile(const char* path, int mode) {
@@ -64,9 +57,10 @@ int VTCXPrefGetProperty(std::FILE* file, const char* key, char* out512) {
         }
         std::optional<std::string> text = content(file);
         if (!text) CoreLogMessage(kError, "PrefGetProperty: Failed to read preference file.");
-        auto value = text ? base::find_preference(*text, key) : std::nullopt;
-        if (!value && !(text && has_key(*text, key))) return -1;
-        if (out512 && value) std::strcpy(out512, value->c_str());  // no line has more than 511 characters
+        const base::Preferences preferences(text.value_or(""));
+        if (!preferences.has(key)) return -1;
+        if (const std::string* value = preferences.find(key); out512 && value)
+            std::strcpy(out512, value->c_str());  // no line has more than 511 characters
         return 0;
     });
 }
@@ -85,7 +79,9 @@ int PrefSetProperty(std::FILE* file, const char* key, const char* value) {
                    std::fflush(file) == 0 &&
                    ::ftruncate(fileno(file), static_cast<off_t>(content.size())) == 0;
         };
-        if (write(set_preference(*text, key, value))) return 0;
+        base::Preferences changed(*text);
+        changed.set(key, value);
+        if (write(changed.text())) return 0;
         write(*text);  // a full disk still has its room
         CoreLogMessage(kError, "Failed to write to preference file!");
         return -1;

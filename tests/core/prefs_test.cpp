@@ -55,7 +55,9 @@ TEST_F(Preferences, AreReadAsTheFormatDefinesThem) {
     for (const auto& c : cases) {
         std::string path = write("p", c.text);
         EXPECT_EQ(read_preference(path, c.key), c.value) << c.text;
-        EXPECT_EQ(base::find_preference(c.text, c.key), c.value) << c.text;
+        const base::Preferences preferences(c.text);
+        const std::string* value = preferences.find(c.key);
+        EXPECT_EQ(value ? std::optional(*value) : std::nullopt, c.value) << c.text;
     }
     EXPECT_EQ(read_preference(directory + "/none", "k"), std::nullopt);
     EXPECT_EQ(read_preference(directory, "k"), std::nullopt);

@@ -16,7 +16,7 @@
 namespace {
 struct PreferenceFile {
     struct stat state {};
-    std::map<std::string, std::optional<std::string>, std::less<>> values;
+    base::Preferences content;
 };
 std::mutex guard;  // monitors read preferences from threads of their own
 std::map<std::string, PreferenceFile> files;
@@ -27,21 +27,14 @@ bool same_state(const struct stat& a, const struct stat& b) {
 }
 
 // The parsed file; null when it cannot be read. Call with the guard held.
-const PreferenceFile* parsed(const std::string& path) {
+const base::Preferences* parsed(const std::string& path) {
     struct stat now {};
     if (::stat(path.c_str(), &now) != 0) return nullptr;
     auto known = files.find(path);
-    if (known != files.end() && same_state(known->second.state, now)) return &known->second;
+    if (known != files.end() && same_state(known->second.state, now)) return &known->second.content;
     std::optional<std::string> text = base::file::read_text(path);
     if (!text) return nullptr;
-    PreferenceFile& file = files[path] = {now, {}};
-    for (std::string_view line : base::lines(*text, base::kLongestPreferenceLine)) {
-        auto parts = base::key_and_value(line);
-        if (!parts.empty())
-            file.values.try_emplace(std::string(parts[0]),
-                                    parts.size() > 1 ? std::optional<std::string>(parts[1]) : std::nullopt);
-    }
-    return &file;
+    return &(files[path] = {now, base::Preferences(std::move(*text))}).content;
 }
 }  // namespace
 
@@ -52,13 +45,13 @@ void forget_preferences() {
 
 std::optional<std::string> read_preference(const std::string& path, const std::string& key) {
     std::lock_guard lock(guard);
-    const PreferenceFile* file = parsed(path);
+    const base::Preferences* file = parsed(path);
     if (!file) {
         VTCXLogMessage(kWarning, "Unable to open preference file (%s).", path.c_str());
         return std::nullopt;
     }
-    auto found = file->values.find(key);
-    return found == file->values.end() ? std::nullopt : found->second;
+    const std::string* value = file->find(key);
+    return value ? std::optional(*value) : std::nullopt;
 }
 
 int VTCXPreferenceGetKeyValue(const char* key) {
@@ -75,26 +68,6 @@ int GetAsciiAbortConfigKey(std::string* value) {
     int key = first == text.end() || base::same_word(text, "CR") ? kEnter : *first;
     VTCXLogMessage(kDebug, "GetAsciiAbortConfigKey: Ascii Key = 0x%x (%d)\n", key, key);
     return key;
-}
-
-std::string set_preference(std::string_view old, const std::string& key, const std::string& value,
-                           bool replace) {
-    std::string text;
-    bool found = false;
-    for (std::string_view line : base::lines(old, base::kLongestPreferenceLine)) {
-        auto parts = base::key_and_value(line);
-        if (parts.empty() || parts[0] != key) {
-            text += line;
-            continue;
-        }
-        found = true;
-        text += key + "=";
-        text += replace ? value : parts.size() > 1 ? parts[1] : "";
-        text += "\n";
-    }
-    if (found) return text;
-    if (!text.empty() && text.back() != '\n') text += "\n";
-    return text + key + "=" + value + "\n";
 }
 
 int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
@@ -115,7 +88,9 @@ int VTCXPrefSetProperty(const std::string& path, const std::string& key, const s
                        path.c_str());
         return opens ? 2 : 1;
     }
-    bool written = base::file::replace(path, base::bytes_of(set_preference(*old, key, value, replace)));
+    base::Preferences file(std::move(*old));
+    file.set(key, value, replace);
+    bool written = base::file::replace(path, base::bytes_of(file.text()));
     forget_preferences();
     if (written) return 0;
     VTCXLogMessage(kDebug, "Failed to write to preference file!");

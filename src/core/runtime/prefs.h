@@ -11,8 +11,6 @@ int VTCXPreferenceGetKeyValue(const char* key);
 
 // Any preference file. The value of the first line with the key; nothing when there is none.
 std::optional<std::string> read_preference(const std::string& path, const std::string& key);
-std::string set_preference(std::string_view text, const std::string& key, const std::string& value,
-                           bool replace = true);
 // Sets a key, keeping every other line; 0, or 1 cannot open, 2 read error, 3 write error.
 int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
                         bool replace = true);

@@ -82,7 +82,7 @@ Place find_or_enter(PropertyFile& file, const Port& port) {
 // A serial number comes from the adapter's flash, and must not bring keys of its own.
 template <typename Thing, typename Where>
 CNA_STATUS enter(const Thing& thing, Where& where) {
-    if (thing.serialNo.empty() || !is_property_value(thing.serialNo)) return CNA_STATUS_NO_PROPERTY;
+    if (thing.serialNo.empty() || !base::is_preference_value(thing.serialNo)) return CNA_STATUS_NO_PROPERTY;
     return change_properties([&](PropertyFile& file) {
         where = find_or_enter(file, thing);
         return CNA_STATUS_OK;

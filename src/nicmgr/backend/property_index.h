@@ -7,7 +7,7 @@
 CNA_STATUS getAdapterDemoIndex(Adapter& adapter, u32& index);
 CNA_STATUS demoGetPortIndex(Port& port, Place& place);
 
-inline bool is_alias(std::string_view text) { return text.size() < 32 && is_property_value(text); }
+inline bool is_alias(std::string_view text) { return text.size() < 32 && base::is_preference_value(text); }
 
 // A real port without an alias has an empty one.
 CNA_STATUS get_port_alias(Port& port, char* alias, u32 size);

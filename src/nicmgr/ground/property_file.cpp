@@ -6,12 +6,10 @@
 
 #include "base/file.h"
 #include "base/host.h"
-#include "base/text.h"
 #include "nicmgr/ground/state.h"
 #include "nicmgr/ground/trace.h"
 
 namespace {
-constexpr std::size_t kLongestLine = 1023;  // a longer one counts as several
 constexpr const char *kDemoFile = "agent.properties", *kSharedFile = "/etc/agent.properties";
 
 // The file must exist and be writable: nothing here creates it.
@@ -27,46 +25,10 @@ PropertyFile cnaPrefOpenPreferenceFile(const std::string& path) {
 }
 
 std::string path_of_mode() { return gDemoEnabled ? kDemoFile : base::host::path(kSharedFile); }
-// What stands last on a line is a value, though it may look like a key.
-using Tokens = decltype(base::tokens("", ""));
-bool is_key(const Tokens& tokens, std::size_t index) { return index == 0 || index + 1 < tokens.size(); }
 }  // namespace
 
-PropertyFile::PropertyFile(std::string text) : open_(true), text_(std::move(text)) {
-    for (std::string_view line : base::lines(text_, kLongestLine)) {
-        const auto tokens = base::tokens(line.substr(0, line.find('\0')), "=\n");
-        for (std::size_t i = 0; i < tokens.size() && is_key(tokens, i); ++i) {
-            std::optional<std::string> value;
-            if (i + 1 < tokens.size()) value = tokens[i + 1];
-            if (value && value->ends_with('\r')) value->pop_back();
-            values_.try_emplace(std::string(tokens[i]), std::move(value));
-        }
-    }
-}
-
-const std::string* PropertyFile::find(const std::string& key) const {
-    auto found = values_.find(key);
-    return found != values_.end() && found->second ? &*found->second : nullptr;
-}
-
-void PropertyFile::set(const std::string& key, const std::string& value) {
-    const std::string fresh_line = key + "=" + value + "\n";
-    std::string text;
-    bool replaced = false;
-    for (std::string_view line : base::lines(text_, kLongestLine)) {
-        const auto tokens = base::tokens(line, "=\n");
-        const auto found = std::ranges::find(tokens, key);
-        const bool has_key = found != tokens.end() && is_key(tokens, found - tokens.begin());
-        text += has_key ? fresh_line : line;
-        replaced |= has_key;
-    }
-    if (!replaced) text += (text.empty() || text.ends_with('\n') ? "" : "\n") + fresh_line;
-    *this = PropertyFile(std::move(text));
-}
-
-bool is_property_value(std::string_view text) {
-    return std::ranges::none_of(text, [](unsigned char c) { return c == '=' || c < ' ' || c == 0x7F; });
-}
+PropertyFile::PropertyFile(std::string text)
+    : Preferences(std::move(text), {.longest_line = 1023, .keys_anywhere = true, .drop_return = true}) {}
 
 void cnaInitDemo() {
     const PropertyFile file = cnaPrefOpenPreferenceFile(kDemoFile);

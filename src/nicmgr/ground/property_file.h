@@ -2,32 +2,15 @@
 // all processes; one in the working directory can switch demo mode on, and then describes the adapters.
 #pragma once
 #include <functional>
-#include <optional>
-#include <string>
-#include <unordered_map>
 
+#include "base/preferences.h"
 #include "nicmgr/types.h"
 
-// The text of such a file, as it was when it was read.
-class PropertyFile {
-  public:
+// A key may stand anywhere on a line: its value is what follows it there.
+struct PropertyFile : base::Preferences {
     PropertyFile() = default;  // one that did not open
     explicit PropertyFile(std::string text);
-    explicit operator bool() const { return open_; }
-
-    // A key may stand anywhere on a line: its value is what follows it there. The first such line decides.
-    const std::string* find(const std::string& key) const;
-    void set(const std::string& key, const std::string& value);  // replaces all its lines, or adds one
-    const std::string& text() const { return text_; }
-
-  private:
-    bool open_ = false;
-    std::string text_;
-    std::unordered_map<std::string, std::optional<std::string>> values_;
 };
-
-// Whether a text reads back as it was written, and adds no keys of its own.
-bool is_property_value(std::string_view text);
 
 void cnaInitDemo();  // decides gDemoEnabled
 

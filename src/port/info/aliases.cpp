@@ -1,8 +1,7 @@
 #include "port/info/aliases.h"
 
-#include <algorithm>
-
 #include "base/cli_status.h"
+#include "base/preferences.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
@@ -22,12 +21,6 @@ std::string alias_key(const SDMDevice& port, Alias kind) {
     return "adapter.wwnn." + base::to_text((first ? first : &port)->node()) + ".name";
 }
 
-// The files give back what stands in front of the next "=" on a line.
-bool can_be_stored(const std::string& alias) {
-    return std::none_of(alias.begin(), alias.end(),
-                        [](unsigned char letter) { return letter == '=' || letter < ' ' || letter == 0x7F; });
-}
-
 }  // namespace
 
 std::string GetAdapterAlias(const SDMDevice& port, Alias kind) {
@@ -37,7 +30,7 @@ std::string GetAdapterAlias(const SDMDevice& port, Alias kind) {
 int SetAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind) {
     const bool is_new = alias != GetAdapterAlias(port, kind);
     std::string id = base::format("(HBA ID %d-%s)", port.DeviceNumber, model_text(port).c_str());
-    if (!can_be_stored(alias) || set_host_property(alias_key(port, kind), alias) != 0) {
+    if (!base::is_preference_value(alias) || set_host_property(alias_key(port, kind), alias) != 0) {
         VTCXLogMessage(kDebug, "Failed to update HBA %s %s!", kind == Alias::Port ? "Port alias" : "Alias",
                        id.c_str());
         return kind == Alias::Port ? kPortAliasFailed : kHbaAliasFailed;

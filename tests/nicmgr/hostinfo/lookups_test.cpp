@@ -44,6 +44,13 @@ TEST(NicProperties, ValuesReadBackAsTheyWereSet) {
     EXPECT_EQ(number, -5);
 }
 
+TEST(NicProperties, ALineMayEndWithACarriageReturn) {
+    PropertyFile file("name=first card\r\nempty=\r\n");
+    ASSERT_TRUE(file.find("name") && file.find("empty"));
+    EXPECT_EQ(*file.find("name"), "first card");
+    EXPECT_EQ(*file.find("empty"), "");
+}
+
 TEST(NicProperties, AValueThatLooksLikeAKeyIsNone) {
     PropertyFile file("alias=count\ncount=1\nbare\n");
     ASSERT_TRUE(file.find("count"));
