@@ -33,19 +33,6 @@ RomFault read_image(Bytes chain, std::size_t offset, RomLog log, std::optional<R
     return RomFault::None;
 }
 
-std::optional<RomImage> any_image(Bytes chain, std::size_t offset, RomLog log = nullptr) {
-    std::optional<RomImage> image;
-    read_image(chain, offset, log, image);
-    return image;
-}
-
-std::optional<RomImage> IsThisPciImage(Bytes chain, std::size_t offset, RomLog log) {
-    auto image = any_image(chain, offset, log);
-    const bool is_driver = image && image->is_driver();
-    if (log) log(false, format("IsThisPciImage: return %d", is_driver).c_str());
-    return is_driver ? image : std::nullopt;
-}
-
 void take_over(Bytes current, MutableBytes bios) {
     auto settings = settings_place(current), own = settings_place(bios);
     bool other_vendor = has_vendor_id(current) && has_vendor_id(bios) &&
@@ -57,23 +44,16 @@ void take_over(Bytes current, MutableBytes bios) {
 }
 }  // namespace
 
-std::optional<RomImage> rom_image(Bytes chain, std::size_t offset) {
-    return IsThisPciImage(chain, offset, nullptr);
-}
-
-std::optional<RomImage> RomWalk::pass(std::optional<RomImage> image) {
-    if (!image) return std::nullopt;
+std::optional<RomImage> RomWalk::step(bool drivers_only) {
+    std::optional<RomImage> image;
+    if (complete_) return image;
+    read_image(chain_, position_, log_, image);
+    if (drivers_only && image && !image->is_driver()) image.reset();
+    if (log_) log_(false, format("IsThisPciImage: return %d", image.has_value()).c_str());
+    if (!image) return image;
     position_ += image->bytes.size();
     complete_ = image->last;
     return image;
-}
-
-std::optional<RomImage> RomWalk::next() {
-    return complete_ ? std::nullopt : pass(IsThisPciImage(chain_, position_, log_));
-}
-
-std::optional<RomImage> RomWalk::next_any() {
-    return complete_ ? std::nullopt : pass(any_image(chain_, position_, log_));
 }
 
 RomFault RomWalk::fault() const {

@@ -25,9 +25,6 @@ struct RomImage {
 // Takes the lines of code that several libraries share, for the log of the one that calls.
 using RomLog = void (*)(bool is_error, const char* text);
 
-// The driver image at an offset; nothing when what stands there is of another kind or leaves the chain.
-std::optional<RomImage> rom_image(Bytes chain, std::size_t offset = 0);
-
 // What stands where an image was due.
 enum class RomFault { None, NoHeader, NoData, Cut };
 
@@ -39,14 +36,14 @@ enum class RomFault { None, NoHeader, NoData, Cut };
 class RomWalk {
   public:
     explicit RomWalk(Bytes chain, RomLog log = nullptr) : chain_(chain), log_(log) {}
-    std::optional<RomImage> next();              // the next driver image; nothing at one of another kind
-    std::optional<RomImage> next_any();          // the next image, whatever it holds
-    bool complete() const { return complete_; }  // the last image was reached
-    std::size_t position() const { return position_; }  // behind the images seen
-    RomFault fault() const;                             // of the image that is due now
+    std::optional<RomImage> next() { return step(true); }       // nothing at an image that is no driver
+    std::optional<RomImage> next_any() { return step(false); }  // whatever it holds
+    bool complete() const { return complete_; }                 // the last image was reached
+    std::size_t position() const { return position_; }          // behind the images seen
+    RomFault fault() const;                                     // of the image that is due now
 
   private:
-    std::optional<RomImage> pass(std::optional<RomImage> image);
+    std::optional<RomImage> step(bool drivers_only);
 
     Bytes chain_;
     RomLog log_;  // is told how far each image got in its test

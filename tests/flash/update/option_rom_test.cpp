@@ -34,7 +34,8 @@ TEST_F(Flashing, BadOptionRomsAreRefusedBeforeTheFirstWrite) {
         {"short", "all", {image.begin(), image.end() - 1}, kFlashFileRefused},
         {"header", "all", flipped(image, 0), kImageHeaderInvalid},
         {"PCI data", "all", flipped(image, base::find(image, "PCIR").value()), kImageDataInvalid},
-        {"second image", "boot", flipped(boot, base::rom_image(boot, 0)->bytes.size()), kImageHeaderInvalid},
+        {"second image", "boot", flipped(boot, base::RomWalk(boot).next()->bytes.size()),
+         kImageHeaderInvalid},
         {"length of an image", "boot", long_image, kImageDataInvalid},
         {"firmware of the image", "all", without_firmware, kFirmwareFileMismatch},
         {"a byte of it", "all", flipped(image, kFirmware + 1500), kFirmwareChecksumInvalid},
@@ -51,12 +52,14 @@ TEST_F(Flashing, BadOptionRomsAreRefusedBeforeTheFirstWrite) {
 TEST_F(Flashing, AnOptionRomMustBeWholeAndOfTheAdaptersMaker) {
     use("card1");
     const std::vector<u8> rom = file_for(chip);
-    const std::size_t second = base::rom_image(rom)->bytes.size();
+    base::RomWalk walk(rom);
+    const std::size_t second = walk.next()->bytes.size();
+    const base::Bytes last = walk.next()->bytes;
     auto of_other_maker = [](std::vector<u8> content, std::size_t image) {
         content.at(image + base::load_le16(content, image + 24) + 4) ^= 1;
         return content;
     };
-    const std::vector<u8> last_image(&rom[second], &rom[second] + base::rom_image(rom, second)->bytes.size());
+    const std::vector<u8> last_image(last.begin(), last.end());
     const struct {
         const char* fault;
         std::vector<u8> file;
