@@ -42,6 +42,7 @@ std::string in_form(Form form, u32 major, u32 minor, u32 sub) {
 }
 
 struct Row {
+    const char* name;  // in the log
     Text text;
     std::size_t version;  // first field of the New group
     Form form;
@@ -50,26 +51,27 @@ struct Row {
 constexpr Form kNicFcodeForm = variant::kPlainBootVersions ? Form::Two : Form::Digits;
 constexpr Form kIscsiEfiForm = variant::kPlainBootVersions ? Form::Two : Form::ShortDigits;
 
+#define TEXT(field) #field, &Texts::field
 constexpr Row kRows[] = {
-    {&Texts::FCFirmwareVersion, NEW_VERSION(RiscFw), Form::Padded},
-    {&Texts::FCoEFirmwareVersion, NEW_VERSION(FCoERiscFw), Form::Padded},
-    {&Texts::NICFirmwareVersion, NEW_VERSION(MpiFw), Form::Padded},  // where there is no other
-    {&Texts::NICFirmwareVersion, NEW_VERSION(R7VFirmware), Form::Padded},
-    {&Texts::NicBiosBoot, NEW_VERSION(PxeBoot), Form::Digits, Protocol::Nic},
-    {&Texts::NicFCodeBoot, NEW_VERSION(NicFCode), kNicFcodeForm, Protocol::Nic},
-    {&Texts::NicEFIBoot, NEW_VERSION(NicEfi), Form::Digits, Protocol::Nic},
-    {&Texts::FCBiosBoot, NEW_VERSION(Bios), Form::Two, Protocol::Fc},
-    {&Texts::FCFCodeBoot, NEW_VERSION(FCode), Form::Two, Protocol::Fc},
-    {&Texts::FCEFIBoot, NEW_VERSION(EFI), Form::Two, Protocol::Fc},
-    {&Texts::FCoEBiosBoot, NEW_VERSION(FCoEBios), Form::Two, Protocol::Fcoe},
-    {&Texts::FCoEFCodeBoot, NEW_VERSION(FCoEFCode), Form::Two, Protocol::Fcoe},
-    {&Texts::FCoEEFIBoot, NEW_VERSION(FCoEEFI), Form::Two, Protocol::Fcoe},
-    {&Texts::iSCSIBiosBoot, NEW_VERSION(iSCSIBios), Form::Two, Protocol::Iscsi},
-    {&Texts::iSCSIFCodeBoot, NEW_VERSION(iSCSIFCode), Form::Two, Protocol::Iscsi},
-    {&Texts::iSCSIEFIBoot, NEW_VERSION(iSCSIEfi), kIscsiEfiForm, Protocol::Iscsi},
-    {&Texts::CRBInit, NEW_VERSION(CRBinit), Form::Plain},
-    {&Texts::BootLoader, NEW_VERSION(Bootlaoder), Form::Plain},
-    {&Texts::PegTune, NEW_VERSION(Pegtune), Form::Plain},
+    {TEXT(FCFirmwareVersion), NEW_VERSION(RiscFw), Form::Padded},
+    {TEXT(FCoEFirmwareVersion), NEW_VERSION(FCoERiscFw), Form::Padded},
+    {nullptr, &Texts::NICFirmwareVersion, NEW_VERSION(MpiFw), Form::Padded},  // where there is no other
+    {TEXT(NICFirmwareVersion), NEW_VERSION(R7VFirmware), Form::Padded},
+    {TEXT(NicBiosBoot), NEW_VERSION(PxeBoot), Form::Digits, Protocol::Nic},
+    {TEXT(NicFCodeBoot), NEW_VERSION(NicFCode), kNicFcodeForm, Protocol::Nic},
+    {TEXT(NicEFIBoot), NEW_VERSION(NicEfi), Form::Digits, Protocol::Nic},
+    {TEXT(FCBiosBoot), NEW_VERSION(Bios), Form::Two, Protocol::Fc},
+    {TEXT(FCFCodeBoot), NEW_VERSION(FCode), Form::Two, Protocol::Fc},
+    {TEXT(FCEFIBoot), NEW_VERSION(EFI), Form::Two, Protocol::Fc},
+    {TEXT(FCoEBiosBoot), NEW_VERSION(FCoEBios), Form::Two, Protocol::Fcoe},
+    {TEXT(FCoEFCodeBoot), NEW_VERSION(FCoEFCode), Form::Two, Protocol::Fcoe},
+    {TEXT(FCoEEFIBoot), NEW_VERSION(FCoEEFI), Form::Two, Protocol::Fcoe},
+    {TEXT(iSCSIBiosBoot), NEW_VERSION(iSCSIBios), Form::Two, Protocol::Iscsi},
+    {TEXT(iSCSIFCodeBoot), NEW_VERSION(iSCSIFCode), Form::Two, Protocol::Iscsi},
+    {TEXT(iSCSIEFIBoot), NEW_VERSION(iSCSIEfi), kIscsiEfiForm, Protocol::Iscsi},
+    {TEXT(CRBInit), NEW_VERSION(CRBinit), Form::Plain},
+    {TEXT(PegTune), NEW_VERSION(Pegtune), Form::Plain},
+    {TEXT(BootLoader), NEW_VERSION(Bootlaoder), Form::Plain},
 };
 
 void set_text(const Row& row, const MultibootVersions& versions, Texts& texts) {
@@ -86,31 +88,12 @@ void set_package(Texts& texts, u32 major, u32 minor, u32 sub) {
 }
 
 void log_texts(const Texts& texts) {
-    constexpr const char* kNames[] = {"MultiBootVersion",
-                                      "MultiBootVersionF2",
-                                      "FCFirmwareVersion",
-                                      "FCoEFirmwareVersion",
-                                      "NICFirmwareVersion",
-                                      "NicBiosBoot",
-                                      "NicFCodeBoot",
-                                      "NicEFIBoot",
-                                      "FCBiosBoot",
-                                      "FCFCodeBoot",
-                                      "FCEFIBoot",
-                                      "FCoEBiosBoot",
-                                      "FCoEFCodeBoot",
-                                      "FCoEEFIBoot",
-                                      "iSCSIBiosBoot",
-                                      "iSCSIFCodeBoot",
-                                      "iSCSIEFIBoot",
-                                      "CRBInit",
-                                      "PegTune",
-                                      "BootLoader"};
-    auto text = reinterpret_cast<const char*>(&texts);
-    for (const char* name : kNames) {
-        if (*text) cvfuLogMessage(kDebug, "cvfuGetFlashVersions: %s=%s", name, text);
-        text += sizeof texts.MultiBootVersion;
-    }
+    auto log = [&texts](const char* name, Text text) {
+        if (name && *(texts.*text)) cvfuLogMessage(kDebug, "cvfuGetFlashVersions: %s=%s", name, texts.*text);
+    };
+    log(TEXT(MultiBootVersion));
+    log(TEXT(MultiBootVersionF2));
+    for (const Row& row : kRows) log(row.name, row.text);
 }
 
 // ---- A file, without an adapter ----
