@@ -24,7 +24,7 @@ bool run_drivers(base::Bytes file) {
             made.emplace_back(support::image_for(family).chip, family == Family::R7V ? 0x20000 : 0x4000);
         return made;
     }();
-    constexpr std::pair<std::size_t, Outcome (*)(const Adapter&, const Request&)> kDrivers[] = {
+    constexpr std::pair<std::size_t, UpdateResult (*)(const Adapter&, const Request&)> kDrivers[] = {
         {0, update_kallor},
         {1, update_r7v},
         {2, update_orvell},
@@ -37,10 +37,10 @@ bool run_drivers(base::Bytes file) {
     bool written = false;
     for (auto [card, update] : kDrivers) {
         MemoryFlash::writes = 0;
-        const Outcome outcome = update(cards[card].adapter, {.file = "", .image = file});
+        const UpdateResult result = update(cards[card].adapter, {.file = "", .image = file});
         const bool lacks_regions =
-            outcome.message.find("Not all regions") != std::string::npos;  // R7V counts afterwards
-        const bool is_done = outcome.status == kSuccess || outcome.status == kSuccessRebootRequired;
+            result.message.find("Not all regions") != std::string::npos;  // R7V counts afterwards
+        const bool is_done = result.status == kSuccess || result.status == kSuccessRebootRequired;
         require(is_done || lacks_regions || MemoryFlash::writes == 0, "a refused file changes nothing");
         written |= is_done;
     }

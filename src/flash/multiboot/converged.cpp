@@ -39,7 +39,7 @@ int renew_fc_vpd(Run& run, u32 region) {
 
 }  // namespace
 
-Outcome update_kallor(const Adapter& adapter, const Request& request) {
+UpdateResult update_kallor(const Adapter& adapter, const Request& request) {
     return run_update(kKallorDriver, adapter, request, [](Run& run) {
         if (Stop stop = write_file(run)) return *stop;
         run.progress.begin("Updating Adapter FCoE VPD... ");
@@ -51,7 +51,7 @@ Outcome update_kallor(const Adapter& adapter, const Request& request) {
     });
 }
 
-Outcome update_r7v(const Adapter& adapter, const Request& request) {
+UpdateResult update_r7v(const Adapter& adapter, const Request& request) {
     return run_update(kR7vDriver, adapter, request, [](Run& run) {
         if (Stop stop = write_file(run)) return *stop;
         run.vpd_status = renew_adapter_vpd(run, "Updating Adapter VPD... ", false);
@@ -59,7 +59,7 @@ Outcome update_r7v(const Adapter& adapter, const Request& request) {
     });
 }
 
-Outcome update_orvell(const Adapter& adapter, const Request& request) {
+UpdateResult update_orvell(const Adapter& adapter, const Request& request) {
     return run_update(kOrvellDriver, adapter, request, [](Run& run) {
         constexpr unsigned kSecondsBetween = 5;
         if (Stop stop = write_file(run)) return *stop;
@@ -75,7 +75,7 @@ Outcome update_orvell(const Adapter& adapter, const Request& request) {
     });
 }
 
-Outcome update_breska(const Adapter& adapter, const Request& request) {
+UpdateResult update_breska(const Adapter& adapter, const Request& request) {
     return run_update(kBreskaDriver, adapter, request, [](Run& run) {
         if (Stop stop = write_file(run)) return *stop;
         run.vpd_status = renew_adapter_vpd(run, "Updating Adapter NIC/CNA VPD... ", true);

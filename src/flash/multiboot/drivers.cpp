@@ -235,7 +235,7 @@ const Driver kKallorDriver = {.name = "CNAOptionROMRegionUpdate",
                               .regions = 6,
                               .pause = 1,
                               .broken_table = nullptr,
-                              .boot_code_unread = Outcome::Stage::File};
+                              .boot_code_unread = UpdateResult::Stage::File};
 
 const Driver kR7vDriver = {.name = "CNAR7ORevA0ptionROMRegionUpdate",
                            .images_word = "R7V",

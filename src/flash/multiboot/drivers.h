@@ -77,7 +77,7 @@ struct Driver {
     // The flash holds two sets of images; such a family also numbers its refusals differently.
     bool two_sets = false;
     const char* broken_table = "Invalid flash image (Wrong flash component)!";  // null: no words of its own
-    Outcome::Stage boot_code_unread = Outcome::Stage::Adapter;                  // where that ends an update
+    UpdateResult::Stage boot_code_unread = UpdateResult::Stage::Adapter;        // where that ends an update
 };
 
 extern const Driver kKallorDriver, kR7vDriver, kOrvellDriver, kBreskaDriver, kTamberDriver;

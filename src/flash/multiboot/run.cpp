@@ -14,7 +14,7 @@
 namespace flash::multiboot {
 
 using base::format;
-using Stage = Outcome::Stage;
+using Stage = UpdateResult::Stage;
 
 namespace {
 constexpr char kNoMemory[] = "Unable to allocate memory for read buffer!";
@@ -51,8 +51,8 @@ const char* completion_text(bool has_several_ports, bool needs_reboot) {
                              : "Flash update complete. Changes have been saved to all ports of this HBA.";
 }
 
-Outcome run_update(const Driver& driver, const Adapter& adapter, const Request& request,
-                   const std::function<Outcome(Run&)>& steps) {
+UpdateResult run_update(const Driver& driver, const Adapter& adapter, const Request& request,
+                        const std::function<UpdateResult(Run&)>& steps) {
     Run run(driver, adapter, request);
     try {
         return run.finish(steps(run));
@@ -74,10 +74,10 @@ Run::Run(const Driver& driver, const Adapter& adapter, const Request& request)
     trace("%s: Enter...", driver.name);
 }
 
-Outcome Run::finish(Outcome outcome) const {
-    trace("%s: %s", driver.name, outcome.message.c_str());
-    trace("%s: exit (FlashUpdStat=%d, VpdUpdStat=%d)", driver.name, outcome.status, vpd_status);
-    return outcome;
+UpdateResult Run::finish(UpdateResult result) const {
+    trace("%s: %s", driver.name, result.message.c_str());
+    trace("%s: exit (FlashUpdStat=%d, VpdUpdStat=%d)", driver.name, result.status, vpd_status);
+    return result;
 }
 
 // ---- Before the first write ----
@@ -85,13 +85,13 @@ Outcome Run::finish(Outcome outcome) const {
 Stop Run::read_file() {
     const char* name = request_.file.c_str();
     if (::access(name, R_OK) != 0)
-        return Outcome{kFileOpenFailed, format("Unable to open boot/multi-boot image file (%s)!", name),
-                       Stage::File};
+        return UpdateResult{kFileOpenFailed, format("Unable to open boot/multi-boot image file (%s)!", name),
+                            Stage::File};
     auto content = base::file::read(request_.file);
     if (!content)
-        return Outcome{kFileUnreadable, format("Selected file (%s) appears to be corrupted!", name),
-                       Stage::File};
-    if (content->empty()) return Outcome{kOutOfMemory, kNoMemory, Stage::File};  // as it always was
+        return UpdateResult{kFileUnreadable, format("Selected file (%s) appears to be corrupted!", name),
+                            Stage::File};
+    if (content->empty()) return UpdateResult{kOutOfMemory, kNoMemory, Stage::File};  // as it always was
     file_content_ = std::move(*content);
     file_ = file_content_;
     return {};
@@ -103,18 +103,19 @@ Stop Run::read_file_and_layout() {
 
     const u32 status = adapter.flash.read_layout(layout);
     if (status != SDM_OK && driver.two_sets)
-        return Outcome{kMbiLayoutInvalid,
-                       format("Unable to validate flash layout tables of HBA instance %u - %s!",
-                              adapter.instance, adapter.shown_model.c_str())};
+        return UpdateResult{kMbiLayoutInvalid,
+                            format("Unable to validate flash layout tables of HBA instance %u - %s!",
+                                   adapter.instance, adapter.shown_model.c_str())};
     if (status != SDM_OK)
-        return Outcome{kFlashLayoutReadFailed, layout_failure_text(adapter.flash, adapter.instance, status)};
+        return UpdateResult{kFlashLayoutReadFailed,
+                            layout_failure_text(adapter.flash, adapter.instance, status)};
     for (auto [code, size] : layout.regions) trace("%s: Region No=0x%02x Size=%u.", driver.name, code, size);
 
     // No family writes a single region from such a file; R7V finds that out by its count.
     const bool single_region = request_.region != kRegionWholeFlash && !driver.needs_all_regions;
     if (layout.regions.empty() || single_region)
-        return Outcome{kFlashRegionInvalid, "Specified flash update region is invalid!", Stage::Update,
-                       !layout.regions.empty()};
+        return UpdateResult{kFlashRegionInvalid, "Specified flash update region is invalid!", Stage::Update,
+                            !layout.regions.empty()};
     return {};
 }
 
@@ -128,15 +129,15 @@ Stop Run::read_boot_code(const std::function<u32(u32)>& source_of) {
         if (status == SDM_OK) continue;
         for (auto log : {core_log, trace})
             log("%s: SDGetOptionRomEx return 0x%x (%s)!", driver.name, status, adapter.flash.text_of(status));
-        return Outcome{kFlashRegionReadFailed,
-                       format("Unable to read %s region of adapter %u (%s)!", step.held, adapter.instance,
-                              adapter.shown_model.c_str()),
-                       driver.boot_code_unread};
+        return UpdateResult{kFlashRegionReadFailed,
+                            format("Unable to read %s region of adapter %u (%s)!", step.held,
+                                   adapter.instance, adapter.shown_model.c_str()),
+                            driver.boot_code_unread};
     }
     return {};
 }
 
-Outcome Run::refusal(int status) const {
+UpdateResult Run::refusal(int status) const {
     const std::string ids = format("(Instance=%u ssdid=0x%x ssvid=0x%x)!", adapter.instance,
                                    adapter.subsystem_device, adapter.subsystem_vendor);
     const std::string other =
@@ -182,17 +183,18 @@ bool Run::brings_all_regions() const {
 }
 
 Stop Run::validate(const std::function<u32(u32)>& target_of, u32 needed) {
-    auto failed = [this](Outcome outcome, bool is_for_other_hardware) {
+    auto failed = [this](UpdateResult result, bool is_for_other_hardware) {
         progress.line("Failed");
-        outcome.is_for_other_hardware = is_for_other_hardware;
-        return outcome;
+        result.is_for_other_hardware = is_for_other_hardware;
+        return result;
     };
     progress.begin("Validating Flash Image File... ");
     if (int status = image.validate(file_)) return failed(refusal(status), tells_of_other_hardware(status));
 
     auto writes = image.plan(layout, target_of);
     // This message completes the line itself.
-    if (!writes) return Outcome{kFlashUpdateFailed, "Incompatible flash image (Region size mismatched)!"};
+    if (!writes)
+        return UpdateResult{kFlashUpdateFailed, "Incompatible flash image (Region size mismatched)!"};
     if (request_.region == kRegionWholeFlash) writes_ = std::move(*writes);
     if (driver.needs_all_regions && !brings_all_regions())
         return failed(incomplete(), image.is_for_other_revision());
@@ -263,26 +265,26 @@ Stop Run::write_regions(const Gate& gate) {
     return stop;
 }
 
-// ---- Outcomes ----
+// ---- Results ----
 
-Outcome Run::failure(int status, u32 library_status) const {
+UpdateResult Run::failure(int status, u32 library_status) const {
     return {status, write_failure_text(adapter.flash, adapter.instance, library_status)};
 }
 
-Outcome Run::incomplete() const {
+UpdateResult Run::incomplete() const {
     return {kFlashUpdateFailed,
             format("Unable to complete flash update on HBA Instance %u. Not all regions updated (%d of %d).",
                    adapter.instance, written, driver.regions)};
 }
 
-Outcome Run::settings_lost(const Step& step) const {
+UpdateResult Run::settings_lost(const Step& step) const {
     if (!step.failure) return incomplete();
     const std::string text =
         format("Unable to preserve BIOS default area of HBA (Instance %u)!", adapter.instance);
     return {step.failure, driver.two_sets ? text : driver.name + (": " + text)};
 }
 
-Outcome Run::complete() const {
+UpdateResult Run::complete() const {
     if (vpd_status == 0) return {0, completion_text(adapter.has_several_ports, needs_reboot)};
     return {.status = has_lost_vpd ? kVpdUpdateFailed : 0,
             .message =

@@ -1,4 +1,4 @@
-// One update of one adapter, in the steps that all families share. A step answers an outcome when the update
+// One update of one adapter, in the steps that all families share. A step answers a result when the update
 // ends there.
 #pragma once
 #include <map>
@@ -7,7 +7,7 @@
 
 namespace flash::multiboot {
 
-using Stop = std::optional<Outcome>;
+using Stop = std::optional<UpdateResult>;
 
 void pause(unsigned seconds);
 
@@ -29,9 +29,9 @@ class Run {
     // One write, as a line of the progress where there is a text. 0, or a status word of the library.
     u32 write(const char* text, RomWriter writer, u32 region, base::Bytes content);
 
-    Outcome failure(int status, u32 library_status) const;
-    Outcome complete() const;
-    Outcome finish(Outcome outcome) const;  // the last line of the log
+    UpdateResult failure(int status, u32 library_status) const;
+    UpdateResult complete() const;
+    UpdateResult finish(UpdateResult result) const;  // the last line of the log
 
     const Driver& driver;
     const Adapter& adapter;
@@ -46,9 +46,9 @@ class Run {
 
   private:
     Stop read_file();
-    Outcome refusal(int status) const;
-    Outcome incomplete() const;  // "Not all regions updated"
-    Outcome settings_lost(const Step& step) const;
+    UpdateResult refusal(int status) const;
+    UpdateResult incomplete() const;  // "Not all regions updated"
+    UpdateResult settings_lost(const Step& step) const;
     bool brings_all_regions() const;
     bool make_content(const Write& write);
     Stop write_region(const Write& write, const Gate& gate);
@@ -62,7 +62,7 @@ class Run {
 };
 
 // Runs an update; without memory it ends where it is.
-Outcome run_update(const Driver& driver, const Adapter& adapter, const Request& request,
-                   const std::function<Outcome(Run&)>& steps);
+UpdateResult run_update(const Driver& driver, const Adapter& adapter, const Request& request,
+                        const std::function<UpdateResult(Run&)>& steps);
 
 }  // namespace flash::multiboot

@@ -126,7 +126,7 @@ Stop write_set(Run& run, const StatusRecords& records) {
     return stop;
 }
 
-Outcome activate(const Run& run) {
+UpdateResult activate(const Run& run) {
     trace("TamberOnlineFlashUpdate: reboot required=%d", run.needs_reboot);
     int status = kSuccessRebootRequired;
     if (!run.needs_reboot) {
@@ -154,7 +154,7 @@ Driver online_driver(std::vector<Step>& steps) {
     return driver;
 }
 
-Outcome update_online(Run& run, const std::function<void(u32)>& note_session) {
+UpdateResult update_online(Run& run, const std::function<void(u32)>& note_session) {
     constexpr int kSessionMinutes = 15;
     const FcFlash& flash = run.adapter.flash;
     u64 capabilities = 0;
@@ -194,7 +194,7 @@ Outcome update_online(Run& run, const std::function<void(u32)>& note_session) {
 
 // ---- Offline ----
 
-Outcome update_offline(Run& run, bool make_primary_active) {
+UpdateResult update_offline(Run& run, bool make_primary_active) {
     constexpr unsigned kSecondsBeforeVpd = 10;
     if (Stop stop = run.read_file_and_layout()) return *stop;
     if (Stop stop = run.read_boot_code()) return *stop;
@@ -220,14 +220,14 @@ Outcome update_offline(Run& run, bool make_primary_active) {
 
 }  // namespace
 
-Outcome update_tamber_online(const Adapter& adapter, const Request& request,
-                             const std::function<void(u32)>& note_session) {
+UpdateResult update_tamber_online(const Adapter& adapter, const Request& request,
+                                  const std::function<void(u32)>& note_session) {
     std::vector<Step> steps;
     return run_update(online_driver(steps), adapter, request,
                       [&](Run& run) { return update_online(run, note_session); });
 }
 
-Outcome update_tamber_offline(const Adapter& adapter, const Request& request, bool make_primary_active) {
+UpdateResult update_tamber_offline(const Adapter& adapter, const Request& request, bool make_primary_active) {
     return run_update(kTamberDriver, adapter, request,
                       [&](Run& run) { return update_offline(run, make_primary_active); });
 }

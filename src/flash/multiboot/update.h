@@ -1,5 +1,5 @@
 // Updates of converged and Tamber adapters from a multiboot image file. The engine and libnicmgr both run
-// them, so they know of neither: the caller describes the adapter, and shows the outcome in its own way.
+// them, so they know of neither: the caller describes the adapter, and shows the result in its own way.
 #pragma once
 #include <functional>
 #include <string>
@@ -35,7 +35,7 @@ struct Request {
     Progress progress = {};
 };
 
-struct Outcome {
+struct UpdateResult {
     // How far it came: XML documents end differently.
     enum class Stage { Adapter, File, Update };
 
@@ -48,17 +48,17 @@ struct Outcome {
 
 // Nothing is written unless the whole file can be. The first write that fails ends the update; the same
 // update can then be repeated. The caller keeps signals away meanwhile.
-Outcome update_kallor(const Adapter& adapter, const Request& request);
-Outcome update_r7v(const Adapter& adapter, const Request& request);
-Outcome update_orvell(const Adapter& adapter, const Request& request);
-Outcome update_breska(const Adapter& adapter, const Request& request);
+UpdateResult update_kallor(const Adapter& adapter, const Request& request);
+UpdateResult update_r7v(const Adapter& adapter, const Request& request);
+UpdateResult update_orvell(const Adapter& adapter, const Request& request);
+UpdateResult update_breska(const Adapter& adapter, const Request& request);
 
 // Writes the primary image set. Which set runs changes only with `make_primary_active`.
-Outcome update_tamber_offline(const Adapter& adapter, const Request& request, bool make_primary_active);
+UpdateResult update_tamber_offline(const Adapter& adapter, const Request& request, bool make_primary_active);
 // Writes the set that is not running and activates it. `note_session` is told the library's session while it
 // lasts, then 0.
-Outcome update_tamber_online(const Adapter& adapter, const Request& request,
-                             const std::function<void(u32)>& note_session);
+UpdateResult update_tamber_online(const Adapter& adapter, const Request& request,
+                                  const std::function<void(u32)>& note_session);
 
 // "Flash update failed on this HBA ...", after a call of the FC library.
 std::string write_failure_text(const FcFlash& flash, u32 instance, u32 status);

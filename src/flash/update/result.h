@@ -6,7 +6,7 @@
 #include "core/board/device.h"
 #include "flash/multiboot/update.h"
 
-using UpdateResult = flash::multiboot::Outcome;
+using flash::multiboot::UpdateResult;
 
 // The file is refused because it was made for other hardware.
 inline UpdateResult misfit(int status, std::string message) {

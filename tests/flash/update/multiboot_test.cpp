@@ -231,9 +231,9 @@ TEST_F(Flashing, AFileForAnotherRevisionOfAChipMaySuitTheNextAdapter) {
     };
     ImageSpec other = whole, cut = whole;
     other.components.at(index_of(other, kRegionBootLoader)).chip_revision = kR7vB0;
-    EXPECT_EQ(kind_of_failure(other), ::Outcome::kForOtherHardware);
+    EXPECT_EQ(kind_of_failure(other), Outcome::kForOtherHardware);
     cut.components.erase(cut.components.begin() + static_cast<long>(index_of(cut, kRegionBootLoader)));
-    EXPECT_EQ(kind_of_failure(cut), ::Outcome::kFailed);
+    EXPECT_EQ(kind_of_failure(cut), Outcome::kFailed);
 }
 
 TEST_F(Flashing, AnAdapterThatTheHostMayBootFromIsNotReset) {

@@ -103,7 +103,7 @@ int updateOptionROMSingleHBA(const Function& function, const ImageSource& image)
 
     const std::string model = base::field_text(function.node.Model);
     const FlashLibrary library;
-    const flash::multiboot::Outcome outcome = flash::multiboot::update_kallor(
+    const flash::multiboot::UpdateResult result = flash::multiboot::update_kallor(
         {.flash = {kCalls, kLogs, function.DeviceHandle},
          .boot_rules = flash::kNicRules,
          .instance = function.DeviceNumber,
@@ -117,8 +117,8 @@ int updateOptionROMSingleHBA(const Function& function, const ImageSource& image)
          .takes_phy_firmware = is_phy_board(chip.SubVendorID, chip.SubSystemID)},
         {.file = image.path(), .image = image.bytes(), .no_reset = true});
     // The engine tells of an old VPD by its message. Our callers see none.
-    const int status = outcome.has_old_vpd ? kVpdUpdateFailed : outcome.status;
-    LOG_AT(status ? LogLevel::Error : LogLevel::Info, "%s", outcome.message.c_str());
+    const int status = result.has_old_vpd ? kVpdUpdateFailed : result.status;
+    LOG_AT(status ? LogLevel::Error : LogLevel::Info, "%s", result.message.c_str());
     return status;
 }
 }  // namespace
