@@ -86,8 +86,8 @@ enum FlashRegionCode : u32 {
     kRegionSignature = 0x9E,
     kRegionTamberMpiFirmware = 0xD3,
     kRegionXtbFirmware = 0xD1,
-    kRegionTrunkingFirmware = 0x66,  // as an image file names it; it goes to one of the next two
-    kRegionPrimaryTrunking = 0x67,
+    kRegionTrunkingFirmware = 0x66,  // the updates write the primary set's here, the secondary one's to 0x67
+    kRegionPrimaryTrunking = 0x67,   // by the lists for host programs
     kRegionSecondaryTrunking = 0x68,
     kRegionPrimaryImageStatus = 0x95,
     kRegionSecondaryImageStatus = 0x96,

@@ -190,35 +190,28 @@ uint8_t cvfuHLPR_GetByte2(uint32_t input) { return static_cast<u8>(input >> 16);
 uint8_t cvfuHLPR_GetByte3(uint32_t input) { return static_cast<u8>(input >> 24); }
 uint32_t cvfuHLPR_BEndian4(const uint8_t* p) { return base::load_be32({p, 4}, 0); }
 
+static int judge_locator(const char* name, const uint8_t* buffer, bool is_marked, bool is_misplaced) {
+    const char* fault = !is_marked ? "Signature Match Failed!"
+                        : cvfuCalculateChksum(buffer, sizeof(FLT_Locator) / 2) != 0 ? "Checksum Failed!"
+                        : is_misplaced                                              ? "Invalid FLT offset!"
+                                                                                    : nullptr;
+    cvfuLogMessage(kDebug, "%s: %s", name, fault ? fault : "FLTDS OK!");
+    return !fault;
+}
 int cvfuValidateFLTLocator(const uint8_t* buffer) {
-    auto refused = [](const char* reason) {
-        cvfuLogMessage(kDebug, "ValidateFLTLocator: %s", reason);
-        return 0;
-    };
     cvfuLogMessage(kDebug, "ValidateFLTLocator: Enter..");
     cvfuLogMessage(kDebug, "ValidateFLTLocator: fltds->signature=%.4s",
                    reinterpret_cast<const char*>(buffer));
-    if (!cvfuCompareSignature(buffer, "VFLT")) return refused("Signature Match Failed!");
-    if (cvfuCalculateChksum(buffer, sizeof(FLT_Locator) / 2)) return refused("Checksum Failed!");
-    cvfuLogMessage(kDebug, "ValidateFLTLocator: FLTDS OK!");
-    return 1;
+    return judge_locator("ValidateFLTLocator", buffer, cvfuCompareSignature(buffer, "VFLT"), false);
 }
 int cvfuValidateR7VFLTLocator(const uint8_t* buffer) {
     constexpr u32 kOtherTable = 0x3F1000;
-    auto refused = [](const char* reason) {
-        cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: %s", reason);
-        return 0;
-    };
-    auto locator = record_at<FLT_Locator>(buffer);
-    // Compared as a text that ends behind the signature.
-    std::string signature = base::text_at({buffer, sizeof locator}, 0, 5);
+    const auto locator = record_at<FLT_Locator>(buffer);
     cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: Enter..");
     cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: fltds->signature=%x",
                    static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(buffer)));
-    if (cvfustriscmp(signature.c_str(), "VFLT")) return refused("Signature Match Failed!");
-    if (cvfuCalculateChksum(buffer, sizeof locator / 2)) return refused("Checksum Failed!");
-    if (cvfuHLPR_GetDoubleWord(locator.addr_l, locator.addr_h) == kOtherTable)
-        return refused("Invalid FLT offset!");
-    cvfuLogMessage(kDebug, "ValidateR7VFLTLocator: FLTDS OK!");
-    return 1;
+    // Compared as a text that ends behind the signature.
+    const std::string signature = base::text_at({buffer, sizeof locator}, 0, 5);
+    return judge_locator("ValidateR7VFLTLocator", buffer, cvfustriscmp(signature.c_str(), "VFLT") == 0,
+                         cvfuHLPR_GetDoubleWord(locator.addr_l, locator.addr_h) == kOtherTable);
 }
