@@ -26,8 +26,7 @@ int load(const SDMDevice* port, const char* name, const base::Borrowed<Told(cons
 
 int run_for_port(const FactoryForm& form, const SDMDevice* port, const char* file, int family) {
     return at_work([&] {
-        if (port)
-            return run_factory_form(form, *port, {name_of(file), static_cast<FactoryFamily>(family), ""});
+        if (port) return run_factory_form(form, *port, {name_of(file), static_cast<FactoryFamily>(family)});
         dkmoPrint(kNoSuchPortText);
         return form.one.other_chip;
     });
@@ -107,7 +106,7 @@ int XMFGSaveFCBoardConfigToFile(SDMDevice* port, const char* file, int family) {
 
 int XMFGSaveAllFCBoardConfigToFiles(const char* file, int family) {
     return at_work([&] {
-        return run_factory_form(kSaveFcBoardConfig, {name_of(file), static_cast<FactoryFamily>(family), ""});
+        return run_factory_form(kSaveFcBoardConfig, {name_of(file), static_cast<FactoryFamily>(family)});
     });
 }
 

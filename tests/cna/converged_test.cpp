@@ -89,7 +89,7 @@ TEST_F(Converged, EportParametersAreLoadedOnceTheirRegionIsKnown) {
     ASSERT_FALSE(read_region(orvell, kRegionDcbx0, 4, expected));
     base::store_le32(expected, 0, 0x12345678);
     base::file::replace(file("eport.dat"), base::bytes_of("Mode [0-FFFFFFFFh] = 12345678\n"));
-    const FactoryRequest request = {file("eport.dat"), kFactoryOrvell, ""};
+    const FactoryRequest request = {file("eport.dat"), kFactoryOrvell};
 
     EportRegionCode = kRegionDcbx0;
     EXPECT_EQ(XMFGUpdateEportParamsFromFileToHBAPort(kallor, request), kRegionUpdateFailed);

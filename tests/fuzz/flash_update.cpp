@@ -52,7 +52,7 @@ void check_option_rom(base::Bytes file) {
     port.DeviceChipProperty.DeviceID = 0x6620;
     const BootTarget target(port, {KeshVendorId, 0x010D});
     std::vector<u8> image(file.begin(), file.end());
-    for (u32 region : {kRegionFcFirmware, kRegionFcBootAndFirmware})
+    for (u32 region : {kRegionFcFirmware, kRegionWholeFlash})
         validateUpdateMultibootOptionROM(target, image, region);
     image.resize(std::max<std::size_t>(file.size(), 0x1000));
     validateUpdateOptionROM(target, image, file.size(), kRegionWholeFlash);

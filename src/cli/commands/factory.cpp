@@ -22,9 +22,9 @@ const FactoryKeyword* find_keyword(const std::string& given, bool with_region) {
 
 // Decimal, or hexadecimal with an "x". Read as far as it goes, "2B" would name region 2 and have it
 // overwritten.
-bool is_region_number(std::string text) {
+std::optional<u64> region_number(std::string text) {
     const int radix = std::erase(text, 'x') ? 16 : 10;
-    return base::parse_number(text, radix).has_value();
+    return base::parse_number(text, radix);
 }
 
 Operation operation_of(const FactoryKeyword& row, const FactoryRequest& request) {
@@ -45,9 +45,10 @@ Parsed parse_factory() {
     const bool with_region = word_count() == 5;
     const FactoryKeyword* row = find_keyword(word(3), with_region);
     if (!row) return with_region ? Parsed{} : refuse_word(kOptionUnrecognized, word(3));
-    const std::string region = with_region ? base::lower(word(4)) : "";
-    if (with_region && !is_region_number(region)) return refuse_word(kOptionValueUnrecognized, word(4));
-    return choose(operation_of(*row, {file_name(word(word_count())), named_family(), region}));
+    const std::optional<u64> region = with_region ? region_number(base::lower(word(4))) : 0;
+    if (!region) return refuse_word(kOptionValueUnrecognized, word(4));
+    return choose(operation_of(*row, {file_name(word(word_count())), named_family(),
+                                      static_cast<u32>(std::min<u64>(*region, UINT32_MAX))}));
 }
 
 void DisplayXMFGOEMModeUsage() {

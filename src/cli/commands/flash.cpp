@@ -13,7 +13,6 @@
 #include "flash/update/save.h"
 #include "flash/update/versions.h"
 #include "flash/update/wizard.h"
-#include "port/regions/request.h"
 #include "report/xml.h"
 
 namespace {
@@ -61,8 +60,8 @@ Parsed parse_wizard(const std::string& control_file) {
          .refuses = kVirtualPorts});
 }
 
-Refusal request_file(const std::string& region, const std::string& file) {
-    const int status = addUserOptionROMRequest(region, file);
+Refusal request_file(UpdateOptions& request, const std::string& keyword, const std::string& file) {
+    const int status = addUserOptionROMRequest(request, keyword, file);
     if (status == kSuccess) return {};
     if (status == kFileOpenFailed)
         return refuse(status, "Unable to open boot/multi-boot image file (" + file + ")!");
@@ -89,19 +88,17 @@ Refusal check_region_word(const std::string& region) {
 
 struct ImageUpdate {
     std::string file, global_nvram;
-
-    static UpdateOptions options() { return {.all_ports = command.bAllPorts}; }
+    UpdateOptions options = {.all_ports = command.bAllPorts};
 
     int operator()(SDMDevice& port) const {
         XmlDocument document;
-        const int status =
-            DoFlashUpdateAdapterPortFromFile(port, file, command.g_AdapterFamilyType, options());
+        const int status = DoFlashUpdateAdapterPortFromFile(port, file, command.g_AdapterFamilyType, options);
         if (!is_updated(status) || global_nvram.empty()) return status;
         return UpdateAdapterGlobalNVRAMFromFile(port, global_nvram);
     }
     int operator()() const {
         XmlDocument document;
-        const int status = DoFlashUpdateAllAdaptersFromFile(file, command.g_AdapterFamilyType, options());
+        const int status = DoFlashUpdateAllAdaptersFromFile(file, command.g_AdapterFamilyType, options);
         return status != kSuccess || global_nvram.empty() ? status : DoGlobalNVRAMUpdateAll(global_nvram);
     }
 };
@@ -111,20 +108,20 @@ Refusal read_image_update(ImageUpdate& update) {
     if (word_count() == 3) {
         update.file = file_name(word(3));
         if (auto bad = check_image_file(word(3))) return bad;
-        return request_file("all", word(3));
+        return request_file(update.options, "all", word(3));
     }
     if (word_count() != 5) return refuse(kOptionUnrecognized, kUnrecognized);
     if (auto bad = find_file("-gnvl", "Global nvram file=%s", update.global_nvram)) return bad;
     update.file = file_name(word(update.global_nvram.empty() ? 5 : 3));
-    if (!update.global_nvram.empty()) return request_file("all", word(3));
+    if (!update.global_nvram.empty()) return request_file(update.options, "all", word(3));
     if (is_one_of(word(3), {"-rg"})) {
         if (auto bad = check_region_word(word(4))) return bad;
-        return request_file(word(4), word(5));
+        return request_file(update.options, word(4), word(5));
     }
     if (!is_one_of(word(3), {"--activate", "-act"}) || !is_one_of(word(4), {"0", "1"}))
         return refuse_word(kOptionUnrecognized, word(3));
-    addUserOptionROMRequest("act", word(4));
-    addUserOptionROMRequest("all", word(5));  // the update itself says so when it cannot be read
+    update.options.activate = word(4) == "1";
+    addUserOptionROMRequest(update.options, "all", word(5));  // the update says so when it cannot be read
     return {};
 }
 
@@ -159,11 +156,7 @@ Parsed parse_versions() {
 // The keyword's own region, or the one that was typed.
 template <FlashRegionCode kRegion>
 u32 region_of(const FactoryRequest& request) {
-    if (kRegion != kRegionNone) return kRegion;
-    addUserOptionROMRequest("region", request.region);
-    const u32 region = getUserOptionROMReq()->Region;
-    freeUserOptionROMReq();
-    return region;
+    return kRegion != kRegionNone ? kRegion : request.region;
 }
 template <FlashRegionCode kRegion>
 int save_all(const FactoryRequest& request) {
@@ -174,11 +167,10 @@ int save_port(SDMDevice& port, const FactoryRequest& request) {
     return XMFGSaveAdapterFlashRegionToFile(port, region_of<kRegion>(request), request.file);
 }
 int load_all(const FactoryRequest& request) {
-    return XMFGUpdateAllAdaptersFlashRegionFromBinFile(region_of<kRegionNone>(request), request.file,
-                                                       request.family);
+    return XMFGUpdateAllAdaptersFlashRegionFromBinFile(request.region, request.file, request.family);
 }
 int load_port(SDMDevice& port, const FactoryRequest& request) {
-    return XMFGUpdateAdapterFlashRegionFromBinFile(port, region_of<kRegionNone>(request), request.file);
+    return XMFGUpdateAdapterFlashRegionFromBinFile(port, request.region, request.file);
 }
 
 constexpr FactoryKeyword kKeywords[] = {

@@ -8,7 +8,6 @@
 #include "flash/regions/tables/load.h"
 #include "flash/regions/tables/save.h"
 #include "flash/regions/tables/versions.h"
-#include "port/regions/request.h"
 
 namespace {
 
@@ -49,12 +48,10 @@ Parsed parse_preload() {
 Parsed parse_serdes() {
     return parse_table({
         [](const std::string& file) -> Operation {
-            addUserOptionROMRequest("sp", file);
             return {.port = [=](SDMDevice& port) { return UpdateAdapterSerdesRegionFromFile(port, file); },
                     .all = [=] { return UpdateSerdesTableToAllHBAsFromFile(file); }};
         },
         [](const std::string& file) -> Operation {
-            addUserOptionROMRequest("sp");
             return {.port = [=](SDMDevice& port) { return SaveAdapterSerdesRegionToFile(port, file); }};
         },
         {.port = DisplayAdapterSerdesTablesVersion},
@@ -164,11 +161,6 @@ constexpr CnaKeyword kCnaKeywords[] = {
     {"--updateiscsipara", parse_for_r7v<cna_existing_file, telling<UpdateAdapterIscsiParametersFromDatFile>>},
 };
 
-const FactoryRequest& recorded(const FactoryRequest& request) {
-    addUserOptionROMRequest("all", request.file);
-    return request;
-}
-
 constexpr char kXtbForAll[] = "Flashing XTB Board Config to all HBAs..";
 constexpr char kXtbForPort[] = "Flashing XTB Board Config to a specific HBA port...";
 
@@ -190,11 +182,8 @@ constexpr FactoryKeyword kFactoryKeywords[] = {
         "Flashing Flash Layout Table to all HBAs..", "Flashing Flash Layout Table to a specific HBA port..."),
     form_keyword<XMFGUpdateUserInfoRegionFromFile>("--uil",
         "Flashing User Info region to all HBAs..", "Flashing User Info region to a specific HBA port..."),
-    {"--ldc", "Flashing Default Config to all HBAs..", "Flashing Default Config to a specific HBA port...",
-     [](const FactoryRequest& request) { return run_factory_form(XMFGUpdateDefaultCfgFromFile, recorded(request)); },
-     [](SDMDevice& port, const FactoryRequest& request) {
-         return run_factory_form(XMFGUpdateDefaultCfgFromFile, port, recorded(request));
-     }},
+    form_keyword<XMFGUpdateDefaultCfgFromFile>("--ldc",
+        "Flashing Default Config to all HBAs..", "Flashing Default Config to a specific HBA port..."),
     form_keyword<XMFGUpdateActiveCfgFromFile>("--lac",
         "Flashing Active Config to all HBAs..", "Flashing Active Config to a specific HBA port..."),
     form_keyword<XMFGUpdateFCSerdesAreaFromFile>("--lsa",

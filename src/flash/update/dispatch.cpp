@@ -13,7 +13,6 @@
 #include "port/nvram/image.h"
 #include "port/nvram/san_boot.h"
 #include "port/nvram/told.h"
-#include "port/regions/request.h"
 #include "port/walk/told.h"
 #include "report/report.h"
 #include "report/xml.h"
@@ -75,11 +74,11 @@ Outcome refuse_role(const SDMDevice& port, Method method, UpdatePort role) {
                         : "Flash update is not supported with selected HBA port instance %u (%s)!"));
 }
 
-bool carries_update(Method method, UpdatePort role, bool all_ports) {
-    if (method == Method::Tamber && requested_region() == kRegionFcFirmware) return true;
+bool carries_update(Method method, UpdatePort role, const UpdateOptions& options) {
+    if (method == Method::Tamber && options.region == kRegionFcFirmware) return true;
     const bool holds_flash = role == UpdatePort::Yes || role == UpdatePort::SecondPair;
     if (command.bMenu || method == Method::ExpressRegions) return holds_flash;
-    if (all_ports) return !is_never_updated(role);
+    if (options.all_ports) return !is_never_updated(role);
     return method == Method::Tamber ? role == UpdatePort::Yes : holds_flash;  // one chip serves four ports
 }
 
@@ -95,10 +94,9 @@ SDMDevice* partner_of(const SDMDevice& port) {
     return partner;
 }
 
-bool is_reset_left_out(SDMDevice& port, bool asked) {
-    const OptionROMUserRequest* request = getUserOptionROMReq();
-    if (request && request->activate) return false;
-    if (asked || !chip_of(port).flash.spares_san) return asked;
+bool is_reset_left_out(SDMDevice& port, const UpdateOptions& options) {
+    if (options.activate) return false;
+    if (options.no_reset || !chip_of(port).flash.spares_san) return options.no_reset;
     const SanBoot boot = ask_san_boot(port);
     return boot.configured || !boot.certain;  // a reset on a guess could take the host's system disk away
 }
@@ -109,10 +107,10 @@ bool goes_by_nvram(Method method) {
     return method == Method::Regions || method == Method::ExpressRegions || method == Method::Tamber;
 }
 
-Outcome update_chip(Method method, SDMDevice& port, const DataFile& file, bool no_reset) {
+Outcome update_chip(Method method, SDMDevice& port, const DataFile& file, const UpdateOptions& options) {
     if (!port.HasAnswered) return refuse_option(port);  // another port of the board was named
     if (goes_by_nvram(method) && !read_sound_nvram(port)) return refuse_unsound(port);
-    const UpdateResult result = run_method(method, port, file, no_reset);
+    const UpdateResult result = run_method(method, port, file, options);
     if (is_updated(result.status)) UpdateHBADeviceNodeProperty(&port);
     return result.is_for_other_hardware ? for_other_hardware(result.status) : Outcome(result.status);
 }
@@ -171,16 +169,16 @@ Outcome updateOptionROMSingleHBA(SDMDevice& named, const DataFile& file, UpdateO
     if (!command.bMenu && is_never_updated(role)) return refuse_option(port);
     const Method method = doKXPCheckForOptionROM(port);
     if (auto refused = refuse_method(port, method)) return *refused;
-    if (!carries_update(method, role, options.all_ports)) return refuse_role(port, method, role);
+    if (!carries_update(method, role, options)) return refuse_role(port, method, role);
 
     WritingAdapter writing;
-    const bool no_reset = is_reset_left_out(port, options.no_reset);
+    options.no_reset = is_reset_left_out(port, options);
     std::optional<XmlDocument> both_chips;
     if (!command.bAllHBA) both_chips.emplace();
-    const Outcome first = update_chip(method, port, file, no_reset);
+    const Outcome first = update_chip(method, port, file, options);
     SDMDevice* partner = method == Method::Tamber ? nullptr : partner_of(port);
     if (first.kind != Outcome::kDone || !partner) return first;
-    return update_chip(method, *partner, file, no_reset).status;
+    return update_chip(method, *partner, file, options).status;
 }
 
 int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options) {
@@ -224,6 +222,6 @@ int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const DataFile& file) 
     for (SDMDevice* other : ports_of_board(&port))
         if (!isVirtualPortHBA(*other) && other->node() != port.node() && other->port() != port.port() &&
             CheckAdapterFlashUpdateStatus(other, false) == UpdatePort::Yes)
-            tally.add(update_chip(Method::Bios, *other, file, false).status);
+            tally.add(update_chip(Method::Bios, *other, file, {}).status);
     return tally.result();
 }

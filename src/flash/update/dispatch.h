@@ -1,13 +1,8 @@
-// Flash updates from a file, as commands and menus ask for them. The pending request (port/regions/request.h)
-// tells the region. All results are shown here.
+// Flash updates from a file, as commands and menus ask for them. All results are shown here.
 #pragma once
+#include "flash/update/request.h"
 #include "port/templates/data_file.h"
 #include "port/walk/all_ports.h"
-
-struct UpdateOptions {
-    bool all_ports = false;  // a port that does not hold the flash hands over to the one that does
-    bool no_reset = false;   // the new images wait for the host's restart
-};
 
 // Updates the port's adapter, both chips of a board that has two. A port whose adapter is updated through
 // another one, or cannot be updated at all, is passed over with the status of that refusal.

@@ -15,7 +15,6 @@
 #include "flash/update/firmware_region.h"
 #include "flash/update/save.h"
 #include "port/regions/access.h"
-#include "port/regions/request.h"
 #include "report/report.h"
 #include "report/xml.h"
 
@@ -37,10 +36,9 @@ bool holds_flash(const SDMDevice& port) {
 // ---- Multiboot images ----
 
 Outcome update_image(SDMDevice& port, const DataFile& file) {
-    addUserOptionROMRequest("all", file.path());  // the update itself says so when it cannot be read
-    addUserOptionROMRequest("act", "0");
-    const Outcome outcome = updateOptionROMSingleHBA(port, file, {.no_reset = true});
-    freeUserOptionROMReq();
+    UpdateOptions options = {.no_reset = true};
+    addUserOptionROMRequest(options, "all", file.path());  // the update says so when it cannot be read
+    const Outcome outcome = updateOptionROMSingleHBA(port, file, options);
     // The adapter was asked for by its family, so a refusal of it is a failure.
     const bool is_refused = outcome.kind == Outcome::kPassedOver && outcome.status != kUpdateNotNeeded;
     return is_refused ? Outcome(outcome.status) : outcome;

@@ -155,7 +155,7 @@ int validateFirmware(base::Bytes image, const std::string& kxp) {
                                                                          : kFirmwareFileMismatch;
 }
 
-int validateUpdateMultibootOptionROM(const BootTarget& target, base::MutableBytes image, u32& region) {
+int validateUpdateMultibootOptionROM(const BootTarget& target, base::MutableBytes image, u32 region) {
     flash::LogScope log(kEngineLogs);
     VTCXLogMessage(kDebug, "validateUpdateMultibootOptionROM: %s (%s) region=0x%x size=%zu",
                    target.kxp.c_str(), target.chip.c_str(), region, image.size());
@@ -163,8 +163,8 @@ int validateUpdateMultibootOptionROM(const BootTarget& target, base::MutableByte
         return image.size() > kLargestFirmware ? kFirmwareFileRefused : validateFirmware(image, target.kxp);
     if (region == kRegionFcBoot)
         return image.size() == kBootCodeSize ? fit_chain(target, image) : kBootFileRefused;
-    region = kRegionWholeFlash;
-    return image.size() == kWholeImageSize ? fit_whole_image(target, image) : kFlashFileRefused;
+    const bool is_whole = region == kRegionWholeFlash && image.size() == kWholeImageSize;
+    return is_whole ? fit_whole_image(target, image) : kFlashFileRefused;
 }
 
 int validateUpdateOptionROM(const BootTarget& target, base::MutableBytes image, std::size_t file_size,

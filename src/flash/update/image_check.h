@@ -23,9 +23,9 @@ constexpr u32 kFirmwareOffset = 0x80000, kLargestFirmware = 0x40000;  // in a wh
 // Results are statuses: kSuccess or kFirmwareValid when the file may be written.
 bool is_accepted(int result);
 
-// A file for one region or for the whole flash. Any other region becomes the whole flash. Where firmware can
-// be checked alone, that of a whole image is checked, too.
-int validateUpdateMultibootOptionROM(const BootTarget& target, base::MutableBytes image, u32& region);
+// A file for one region or for the whole flash. Where firmware can be checked alone, that of a whole image is
+// checked, too.
+int validateUpdateMultibootOptionROM(const BootTarget& target, base::MutableBytes image, u32 region);
 // The option ROM of a 2 Gb adapter: a file of `file_size` bytes, filled up with zeros.
 int validateUpdateOptionROM(const BootTarget& target, base::MutableBytes image, std::size_t file_size,
                             u32 region);

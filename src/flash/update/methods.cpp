@@ -75,34 +75,36 @@ UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& requ
     return update_tamber_offline(adapter, request, only_primary);
 }
 
-UpdateResult update(Method method, const SDMDevice& port, const DataFile& file, bool no_reset) {
+UpdateResult update(Method method, const SDMDevice& port, const DataFile& file,
+                    const UpdateOptions& options) {
     const multiboot::Request request = {.file = file.path(),
                                         .image = file.bytes(),
-                                        .region = requested_region(),
-                                        .no_reset = no_reset,
+                                        .region = options.region,
+                                        .no_reset = options.no_reset,
                                         .progress = progress()};
     auto adapter = [&] { return adapter_of(port, pci_subsystem(port)); };
     switch (method) {
         case Method::Regions:
         case Method::ExpressRegions:
-            return OptionROMRegionUpdate(port, file);
+            return OptionROMRegionUpdate(port, file, options.region);
         case Method::Kallor:
             return update_kallor(adapter(), request);
         case Method::R7V:
             return update_r7v(adapter(), request);
         case Method::Orvell:
             if (request.region == kRegionFcFirmware || request.region == kRegionFcoeFirmware)
-                return update_firmware_alone(port, file, request.region, no_reset);
+                return update_firmware_alone(port, file, request.region, options.no_reset);
             return update_orvell(adapter(), request);
         case Method::Breska:
             return update_breska(adapter(), request);
         case Method::Tamber:
-            if (request.region == kRegionFcFirmware) return update_running_firmware(port, file, no_reset);
+            if (request.region == kRegionFcFirmware)
+                return update_running_firmware(port, file, options.no_reset);
             return update_tamber(port, request);
         case Method::Bios:
         case Method::DaskenBios:
         case Method::OldestBios:
-            return DoStdBiosUpdate(port, file);
+            return DoStdBiosUpdate(port, file, options.region);
         default:
             throw std::logic_error("this method writes nothing");
     }
@@ -131,6 +133,7 @@ int disableOptionROMCmdOnHBA(const SDMDevice& port) {
                                      : kFlashUpdateUnsupported;
 }
 
-UpdateResult run_method(Method method, const SDMDevice& port, const DataFile& file, bool no_reset) {
-    return show_update(port, [&] { return update(method, port, file, no_reset); });
+UpdateResult run_method(Method method, const SDMDevice& port, const DataFile& file,
+                        const UpdateOptions& options) {
+    return show_update(port, [&] { return update(method, port, file, options); });
 }

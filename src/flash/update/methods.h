@@ -2,6 +2,7 @@
 #pragma once
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
+#include "flash/update/request.h"
 #include "flash/update/result.h"
 #include "port/templates/data_file.h"
 
@@ -16,5 +17,6 @@ inline UpdatePort update_role(const SDMDevice& port) {
     return static_cast<UpdatePort>(disableOptionROMCmdOnHBA(port));
 }
 
-// Writes the pending request's region of the port's chip from a file, and shows how that went.
-UpdateResult run_method(FlashUpdateMethod method, const SDMDevice& port, const DataFile& file, bool no_reset);
+// Writes the region of the port's chip from a file, and shows how that went.
+UpdateResult run_method(FlashUpdateMethod method, const SDMDevice& port, const DataFile& file,
+                        const UpdateOptions& options);

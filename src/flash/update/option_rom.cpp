@@ -10,7 +10,6 @@
 #include "flash/update/image_check.h"
 #include "port/regions/access.h"
 #include "port/regions/replace.h"
-#include "port/regions/request.h"
 
 using base::format;
 using Stage = UpdateResult::Stage;
@@ -179,17 +178,11 @@ Stop validateOptionROMFile(const SDMDevice& port, const DataFile& file, std::vec
 
 }  // namespace
 
-u32& requested_region() {
-    if (!getUserOptionROMReq()) addUserOptionROMRequest("all");
-    return getUserOptionROMReq()->Region;
-}
-
-UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file) {
+UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file, u32 region) {
     std::vector<u8> image;
     FlashLayout layout;
     if (Stop stop = take_image(file, image)) return *stop;
     if (Stop stop = read_layout(port, layout)) return *stop;
-    u32& region = requested_region();
     const u32 size = layout.size_of(region).value_or(0);
     if (image.size() > size) return refusal(kFlashFileRefused, port, file.path());
     // What the file does not bring stays as it is.
@@ -216,37 +209,34 @@ UpdateResult update_in_one_write(const SDMDevice& port, const DataFile& file) {
     FlashLayout layout;
     if (Stop stop = read_layout(port, layout)) return *stop;
     if (Stop stop = take_image(file, image)) return *stop;
-    u32& region = requested_region();
-    const int result = validateUpdateMultibootOptionROM({port, nvram_subsystem(port)}, image, region);
+    constexpr u32 kRegion = kRegionWholeFlash;
+    const int result = validateUpdateMultibootOptionROM({port, nvram_subsystem(port)}, image, kRegion);
     if (result == kSubsystemIdMismatch)
         return misfit(result, format("Incorrect file for HBA instance %u - %s (ssvid or ssvid)!",
                                      port.DeviceNumber, model_text(port).c_str()));
     if (!is_accepted(result)) return refusal(result, port, file.path());
-    const u32 size = layout.size_of(region).value_or(0);
-    const bool is_whole = region == kRegionWholeFlash;
-    if (image.size() > size || (is_whole && image.size() != kWholeImageSize))
-        return refusal(kFlashFileRefused, port, file.path());
+    const u32 size = layout.size_of(kRegion).value_or(0);
+    if (image.size() > size) return refusal(kFlashFileRefused, port, file.path());
 
     announce(port);
     std::vector<u8> flash;
-    if (is_whole) VTCXLogMessage(kDebug, "doOptionROMUpdate: Preserving data area...");
-    if (read_flash_region(port, region, size, flash) != SDM_OK)
+    VTCXLogMessage(kDebug, "doOptionROMUpdate: Preserving data area...");
+    if (read_flash_region(port, kRegion, size, flash) != SDM_OK)
         return {kFlashRegionReadFailed,
                 format("Error: Unable to retrieve supported flash region of current adapter (HBA port %u)!\n",
                        port.DeviceNumber)};
-    if (is_whole) base::PreserveOptionROMUnusedData(image, flash);
+    base::PreserveOptionROMUnusedData(image, flash);
     base::store_bytes(flash, 0, image);
-    const u32 status = SDUpdateOptionRomEx(port.DeviceHandle, 0, flash.data(), size, region);
+    const u32 status = SDUpdateOptionRomEx(port.DeviceHandle, 0, flash.data(), size, kRegion);
     return ended(port, status == SDM_OK, status);
 }
 
-UpdateResult DoStdBiosUpdate(const SDMDevice& port, const DataFile& file) {
+UpdateResult DoStdBiosUpdate(const SDMDevice& port, const DataFile& file, u32 region) {
     std::vector<u8> image;
     if (Stop stop = validateOptionROMFile(port, file, image)) return *stop;
     const std::size_t file_size = image.size();
     image.resize(kBiosSize);
-    const int result =
-        validateUpdateOptionROM({port, pci_subsystem(port)}, image, file_size, requested_region());
+    const int result = validateUpdateOptionROM({port, pci_subsystem(port)}, image, file_size, region);
     if (!is_accepted(result)) return bios_refusal(result, port, file.path());
 
     show_step(flash::multiboot::please_wait_text(port.DeviceNumber, model_text(port), false));

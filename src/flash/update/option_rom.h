@@ -4,13 +4,11 @@
 #include "flash/update/result.h"
 #include "port/templates/data_file.h"
 
-// The requested region from a file of its own; or boot code, firmware and, on one board, PHY firmware from
+// The region from a file of its own; or boot code, firmware and, on one board, PHY firmware from
 // their places in a whole image.
-UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file);
-// The same in one write, for which the adapter's own data are carried into the image.
+UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file, u32 region);
+// The whole flash in one write, for which the adapter's own data are carried into the image.
 UpdateResult update_in_one_write(const SDMDevice& port, const DataFile& file);
 
 // The one option ROM of a 2 Gb adapter.
-UpdateResult DoStdBiosUpdate(const SDMDevice& port, const DataFile& file);
-
-u32& requested_region();  // of the pending request; without one, the whole flash
+UpdateResult DoStdBiosUpdate(const SDMDevice& port, const DataFile& file, u32 region);

@@ -5,7 +5,7 @@
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/writing.h"
-#include "port/regions/request.h"
+#include "flash/update/request.h"
 #include "port/walk/all_ports.h"
 #include "report/report.h"
 #include "report/xml.h"

@@ -8,8 +8,8 @@
 #include "core/runtime/log.h"
 #include "flash/lib/components.h"
 #include "flash/multiboot/image.h"
+#include "flash/update/request.h"
 #include "port/regions/access.h"
-#include "port/regions/request.h"
 #include "report/report.h"
 #include "report/xml.h"
 

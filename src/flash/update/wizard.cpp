@@ -12,7 +12,6 @@
 #include "flash/update/result.h"
 #include "port/nvram/image.h"
 #include "port/nvram/told.h"
-#include "port/regions/request.h"
 #include "port/walk/told.h"
 #include "report/report.h"
 #include "report/xml.h"
@@ -62,7 +61,6 @@ int read_list(const std::string& file, const Voice& voice, std::vector<VersionCt
     const auto text = base::file::read_text(file);
     if (!text) return voice.at_end(kFlashControlFileMissing, "Unable to open file '" + file + "'!");
     list = BuildFlashCtrListFromFile(*text);
-    addUserOptionROMRequest("all");
     return kSuccess;
 }
 

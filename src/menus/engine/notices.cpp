@@ -3,8 +3,8 @@
 #include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board.h"
+#include "flash/update/request.h"
 #include "menus/engine/prompts.h"
-#include "port/regions/request.h"
 
 namespace menus {
 

@@ -2,10 +2,11 @@
 #pragma once
 #include <string>
 
+#include "base/types.h"
 #include "core/board/factory_family.h"
 
 struct FactoryRequest {
     std::string file;
     FactoryFamily family = kNoFactoryFamily;
-    std::string region;  // as it was typed, for the keywords that take one
+    u32 region = 0;  // for the keywords that take one
 };

@@ -52,7 +52,7 @@ void PrintTo(const Area& area, std::ostream* out) { *out << area.name; }
 class FactoryLoad : public Regions, public testing::WithParamInterface<Area> {
   protected:
     int load(const SDMDevice& adapter, const Card& card, const std::string& text) {
-        return run_factory_form(GetParam().form, adapter, {holding(text), card.named, ""});
+        return run_factory_form(GetParam().form, adapter, {holding(text), card.named});
     }
     static std::string good_file(const Card& card) {
         return data_file(GetParam().region, card.family, card.board);
@@ -138,7 +138,7 @@ TEST_F(Regions, AnAreaGetsTheSumThatItsReadersMakeHoweverMuchAFileDescribes) {
         SCOPED_TRACE(testing::Message() << row.card.family << " " << row.region);
         const SDMDevice& adapter = port(row.card.instance);
         const auto load = [&](const std::string& text) {
-            EXPECT_EQ(run_factory_form(row.form, adapter, {holding(text), row.card.named, ""}), 0);
+            EXPECT_EQ(run_factory_form(row.form, adapter, {holding(text), row.card.named}), 0);
             EXPECT_NE(writes().at(0), "sum=bad");
             const Image stored = content(adapter, row.region);
             EXPECT_TRUE(row.summed ? base::sum32(base::Bytes(stored).first(row.summed)) == 0
@@ -163,7 +163,7 @@ TEST_F(Regions, AnAreaGetsTheSumThatItsReadersMakeHoweverMuchAFileDescribes) {
 TEST_F(Regions, ALineTooFewDoesNotShiftTheRecordsBehindIt) {
     const SDMDevice& adapter = port(kOrvellCna);
     const auto load = [&](const FactoryForm& form, const std::string& text) {
-        return run_factory_form(form, adapter, {holding(text), kFactoryOrvell, ""});
+        return run_factory_form(form, adapter, {holding(text), kFactoryOrvell});
     };
     const std::string partitions = data_file(kRegionActivePartitions, "orvell", 0);
     const std::size_t line = partitions.find("Max Bandwidth"), next = partitions.find('\n', line) + 1;
@@ -194,7 +194,7 @@ TEST_F(Regions, APartitionFileGivesAddressesOnlyToABoardThatHasNone) {
     };
     const SDMDevice& adapter = port(kOrvellCna);
     const auto load = [&](const std::string& text) {
-        return run_factory_form(XMFGUpdateActiveCfgFromFile, adapter, {holding(text), kFactoryOrvell, ""});
+        return run_factory_form(XMFGUpdateActiveCfgFromFile, adapter, {holding(text), kFactoryOrvell});
     };
     const Image before = content(adapter, kRegionActivePartitions);
     const std::string foreign = record("11") + record("22") + record("33");
@@ -222,7 +222,7 @@ TEST_F(Regions, IscsiNamesAndAddressesComeFromTheBoard) {
         const Image stock = content(adapter, kRegionIscsiParameters);
         const auto load = [&](const FactoryForm& form, u32 region) {
             return run_factory_form(form, adapter,
-                                    {holding(data_file(region, card.family, card.board)), card.named, ""});
+                                    {holding(data_file(region, card.family, card.board)), card.named});
         };
         ASSERT_EQ(load(XMFGUpdateiSCSIParametersFromFile, kRegionIscsiParameters), 0);
         ASSERT_EQ(load(XMFGUpdateiSCSIFactoryDefaultsFromFile, kRegionIscsiFactoryDefaults), 0);
@@ -257,7 +257,7 @@ TEST_F(Regions, ABinaryFileCoversTheStartOfItsRegionAndNoMore) {
     const SDMDevice& adapter = port(kOrvellFc);
     const Image before = content(adapter, kRegionResetSequence);
     const auto load = [&](const std::string& bytes) {
-        return run_factory_form(kResetSequenceFromFile, adapter, {holding(bytes), kFactoryOrvell, ""});
+        return run_factory_form(kResetSequenceFromFile, adapter, {holding(bytes), kFactoryOrvell});
     };
     EXPECT_EQ(load(std::string(before.size() + 1, 'x')), kFileSizeIncorrect);
     EXPECT_EQ(load("abc"), 0);

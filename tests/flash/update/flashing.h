@@ -5,7 +5,6 @@
 #include "flash/multiboot/status_records.h"
 #include "flash/update/dispatch.h"
 #include "port/regions/access.h"
-#include "port/regions/request.h"
 #include "tests/support/card_images.h"
 #include "tests/support/ports.h"
 
@@ -30,10 +29,10 @@ class Flashing : public WithPorts {
 
     int flash(base::Bytes content, const char* region = "all") {
         base::file::replace(file, content);
-        freeUserOptionROMReq();
-        addUserOptionROMRequest(region, file);
+        UpdateOptions options;
+        addUserOptionROMRequest(options, region, file);
         machine.forget_calls();
-        return updateOptionROMSingleHBA(*adapter, file).status;
+        return updateOptionROMSingleHBA(*adapter, file, options).status;
     }
 
     // Since the last flash() began.

@@ -167,15 +167,13 @@ TEST_P(Multiboot, AFailedWriteEndsTheUpdateWhichCanBeRepeated) {
 
 TEST_P(Multiboot, AFailedReadChangesNothingAndAFailedVpdIsNoFailure) {
     const std::vector<u8> content = build(spec);
-    freeUserOptionROMReq();
     base::file::replace(file, content);
-    addUserOptionROMRequest("all", file);
-    addUserOptionROMRequest("act", "1");  // so that nobody asks the flash how the host boots
+    const UpdateOptions options = {.activate = true};  // so that nobody asks the flash how the host boots
     machine.fault("SDGetOptionRomEx", "", SDM_MAILBOX_FAILED);
-    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file).status,
+    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file, options).status,
               kind.is_online ? kOutOfMemory : kFlashRegionReadFailed);
     machine.fault("SDGetOptionRomLayout", "", SDM_MAILBOX_FAILED, 1, 2);
-    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file).status,
+    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file, options).status,
               chip.family == "tamber" ? kMbiLayoutInvalid : kFlashLayoutReadFailed);
     EXPECT_TRUE(writes().empty());
 
@@ -263,10 +261,10 @@ TEST_F(Flashing, BareFirmwareGoesToTheRunningSetOrNowhere) {
     use("card10");
     const std::vector<u8> firmware = file_for(chip, "fw");
     base::file::replace(file, firmware);
-    addUserOptionROMRequest("fw6800", file);
-    addUserOptionROMRequest("act", "1");  // so that the status record is the first thing read
+    // Activated, so that the status record is the first thing read.
+    const UpdateOptions options = {.region = kRegionFcFirmware, .activate = true};
     machine.fault("SDGetOptionRomEx", "", SDM_MAILBOX_FAILED);
-    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file).status, kFlashRegionReadFailed);
+    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file, options).status, kFlashRegionReadFailed);
     EXPECT_TRUE(writes().empty());
     EXPECT_EQ(flash({firmware.data(), 1500}, "fw6800"), kFirmwareFileRefused) << "cut";
     EXPECT_TRUE(writes().empty());

@@ -8,7 +8,6 @@
 #include "flash/regions/tables/layouts.h"
 #include "flash/regions/tables/versions.h"
 #include "port/regions/factory_forms.h"
-#include "port/regions/request.h"
 
 namespace {
 
@@ -210,8 +209,4 @@ Told load_specific_region(const SDMDevice& port, u32 region, const DataFile& fil
     return told;
 }
 
-u32 choose_serdes_region(const SDMDevice& port) {
-    const u32 region = serdes_form(chip_of(port).regions).region;
-    if (OptionROMUserRequest* request = getUserOptionROMReq()) request->Region = region;
-    return region;
-}
+u32 choose_serdes_region(const SDMDevice& port) { return serdes_form(chip_of(port).regions).region; }

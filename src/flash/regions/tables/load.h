@@ -23,5 +23,4 @@ int UpdateSerdesTableFromDatFile(const SDMDevice& port, u32 region, const DataFi
 // region is refused.
 Told load_specific_region(const SDMDevice& port, u32 region, const DataFile& file);
 
-// Where the port's serdes table lies. A pending flash request is told so.
-u32 choose_serdes_region(const SDMDevice& port);
+u32 choose_serdes_region(const SDMDevice& port);  // where the port's serdes table lies

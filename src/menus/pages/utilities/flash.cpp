@@ -16,7 +16,6 @@
 #include "menus/pickers/adapters.h"
 #include "port/info/generations.h"
 #include "port/nvram/san_boot.h"
-#include "port/regions/request.h"
 
 namespace menus {
 namespace {
@@ -42,14 +41,9 @@ constexpr char kOneAdapterWarning[] =
     "\tadversely affect your SAN.\n\n"
     "\tDo you want to proceed with the operation?";
 
-// What one update asks of the flash room ends with it. Above all a Yes to the reset of one adapter must not
-// reach the next, through which the host may boot.
-struct OneUpdate {
-    explicit OneUpdate(bool all_adapters) { command.bAllHBA = all_adapters; }
-    ~OneUpdate() {
-        freeUserOptionROMReq();
-        command.bAllHBA = false;
-    }
+struct ForAllAdapters {
+    ForAllAdapters() { command.bAllHBA = true; }
+    ~ForAllAdapters() { command.bAllHBA = false; }
 };
 
 std::string request_refusal(int status, const std::string& file) {
@@ -70,21 +64,23 @@ std::optional<std::string> ask_file_or_abort() {
 int HBA_UPDATE_BIOS_FCODE_SelectAllHbas() {
     if (Detect2GbHBA() && !confirmed(kAllAdaptersWarning)) return kToPreviousMenu;
     if (const auto file = ask_file_name(kLongestFileName)) {
-        const OneUpdate update(true);
-        const int status = addUserOptionROMRequest("all", file);
-        status ? say("Error: " + request_refusal(status, *file)) : void(updateOptionROMAllHBAs(*file));
+        const ForAllAdapters update;
+        UpdateOptions options;
+        const int status = addUserOptionROMRequest(options, "all", *file);
+        status ? say("Error: " + request_refusal(status, *file))
+               : void(updateOptionROMAllHBAs(*file, options));
         wait_for_enter();
     }
     return kToPreviousMenu;
 }
 
-// Nothing when the user does not want this file.
-std::optional<UpdateOptions> ask_about_image(SDMDevice& port, const std::string& file) {
+// False when the user does not want this file.
+bool ask_about_image(SDMDevice& port, const std::string& file, UpdateOptions& options) {
     MultibootVersions versions{};
     const int differ = GetFlashImageVersionPreUpdateInfo(port, file, versions);
     if (differ < 0) {
         say_and_wait("Unable to validate signature to match with current adapter!\n");
-        return std::nullopt;
+        return false;
     }
     auto text = [](int major, int minor, int third) {
         return base::format("%02d%02d%02d", major, minor, third);
@@ -94,7 +90,7 @@ std::optional<UpdateOptions> ask_about_image(SDMDevice& port, const std::string&
              versions.ExistingMultibootVersionSubMinor);
     const std::string coming = text(versions.NewMultibootVersionMajor, versions.NewMultibootVersionMinor,
                                     versions.NewMultibootVersionSubMinor);
-    if (!confirmed(versions_question("the flash image", present, coming, differ == 0))) return std::nullopt;
+    if (!confirmed(versions_question("the flash image", present, coming, differ == 0))) return false;
 
     const auto answer = IsConfigureToBootFromSAN(port)
                             ? std::optional<int>(kNo)
@@ -102,21 +98,21 @@ std::optional<UpdateOptions> ask_about_image(SDMDevice& port, const std::string&
                                   "\n\tFlash Update: Confirm adapter reset\n\n\tActivate new firmware after "
                                   "upgrade is complete?\n\n"
                                   "    1: Yes\n    2: No\n\n\t\tEnter Selection: ");
-    if (answer == kYes || answer == kNo) addUserOptionROMRequest("act", answer == kYes ? "1" : "0");
-    return UpdateOptions{.no_reset = answer == kNo};
+    options.activate = answer == kYes;
+    options.no_reset = answer == kNo;
+    return true;
 }
 
 int update_one(SDMDevice& port, const std::string& part, bool other_ports = false) {
     const auto file = ask_file_or_abort();
     if (!file || !readable_file(*file)) return kStay;
-    const OneUpdate update(false);
-    if (const int status = addUserOptionROMRequest(part, file))
+    UpdateOptions options;
+    if (const int status = addUserOptionROMRequest(options, part, *file))
         return shows([&] { say(request_refusal(status, *file)); })();
-    const auto options = part == "all" && chip_of(port).menus.compares_versions ? ask_about_image(port, *file)
-                                                                                : UpdateOptions{};
-    if (!options) return kStay;
+    if (part == "all" && chip_of(port).menus.compares_versions && !ask_about_image(port, *file, options))
+        return kStay;
     return shows([&] {
-        updateOptionROMSingleHBA(port, *file, *options);
+        updateOptionROMSingleHBA(port, *file, options);
         if (other_ports) UpdateFlashtoAdapterOtherPorts(port, *file);
     })();
 }
