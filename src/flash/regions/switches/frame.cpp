@@ -21,11 +21,8 @@ bool is_meant(const SDMDevice& port, Serves serves, bool allPorts) {
 }  // namespace
 
 PortSelection::PortSelection(const SDMDevice& port, bool allPorts, Access access)
-    : HbaInstance(port.DeviceNumber),
-      ChipType(chip_of(port).code),
-      PortNumber(allPorts ? 0 : static_cast<u8>(GetPortIndex(&port))),
+    : PortNumber(allPorts ? 0 : static_cast<u8>(GetPortIndex(&port))),
       AccessMode(access),
-      PortWWN(port.port()),
       Model(model_text(port)) {
     if (const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(&port))
         SerialNumber = entry->SerialNumber;

@@ -14,11 +14,8 @@ struct PortSelection {
     PortSelection() = default;
     PortSelection(const SDMDevice& port, bool allPorts, Access access);
 
-    u32 HbaInstance = 0;
-    u16 ChipType = 0;
     u8 PortNumber = 0;  // 0: all ports of the adapter
     Access AccessMode = kRead;
-    base::Wwn PortWWN;
     std::string SerialNumber, Model;
 
     bool selects(int number) const { return PortNumber == 0 || PortNumber == number; }
