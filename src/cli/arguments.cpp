@@ -19,7 +19,7 @@ Refusal RetrieveAdapterWWN(const std::string& word) {
     base::Wwn name;
     if (!read_typed_name(word, name.bytes))
         return refuse(kHbaNotGiven, "Unable to find the specified HBA (WWPN " + base::to_text(name) + ")!");
-    named_port() = name;
+    typed.port = name;
     return {};
 }
 
@@ -29,18 +29,20 @@ Refusal RetrieveAdapterNumber(const std::string& word) {
     if (*number > kLastInstance)
         return refuse(kTargetIdInvalid,
                       base::format("HBA instance number must be from 0 to %d!", kLastInstance));
-    named_port() = static_cast<u32>(*number);
+    typed.port = static_cast<u32>(*number);
     return {};
 }
 
 }  // namespace
 
+TypedLine typed;
+
 const std::string& word(std::size_t number) {
     static const std::string none;
-    return number >= 1 && number <= word_count() ? command.argumentList[number - 1] : none;
+    return number >= 1 && number <= word_count() ? typed.words[number - 1] : none;
 }
 
-std::size_t word_count() { return command.argumentList.size(); }
+std::size_t word_count() { return typed.words.size(); }
 
 bool is_one_of(std::string_view word, std::initializer_list<std::string_view> names) {
     return std::ranges::any_of(names, [&](std::string_view name) { return base::same_word(word, name); });
@@ -57,7 +59,7 @@ Parsed refuse_word(int status, const std::string& word) {
 
 Refusal ParseHBAId(const std::string& word) {
     if (base::same_word(word, "all")) {
-        command.bAllHBA = true;
+        typed.all_adapters = true;
         return {};
     }
     return has_length_of_name(word) ? RetrieveAdapterWWN(word) : RetrieveAdapterNumber(word);
@@ -66,11 +68,6 @@ Refusal ParseHBAId(const std::string& word) {
 Refusal parse_one_hba(const std::string& word) {
     if (base::same_word(word, "all")) return refuse(kHbaNotGiven, kNameOneAdapter);
     return ParseHBAId(word);
-}
-
-std::optional<PortKey>& named_port() {
-    static std::optional<PortKey> port;
-    return port;
 }
 
 Refusal RetrieveTargetWWPN(const std::string& word, base::Wwn& name) {

@@ -13,8 +13,26 @@
 #include "cli/operation.h"
 #include "core/runtime/command.h"
 #include "core/runtime/parameters.h"
+#include "flash/update/request.h"
 
 using Refusal = std::optional<Parsed>;
+
+// What ParseArg() has read of the line. Parsers hand their operations what they need of it.
+struct TypedLine {
+    std::vector<std::string> words;  // the command and its operands; empty again when the parse has ended
+    bool all_adapters = false;
+    std::optional<PortKey> port;  // the named one
+
+    // Switches that may stand anywhere.
+    bool all_ports = false, only_primary = false, force = false, is_oxa = false;
+    ModelType model = kAnyModel;
+
+    // What the user asks for in place of an operation.
+    bool help = false, version = false;
+    bool only_fc = false;                  // -fc and no command
+    std::optional<std::string> from_file;  // -f
+};
+extern TypedLine typed;
 
 // The command word is number 1; behind the last word all are empty.
 const std::string& word(std::size_t number);
@@ -30,10 +48,9 @@ constexpr char kNameOneAdapter[] = "Please specify the HBA instance or WWPN numb
 Parsed refuse_word(int status, const std::string& word);  // "Unrecognized command line option '...'!"
 inline Parsed refuse_missing_input() { return refuse(kInputMissing, kMissingInput); }
 
-// The adapter: "all" (command.bAllHBA), or a port by name or instance number, which is then the named one.
+// The adapter: "all", or a port by name or instance number.
 Refusal ParseHBAId(const std::string& word);
 Refusal parse_one_hba(const std::string& word);  // the same without "all"
-std::optional<PortKey>& named_port();            // while the line is parsed
 
 // Targets and LUNs.
 Refusal RetrieveTargetWWPN(const std::string& word, base::Wwn& name);

@@ -3,7 +3,6 @@
 #include "core/board/board.h"
 #include "core/model/driver_kind.h"
 #include "core/model/ports.h"
-#include "core/runtime/command.h"
 
 namespace {
 
@@ -15,6 +14,7 @@ bool has_refused_driver(unsigned refuses) {
 
 int run_for_named_port(const Operation& operation) {
     SDMDevice* port = find_port(*operation.named);
+    if (operation.for_engine) port = find_engine(port);
     if (!port) return report_no_such_port();
     if (!port->HasAnswered && !operation.only_shows) return report_unsupported_option(*port);
     if (operation.refuses & kVirtualPorts && isVirtualPortHBA(*port)) return report_virtual_port(*port);
@@ -27,7 +27,7 @@ int run_for_named_port(const Operation& operation) {
 int ProcessArg(const Operation& operation) {
     if (has_refused_driver(operation.refuses)) return report_unsupported_driver();
     if (operation.run) return operation.run();
-    if (command.bAllHBA && operation.all)
+    if (operation.for_all && operation.all)
         return GetMyDeviceList().empty() ? report_no_adapters() : operation.all();
     return operation.named && operation.port ? run_for_named_port(operation) : operation.without_port();
 }

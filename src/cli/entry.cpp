@@ -2,6 +2,7 @@
 #include <csignal>
 #include <cstdio>
 
+#include "cli/arguments.h"
 #include "cli/dispatch.h"
 #include "cli/events.h"
 #include "cli/help.h"
@@ -96,25 +97,25 @@ int run(const std::vector<std::string>& words) {
     auto show_page = [&] {
         if (!command.xml()) ProcessHelpArg(parsed.page.value_or(Page{}));
     };
-    if (command.bHelp) {
+    if (typed.help) {
         show_page();
         return kSuccess;
     }
-    if (command.bGetAppVersion) {
+    if (typed.version) {
         const XmlDocument document;
         command.xml() ? XML_EmitAppBuildInfo() : DisplayVersion();
         return kSuccess;
     }
-    if (command.bParseErr) {
+    if (parsed.refusal) {
         show_page();
         return kInputMissing;
     }
-    if (!command.bOptionEnable) {
+    if (!parsed.operation && !typed.only_fc) {
         report_disabled();
         return parsed.status;
     }
     CmdInit();
-    return parsed.operation ? run(*parsed.operation) : kInputMissing;  // none: -fc without a command
+    return parsed.operation ? run(*parsed.operation) : kInputMissing;
 }
 
 }  // namespace

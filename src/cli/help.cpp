@@ -114,6 +114,6 @@ void DisplayUsage() {
 
 void ProcessHelpArg(Page of_command) {
     if (command.bSilent && Topic::Silent < of_command.topic) return DisplayQuietModeUsage();
-    if (command.bCmdFile && Topic::CommandFile < of_command.topic) return DisplayCmdFileUsage();
+    if (typed.from_file && Topic::CommandFile < of_command.topic) return DisplayCmdFileUsage();
     of_command.show();
 }

@@ -29,10 +29,13 @@ struct Operation {
     unsigned refuses = kNothing;
     bool (*serves)(const SDMDevice& port) = nullptr;  // other ports are told that the option is unsupported
     bool only_shows = false;                          // takes a port that told nothing about itself, too
+    bool for_engine = false;                          // it gets the bridge engine of the named port
     int (*without_port)() = report_no_such_port;      // the answer when the line names none, or "all" in vain
     Gate gate = {};                                   // its own, behind that of the command
 
-    std::optional<PortKey> named = {};  // the port that the line names; ParseArg() fills it in
+    // Which adapters the line means; ParseArg() fills it in.
+    bool for_all = false;
+    std::optional<PortKey> named = {};
 };
 
 // Without operation and refusal the answer is "Option is currently disabled!" with the status. The status of

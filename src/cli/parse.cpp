@@ -22,26 +22,17 @@ bool is_help(std::string_view word) { return is_switch(word, "-h"); }
 // Switches that only set a value.
 constexpr struct {
     const char* name;
-    void (*set)(CommandLineState&);
+    void (*set)();
 } kSettings[] = {
-    {"-fc", [](CommandLineState& line) { line.bOptionEnable = true; }},
-    {"-orv", [](CommandLineState& line) { line.bEnableOrvell = true; }},
-    {"-r7v", [](CommandLineState& line) { line.bEnableR7V = true; }},
-    {"-j9", [](CommandLineState& line) { line.bEnableJ9 = true; }},
-    {"-brk", [](CommandLineState& line) { line.bEnableBreska = true; }},
-    {"-tmb", [](CommandLineState& line) { line.bEnableTamber = true; }},
-    {"-oxa", [](CommandLineState& line) { line.uOEMType = kOemOxa; }},
-    {"--ports", [](CommandLineState& line) { line.bAllPorts = true; }},
-    {"--prim", [](CommandLineState& line) { line.g_UpdateOnlyPrimaryRegion = kOnlyPrimaryRegion; }},
-    {"--force", [](CommandLineState& line) { line.g_ForceUpdate = 1; }},
-    {"--65xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k65xx; }},
-    {"--66xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k66xx; }},
-    {"--92xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k92xx; }},
-    {"--93xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k93xx; }},
-    {"--94xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k94xx; }},
-    {"--67xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k94xx; }},
-    {"--675x", [](CommandLineState& line) { line.g_AdapterFamilyType = k675x; }},
-    {"--68xx", [](CommandLineState& line) { line.g_AdapterFamilyType = k68xx; }},
+    {"-fc", [] { typed.only_fc = true; }},          {"-orv", [] { command.bEnableOrvell = true; }},
+    {"-r7v", [] { command.bEnableR7V = true; }},    {"-j9", [] { command.bEnableJ9 = true; }},
+    {"-brk", [] { command.bEnableBreska = true; }}, {"-tmb", [] { command.bEnableTamber = true; }},
+    {"-oxa", [] { typed.is_oxa = true; }},          {"--ports", [] { typed.all_ports = true; }},
+    {"--prim", [] { typed.only_primary = true; }},  {"--force", [] { typed.force = true; }},
+    {"--65xx", [] { typed.model = k65xx; }},        {"--66xx", [] { typed.model = k66xx; }},
+    {"--92xx", [] { typed.model = k92xx; }},        {"--93xx", [] { typed.model = k93xx; }},
+    {"--94xx", [] { typed.model = k94xx; }},        {"--67xx", [] { typed.model = k94xx; }},
+    {"--675x", [] { typed.model = k675x; }},        {"--68xx", [] { typed.model = k68xx; }},
 };
 
 constexpr char kNoHelpInXml[] = "Online help is not available with XML output!";
@@ -56,14 +47,14 @@ Parsed refusing_long_names(const std::function<Parsed()>& parse) {
 }
 
 Parsed ask_for_help() {
-    command.bHelp = true;
+    typed.help = true;
     if (!command.xml()) return {};
     command.bXmlOutPut = command.bXmlOutPut2 = false;
     return refuse(kOptionDisabled, kNoHelpInXml);
 }
 
 Parsed choose_xml(bool second_schema) {
-    if (command.bHelp) return refuse(kOptionDisabled, kNoHelpInXml);
+    if (typed.help) return refuse(kOptionDisabled, kNoHelpInXml);
     VTCXLogMessage(kDebug, "FirstPassParseArg: Output in XML format");
     command.bXmlOutPut = true;
     command.bXmlOutPut2 |= second_schema;
@@ -72,10 +63,10 @@ Parsed choose_xml(bool second_schema) {
 
 Parsed name_command_file(const std::string& name, bool from_file) {
     if (from_file) return refuse(kInputMissing, kUnrecognized);
-    command.bCmdFile = true;
+    typed.from_file.emplace();
     if (name.empty()) return refuse(kInputMissing, kMissingInput);
     return refusing_long_names([&] {
-        if (!is_help(name)) command.FileName = file_name(name);
+        if (!is_help(name)) typed.from_file = file_name(name);
         return Parsed{};
     });
 }
@@ -107,7 +98,7 @@ Parsed FirstPassParseArg(const Words& words, bool from_file) {
         if (word.empty()) {
             continue;
         } else if (setting != std::end(kSettings)) {
-            setting->set(command);
+            setting->set();
         } else if (is_help(word) || is_switch(word, "-?")) {
             read = ask_for_help();
         } else if (is_switch(word, "-s")) {
@@ -121,11 +112,11 @@ Parsed FirstPassParseArg(const Words& words, bool from_file) {
             i++;
         } else if (is_switch(word, "-pr")) {
             i += base::same_word(next, "fc");
-        } else if (command.argumentList.size() == kMostWords) {
+        } else if (typed.words.size() == kMostWords) {
             outcome = refuse(kOptionUnrecognized, kTooManyWords);
             break;
         } else {
-            command.argumentList.push_back(word);
+            typed.words.push_back(word);
         }
         if (read.refusal) outcome = read;
     }
@@ -144,8 +135,8 @@ std::optional<std::string> start_of(const std::string& path) {
 
 // Words between blanks and line ends. There are no quotes and no comments, and a tab belongs to its word.
 Parsed read_command_file(Words& words) {
-    auto text = start_of(command.FileName);
-    if (!text) return refuse(kFileOpenFailed, "Unable to open file '" + command.FileName + "'!");
+    auto text = start_of(*typed.from_file);
+    if (!text) return refuse(kFileOpenFailed, "Unable to open file '" + *typed.from_file + "'!");
     for (std::string_view word : base::tokens(std::string_view(*text).substr(0, kLargestFile), " \n\r\xFF")) {
         if (word.size() > kLongestWordInFile) return refuse(kFileDataInvalid, NameTooLong().what());
         if (words.size() == kMostWordsInFile) return refuse(kOptionUnrecognized, kTooManyWords);
@@ -171,7 +162,7 @@ void apply(const Verdict& verdict, Parsed& parsed) {
 
 Parsed parse_behind_gate(const Command& row, const Verdict& verdict) {
     if (!verdict.runs && row.gate.refusal) return refuse(verdict.status, row.gate.refusal);
-    if (verdict.stops || (command.bHelp && !row.checked_for_help)) return {verdict.status};
+    if (verdict.stops || (typed.help && !row.checked_for_help)) return {verdict.status};
     Parsed parsed = refusing_long_names(row.parse);
     apply(verdict, parsed);
     if (parsed.operation) apply(ask_gate(parsed.operation->gate), parsed);
@@ -184,10 +175,12 @@ Parsed SecondPassParseArg() {
     if (!row) return refuse(kOptionValueUnrecognized, kUnrecognized);
 
     const Verdict verdict = ask_gate(row->gate);
-    named_port().reset();
+    typed.only_fc = false;
     Parsed parsed = parse_behind_gate(*row, verdict);
-    if (parsed.operation) parsed.operation->named = named_port();
-    command.bOptionEnable = parsed.operation.has_value();
+    if (parsed.operation) {
+        parsed.operation->for_all = typed.all_adapters;
+        parsed.operation->named = typed.port;
+    }
     if (!parsed.page && verdict.has_page) parsed.page = row->page;
     return parsed;
 }
@@ -196,30 +189,29 @@ Parsed SecondPassParseArg() {
 
 Parsed ParseArg(const Words& words) {
     VTCXLogMessage(kDebug, "ParseArg: enter...");
+    typed = {};
     if (words.empty() || base::same_word(words[0], "int")) {
         command.bMenu = true;
         return {};
     }
     Parsed parsed = FirstPassParseArg(words, false);
     bool bad_file = false;
-    if (!parsed.refusal && command.bCmdFile) {
-        command.argumentList.clear();
+    if (!parsed.refusal && typed.from_file) {
+        typed.words.clear();
         Words file_words;
-        if (!command.FileName.empty()) parsed = read_command_file(file_words);
+        if (!typed.from_file->empty()) parsed = read_command_file(file_words);
         bad_file = parsed.refusal.has_value();
         if (!parsed.refusal) parsed = FirstPassParseArg(file_words, true);
     }
-    if (!parsed.refusal && !command.argumentList.empty()) parsed = SecondPassParseArg();
-    command.argumentList.clear();
+    if (!parsed.refusal && !typed.words.empty()) parsed = SecondPassParseArg();
+    typed.words.clear();
 
     if (parsed.refusal) {
         parsed.operation.reset();
-        command.bParseErr = true;
-        command.g_statusMsg = *parsed.refusal;
         if (bad_file)  // was always said as text
-            dkmoPrint(command.g_statusMsg);
+            dkmoPrint(*parsed.refusal);
         else
-            report(kInputMissing, command.g_statusMsg);
+            report(kInputMissing, *parsed.refusal);
     }
     VTCXLogMessage(kDebug, "ParseArg: exit %d", parsed.status);
     return parsed;

@@ -16,7 +16,6 @@
 #include "port/nvram/told.h"
 #include "port/regions/access.h"
 #include "port/regions/boot_code.h"
-#include "port/regions/request.h"
 #include "port/walk/told.h"
 #include "report/report.h"
 
@@ -117,10 +116,7 @@ SDMDevice* GetAdapterMgmtPort(SDMDevice* port) {
 }
 
 int ZUPupdateFlashWizard(uint16_t disableReset) {
-    return at_work([=] {
-        freeUserOptionROMReq();  // an earlier command's may ask for a reset
-        return update_all_unattended(g_FlashVersionCfgFileName, disableReset != 0);
-    });
+    return at_work([=] { return update_all_unattended(g_FlashVersionCfgFileName, disableReset != 0); });
 }
 
 int doOptionROMUpdate(SDMDevice* port, const char* imageFile) {
@@ -131,7 +127,7 @@ int doOptionROMUpdate(SDMDevice* port, const char* imageFile) {
             return report(kFlashUpdateUnsupported, about(*port, kNoUpdateOfAdapter));
         if (!read_sound_nvram(*port)) return report(not_to_be_changed(*port));
         const DataFile file(imageFile ? imageFile : "");
-        return show_update(*port, [&] { return update_in_one_write(*port, file); }).status;
+        return show_update(*port, false, [&] { return update_in_one_write(*port, file); }).status;
     });
 }
 

@@ -4,6 +4,7 @@
 
 #include "cli/pages.h"
 #include "cna/bridging.h"
+#include "core/model/adapters.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
@@ -227,9 +228,8 @@ int FCoEMpiConfigTableSaveMenu(SDMDevice* port) {
 int BuildFCoEMainMenu() {
     return exported_page([] {
         Menu menu = {kFcoeUtilitiesTitle, {}};
-        if (std::exchange(command.bFoundFcoEDevice, false)) menu.items.push_back({"FCoE", gives(1)});
-        if (std::exchange(command.bHasVestraDevice, false))
-            menu.items.push_back({"FCoE (Jesmont)", gives(2)});
+        if (std::exchange(bFoundFcoEDevice, false)) menu.items.push_back({"FCoE", gives(1)});
+        if (std::exchange(bHasVestraDevice, false)) menu.items.push_back({"FCoE (Jesmont)", gives(2)});
         menu.items.push_back(return_row(kStay));
         return MENU_Display(menu);
     });

@@ -7,7 +7,6 @@
 #include "core/model/adapters.h"
 #include "core/model/driver_kind.h"
 #include "core/model/version_gates.h"
-#include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
@@ -74,7 +73,7 @@ void follow_the_host() {
     VTCXLogMessage(kDebug, supported ? "Found supported HBA." : "Found unsupported HBA.");
     if (!supported) force(kBootDeviceRow, false);
     follow_the_driver();
-    force(kFcoeRow, command.bFoundFcoEDevice || command.bHasVestraDevice);
+    force(kFcoeRow, bFoundFcoEDevice || bHasVestraDevice);
 }
 
 void apply(MenuControlEntry& row, long value) {

@@ -37,12 +37,13 @@ struct CommandLine : testing::Test {
         const Parsed parsed = ParseArg(words);
         status = parsed.status;
         runs = parsed.operation.has_value();
+        refused = parsed.refusal.has_value();
         port = runs ? parsed.operation->named : std::nullopt;
         return testing::internal::GetCapturedStdout();
     }
 
     int status = 0;
-    bool runs = false;
+    bool runs = false, refused = false;
     std::optional<PortKey> port;
     Folder folder;
     const std::string file = folder / "arguments";
@@ -82,7 +83,7 @@ TEST_F(CommandLine, RefusalsShowOneMessage) {
     for (const auto& c : cases) {
         EXPECT_EQ(parse(c.line), c.message + "\n") << c.line;
         EXPECT_EQ(status, c.status) << c.line;
-        EXPECT_TRUE(command.bParseErr && !runs) << c.line;
+        EXPECT_TRUE(refused && !runs) << c.line;
     }
     const std::string alias(100, 'a');
     EXPECT_EQ(parse("-ha 1 " + alias), "");
@@ -92,9 +93,9 @@ TEST_F(CommandLine, RefusalsShowOneMessage) {
 TEST_F(CommandLine, SelectsAdapters) {
     const base::Wwn name = base::parse_name<base::Wwn>("2100B4C04A010000").value();
     EXPECT_EQ(parse("/I"), "");
-    EXPECT_TRUE(runs && command.bAllHBA);
+    EXPECT_TRUE(runs && typed.all_adapters);
     EXPECT_EQ(parse("-i --PCI 3"), "");
-    EXPECT_TRUE(runs && command.bAllHBA);
+    EXPECT_TRUE(runs && typed.all_adapters);
     EXPECT_EQ(parse("-i 21-00-b4-c0-4a-01-00-00 vpd"), "");
     EXPECT_TRUE(port == PortKey(name));
     EXPECT_EQ(parse("-a 128 View"), "");
@@ -103,8 +104,8 @@ TEST_F(CommandLine, SelectsAdapters) {
 
 TEST_F(CommandLine, SwitchesMayStandAnywhere) {
     EXPECT_EQ(parse("-pr fc --ports /x2 -i --94xx 4 -S"), "");
-    EXPECT_TRUE(command.bXmlOutPut && command.bXmlOutPut2 && command.bSilent && command.bAllPorts);
-    EXPECT_EQ(command.g_AdapterFamilyType, 3);
+    EXPECT_TRUE(command.bXmlOutPut && command.bXmlOutPut2 && command.bSilent && typed.all_ports);
+    EXPECT_EQ(typed.model, k94xx);
     EXPECT_TRUE(port == PortKey(4u));
     EXPECT_EQ(parse("-pr -g"), "");
     EXPECT_TRUE(runs);
@@ -160,7 +161,7 @@ TEST_F(CommandLine, ReadsPairsOverATable) {
                                        {"Secret", "SE", 0, 1, "", {}, "node.no.such.key"}};
     UserParameters given(kTable);
     auto refusal = [&](const std::string& line) {
-        command.argumentList = base::split(line, ' ');
+        typed.words = base::split(line, ' ');
         const Refusal bad = read_parameters(2, given);
         return bad ? *bad->refusal : "";
     };

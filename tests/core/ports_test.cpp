@@ -117,10 +117,8 @@ TEST_F(PortList, FindsPortsByInstanceAndNameAndEnginesForTheirCommands) {
     EXPECT_EQ(FindDeviceInDeviceListByDeviceWWPN(port->port()), port);
     EXPECT_FALSE(FindDeviceInDeviceListByDeviceNumber(99));
 
-    command.bVestraDevice = true;
-    EXPECT_TRUE(isFCOeHBA(*FindDeviceInDeviceListByDeviceNumber(7)));
-    EXPECT_EQ(FindDeviceInDeviceListByDeviceNumber(7), FindDeviceInDeviceListByDeviceWWPN(port->port()));
-    EXPECT_FALSE(FindDeviceInDeviceListByDeviceNumber(8)) << "one engine for two ports";
+    EXPECT_TRUE(isFCOeHBA(*find_engine(port)));
+    EXPECT_FALSE(find_engine(FindDeviceInDeviceListByDeviceNumber(8))) << "one engine for two ports";
 }
 
 TEST_F(PortList, ManagesTheBoardsOfTheAdaptersFile) {
@@ -171,8 +169,7 @@ TEST_F(PortList, SendsFlashUpdatesThroughOnePortOfABoard) {
         EXPECT_EQ(static_cast<int>(CheckAdapterFlashUpdateStatus(port, false)), one.one) << one.instance;
         EXPECT_EQ(static_cast<int>(CheckAdapterFlashUpdateStatus(port, true)), one.all) << one.instance;
     }
-    command.bVestraDevice = true;
-    EXPECT_EQ(CheckAdapterFlashUpdateStatus(FindDeviceInDeviceListByDeviceNumber(7), true),
+    EXPECT_EQ(CheckAdapterFlashUpdateStatus(find_engine(FindDeviceInDeviceListByDeviceNumber(7)), true),
               UpdatePort::BridgeEngine);
     EXPECT_EQ(CheckAdapterFlashUpdateStatus(nullptr, true), UpdatePort::NotSupported);
 }

@@ -41,7 +41,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
     }
     command = {};
     const Parsed parsed = ParseArg(words);
-    require(!parsed.operation || !command.bParseErr, "a refused line runs nothing");
+    require(!parsed.operation || !parsed.refusal, "a refused line runs nothing");
     return 0;
 }
 

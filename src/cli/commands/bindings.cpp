@@ -49,7 +49,7 @@ Refusal ParsePBParameters(std::size_t first, TargetItems& requests) {
 }
 
 Parsed parse_named_bindings() {
-    if (command.bAllHBA) return refuse(kHbaNotGiven, kNameOneAdapter);
+    if (typed.all_adapters) return refuse(kHbaNotGiven, kNameOneAdapter);
     TargetItems requests;
     if (auto bad = read_groups([&](std::size_t first) { return ParsePBParameters(first, requests); }))
         return *bad;

@@ -60,10 +60,10 @@ Parsed parse_boot_device() {
     if (word_count() < 3) return refuse_missing_input();
     if (is_one_of(word(3), {"info", "view"})) {
         if (word_count() > 3) return refuse(kOptionValueUnrecognized, kUnrecognized);
-        if (command.bAllHBA) return choose({.run = ViewAllAdaptersAllBootDevices});
+        if (typed.all_adapters) return choose({.run = ViewAllAdaptersAllBootDevices});
         return choose({.port = ViewSingleAdapterBootDevices, .only_shows = true});
     }
-    if (command.bAllHBA) return refuse_word(kOptionValueUnrecognized, word(3));
+    if (typed.all_adapters) return refuse_word(kOptionValueUnrecognized, word(3));
 
     if (is_one_of(word(3), {"Enable", "Disable"})) {
         const bool on = base::same_word(word(3), "Enable");

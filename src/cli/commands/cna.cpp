@@ -15,7 +15,7 @@ constexpr int kConfigurationPorts = 4;
 // Old scripts give one of --port0 to --port3. It chooses nothing, since the instance names the port.
 bool has_mistyped_port() {
     bool mistyped = false;
-    for (const std::string& given : command.argumentList) {
+    for (const std::string& given : typed.words) {
         if (given.find("--port") == given.npos) continue;
         for (int port = 0; port < kConfigurationPorts; port++)
             if (base::same_word(given, "--port" + std::to_string(port))) return false;

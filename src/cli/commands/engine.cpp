@@ -25,7 +25,7 @@ struct Place {
 
 std::optional<Place> scan_for_place() {
     bool mistyped_port = false, mistyped_lif = false;
-    for (const std::string& given : command.argumentList) {
+    for (const std::string& given : typed.words) {
         const bool is_port = given.find("--port") != given.npos, is_lif = given.find("--lif") != given.npos;
         const int number = given.ends_with('1');
         if (is_port && is_one_of(given, {"--port0", "--port1"}))
@@ -153,8 +153,7 @@ Parsed parse_memory() {
     }});
 }
 
-Parsed parse_engine() {
-    command.bVestraDevice = true;
+Parsed parse_for_engine() {
     VTCXLogMessage(kDebug, "Number of argument = %d index=%d \n", static_cast<int>(word_count()), 1);
     const std::optional<Place> place = scan_for_place();
     if (!place) return refuse(kInputMissing, "Specified FCoE engine port is invalid!");
@@ -174,6 +173,12 @@ Parsed parse_engine() {
     if (what == "--mon") return parse_counters(*place);
     if (what == "--diag") return parse_memory();
     return choose({.port = [](SDMDevice&) { return report_disabled(); }});
+}
+
+Parsed parse_engine() {
+    Parsed parsed = parse_for_engine();
+    if (parsed.operation) parsed.operation->for_engine = true;
+    return parsed;
 }
 
 constexpr Command kCommands[] = {

@@ -28,7 +28,7 @@ std::optional<u64> region_number(std::string text) {
 }
 
 Operation operation_of(const FactoryKeyword& row, const FactoryRequest& request) {
-    if (command.bAllHBA)
+    if (typed.all_adapters)
         return {.run = [=] {
             VTCXLogMessage(kDebug, "%s", row.traced_for_all);
             return row.all ? row.all(request) : report_disabled();
@@ -47,8 +47,12 @@ Parsed parse_factory() {
     if (!row) return with_region ? Parsed{} : refuse_word(kOptionUnrecognized, word(3));
     const std::optional<u64> region = with_region ? region_number(base::lower(word(4))) : 0;
     if (!region) return refuse_word(kOptionValueUnrecognized, word(4));
-    return choose(operation_of(*row, {file_name(word(word_count())), named_family(),
-                                      static_cast<u32>(std::min<u64>(*region, UINT32_MAX))}));
+    return choose(operation_of(*row, {.file = file_name(word(word_count())),
+                                      .family = named_family(),
+                                      .region = static_cast<u32>(std::min<u64>(*region, UINT32_MAX)),
+                                      .only_primary = typed.only_primary,
+                                      .force = typed.force,
+                                      .is_oxa = typed.is_oxa}));
 }
 
 void DisplayXMFGOEMModeUsage() {

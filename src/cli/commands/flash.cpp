@@ -51,12 +51,14 @@ Parsed parse_wizard(const std::string& control_file) {
     // With a mistyped switch the adapters would be flashed as the default file says.
     if (word_count() == 6 && !is_switch(word(5), "-src")) return refuse_word(kOptionUnrecognized, word(5));
     // The file alone says which adapters are flashed. Whoever names some thinks that the others are safe.
-    if (command.g_AdapterFamilyType != kAnyModel || command.bAllPorts)
+    if (typed.model != kAnyModel || typed.all_ports)
         return refuse(kOptionUnrecognized, "An update mode cannot be combined with --ports or a model type!");
     const FlashMode mode = kModes[word(4)[0] - '0'];
+    const UpdateOptions options = {.only_primary = typed.only_primary};
     return choose(
-        {.port = [=](SDMDevice& port) { return updateFlashWizardSingleHBA(port, control_file, mode); },
-         .all = [=] { return updateFlashWizardAllHBAs(control_file, mode); },
+        {.port =
+             [=](SDMDevice& port) { return updateFlashWizardSingleHBA(port, control_file, mode, options); },
+         .all = [=] { return updateFlashWizardAllHBAs(control_file, mode, options); },
          .refuses = kVirtualPorts});
 }
 
@@ -88,17 +90,18 @@ Refusal check_region_word(const std::string& region) {
 
 struct ImageUpdate {
     std::string file, global_nvram;
-    UpdateOptions options = {.all_ports = command.bAllPorts};
+    UpdateOptions options = {
+        .model = typed.model, .all_ports = typed.all_ports, .only_primary = typed.only_primary};
 
     int operator()(SDMDevice& port) const {
         XmlDocument document;
-        const int status = DoFlashUpdateAdapterPortFromFile(port, file, command.g_AdapterFamilyType, options);
+        const int status = DoFlashUpdateAdapterPortFromFile(port, file, options);
         if (!is_updated(status) || global_nvram.empty()) return status;
         return UpdateAdapterGlobalNVRAMFromFile(port, global_nvram);
     }
     int operator()() const {
         XmlDocument document;
-        const int status = DoFlashUpdateAllAdaptersFromFile(file, command.g_AdapterFamilyType, options);
+        const int status = DoFlashUpdateAllAdaptersFromFile(file, options);
         return status != kSuccess || global_nvram.empty() ? status : DoGlobalNVRAMUpdateAll(global_nvram);
     }
 };

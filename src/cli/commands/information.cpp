@@ -31,15 +31,15 @@ std::optional<Operation> named_page(const std::string& word) {
 
 Parsed parse_information() {
     auto page = named_page(word(2));
-    command.bAllHBA = word_count() == 1 || page;
-    if (!command.bAllHBA) {
+    typed.all_adapters = word_count() == 1 || page;
+    if (!typed.all_adapters) {
         if (ParseHBAId(word(2))) return refuse_word(kOptionUnrecognized, word(2));
         page = named_page(word(3));
         if (word_count() > 2 && !page) return refuse_word(kOptionUnrecognized, word(3));
     }
     if (page) return choose(*page);
-    if (command.bAllHBA) return choose({.run = DisplayAllHBAGeneralInfo});
-    return choose({.run = [port = *named_port()] { return display_general_info(port); }});
+    if (typed.all_adapters) return choose({.run = DisplayAllHBAGeneralInfo});
+    return choose({.run = [port = *typed.port] { return display_general_info(port); }});
 }
 
 Parsed parse_exit_codes() {
@@ -49,7 +49,7 @@ Parsed parse_exit_codes() {
 
 // The frame shows it, before any adapter is opened.
 Parsed parse_version() {
-    command.bGetAppVersion = true;
+    typed.version = true;
     return {};
 }
 

@@ -14,7 +14,7 @@ namespace {
 
 // This command has a refusal of its own for a VMware driver, before it looks for the port.
 Parsed choose_link_speed(std::function<int(SDMDevice&)> for_port, std::function<int()> for_all = {}) {
-    return choose({.run = [=, named = named_port()] {
+    return choose({.run = [=, named = typed.port] {
         if (DetectLinuxVmWareDriver())
             return report(kPlatformUnsupported, "Option is unsupported with current OS platform!");
         if (!named) return for_all();
@@ -25,7 +25,7 @@ Parsed choose_link_speed(std::function<int(SDMDevice&)> for_port, std::function<
 
 // Without a target: all of them.
 Parsed choose_view(std::optional<base::Wwn> target) {
-    const bool by_number = named_port() && std::holds_alternative<u32>(*named_port());
+    const bool by_number = typed.port && std::holds_alternative<u32>(*typed.port);
     auto show = [=](SDMDevice& port) {
         if (by_number && has_no_link_speeds(port)) return report_unsupported_feature(port);
         return target ? DisplaySpecificTargetInfo(port, *target, TargetForm::LinkSpeed)
@@ -60,7 +60,7 @@ Parsed parse_speeds_of_targets() {
     base::Wwn target;
     if (word_count() == 4)
         if (auto bad = RetrieveTargetWWPN(word(3), target)) return *bad;
-    if (command.bAllHBA) return refuse(kHbaNotGiven, kNameOneAdapter);
+    if (typed.all_adapters) return refuse(kHbaNotGiven, kNameOneAdapter);
     auto read = [&](const std::string& name, const std::string& speed) -> Refusal {
         if (RetrieveTargetWWPN(name, target)) return refuse_word(kOptionUnrecognized, speed);  // not the name
         return AddTargetToTargetCmdList(target, speed, speeds);
@@ -77,7 +77,7 @@ Parsed parse_link_speed_command() {
     if (word_count() == 3) {
         base::Wwn target;
         if (auto bad = RetrieveTargetWWPN(word(3), target)) return *bad;
-        return command.bAllHBA ? refuse_word(kOptionUnrecognized, word(3)) : choose_view(target);
+        return typed.all_adapters ? refuse_word(kOptionUnrecognized, word(3)) : choose_view(target);
     }
     if (word_count() % 2) return refuse_missing_input();
     if (word_count() > 4 || !every_target) return parse_speeds_of_targets();

@@ -13,7 +13,7 @@ namespace {
 constexpr char kProgramPreference[] = "node.hba.nvram.program.enable";
 
 Operation load_from(const std::string& file) {
-    const bool force = command.g_ForceUpdate && VTCXPreferenceGetKeyValue(kProgramPreference);
+    const bool force = typed.force && VTCXPreferenceGetKeyValue(kProgramPreference);
     Operation load{.port = [=](SDMDevice& port) { return UpdateAdapterNVRAMFromFile(port, file, force); },
                    .refuses = kVirtualPorts};
     if (!force) load.all = [=] { return DoRawNVRAMUpdateAll(file); };

@@ -13,8 +13,8 @@ Parsed parse_display() {
     if (word_count() == 1) return choose({.run = DisplayAllHBAParamsInfo});
     if (ParseHBAId(word(2))) return refuse_word(kOptionUnrecognized, word(2));
     if (word_count() > 2) return refuse(kOptionUnrecognized, kUnrecognized);
-    if (command.bAllHBA) return choose({.run = DisplayAllHBAParamsInfo});
-    const bool by_name = std::holds_alternative<base::Wwn>(*named_port());
+    if (typed.all_adapters) return choose({.run = DisplayAllHBAParamsInfo});
+    const bool by_name = std::holds_alternative<base::Wwn>(*typed.port);
     return choose({.port = by_name ? DisplayHBAParamsInfoByDevWWPN : DisplayHBAParamsInfoByDevNum,
                    .refuses = kVirtualPorts,
                    .only_shows = true});

@@ -54,7 +54,7 @@ Parsed parse_trace() {
 }
 
 Operation traloq(std::function<int(SDMDevice&)> one, std::function<int()> all) {
-    if (command.bAllHBA) return {.run = std::move(all)};
+    if (typed.all_adapters) return {.run = std::move(all)};
     return {.port = std::move(one), .refuses = kVirtualPorts};
 }
 

@@ -62,9 +62,12 @@ Parsed parse_xtb() {
     static constexpr auto not_there = [](auto&...) { return tell({kOptionDisabled}); };
     return parse_table({
         [](const std::string& file) -> Operation {
-            return {.port = [=](SDMDevice& port) { return UpdateAdapterXTBBoardConfigFromFile(port, file); },
-                    .all = [=] { return UpdateXTBBoardConfigFromFileCmdLineToAllHBAs(file); },
-                    .refuses = kVirtualPorts};
+            const bool force = typed.force;
+            return {
+                .port =
+                    [=](SDMDevice& port) { return UpdateAdapterXTBBoardConfigFromFile(port, file, force); },
+                .all = [=] { return UpdateXTBBoardConfigFromFileCmdLineToAllHBAs(file, force); },
+                .refuses = kVirtualPorts};
         },
         [](const std::string&) -> Operation { return {.port = not_there, .refuses = kVirtualPorts}; },
         {.port = DisplayXTBBrdCfgVersionFromAdapter, .all = not_there, .refuses = kVirtualPorts},
@@ -204,7 +207,9 @@ constexpr FactoryKeyword kFactoryKeywords[] = {
     form_keyword<XMFGUpdateXTBBoardConfigFromFile>("--pcl", kXtbForAll, kXtbForPort),
     // For all adapters the word names a folder, for one port a file.
     {"--pcld", kXtbForAll, kXtbForPort,
-     [](const FactoryRequest& request) { return UpdateXTBBoardConfigFromFileToAllHBAs(request.file, request.family); },
+     [](const FactoryRequest& request) {
+         return UpdateXTBBoardConfigFromFileToAllHBAs(request.file, request.family, request.force);
+     },
      [](SDMDevice& port, const FactoryRequest& request) {
          return run_factory_form(XMFGUpdateXTBBoardConfigFromFile, port, request);
      }},

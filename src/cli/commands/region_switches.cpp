@@ -22,10 +22,10 @@ Parsed parse_fec() {
     if (auto bad = ParseHBAId(word(2))) return *bad;
     if (asks("--info"))
         return for_physical_ports(DisplayAdapterHostFECSupportInfo, DisplayAllAdaptersHostFECSupportInfo,
-                                  command.bAllPorts);
+                                  typed.all_ports);
     if (!asks("--enable") && !asks("--disable")) return refuse(kOptionValueUnrecognized, kUnrecognized);
     return for_physical_ports(ConfigureAdapterHostFECSupport, ConfigureAllAdaptersHostFECSupport,
-                              asks("--enable"), command.bAllPorts);
+                              asks("--enable"), typed.all_ports);
 }
 
 std::optional<u8> CheckBBCRCmdInputs(const std::string& value, u64 lowest) {
@@ -40,7 +40,7 @@ Parsed parse_credit_recovery() {
     if (auto bad = ParseHBAId(word(2))) return *bad;
     if (asks("--info") && word_count() == 3)
         return for_physical_ports(DisplayAdapterBBCreditsInfo, DisplayAllAdaptersBBCreditsInfo,
-                                  command.bAllPorts,
+                                  typed.all_ports,
                                   VTCXPreferenceGetKeyValue("node.hba.utility.bbcredit.enable") != 0);
     if (asks("--stats"))
         return choose(
@@ -49,7 +49,7 @@ Parsed parse_credit_recovery() {
     const auto count = CheckBBCRCmdInputs(word(4), asks("--enable") ? 1 : 0);
     if (word_count() != 4 || !known || !count) return refuse(kOptionValueUnrecognized, kUnrecognized);
     return for_physical_ports(ConfigureAdapterBBCRSCN, ConfigureAllAdaptersBBCRSCN, asks("--enable"), *count,
-                              command.bAllPorts);
+                              typed.all_ports);
 }
 
 Parsed parse_personality() {

@@ -17,12 +17,12 @@ Refusal parse_target(const std::string& text, std::optional<TargetKey>& key) {
 
 Parsed parse_targets() {
     if (auto bad = ParseHBAId(word_count() == 1 ? "all" : word(2))) return *bad;
-    if (command.bAllHBA && word_count() > 2) return refuse_word(kOptionUnrecognized, word(2));
-    if (command.bAllHBA) return choose({.all = [] { return DisplayAllHBATargetInfo(TargetForm::Full); }});
+    if (typed.all_adapters && word_count() > 2) return refuse_word(kOptionUnrecognized, word(2));
+    if (typed.all_adapters) return choose({.all = [] { return DisplayAllHBATargetInfo(TargetForm::Full); }});
     std::optional<TargetKey> target;
     if (auto bad = parse_target(word(3), target)) return *bad;
     return choose({.port =
-                       [=, named = *named_port()](SDMDevice& port) {
+                       [=, named = *typed.port](SDMDevice& port) {
                            return target ? display_target(named, *target)
                                          : display_targets(port, TargetForm::Full);
                        },
@@ -37,7 +37,7 @@ Parsed parse_luns() {
     if (auto bad = parse_target(word(3), target)) return *bad;
     if (auto bad = word(4).empty() ? Refusal() : ParseLunId(word(4), lun.emplace())) return *bad;
     return choose({.port =
-                       [=, named = *named_port()](SDMDevice&) {
+                       [=, named = *typed.port](SDMDevice&) {
                            if (!target) return display_luns(named);
                            return lun ? display_lun(named, *target, *lun) : display_luns(named, *target);
                        },

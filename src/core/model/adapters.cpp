@@ -10,7 +10,6 @@
 #include "core/model/port_state.h"
 #include "core/model/qos.h"
 #include "core/model/virtual_ports.h"
-#include "core/runtime/command.h"
 
 namespace {
 
@@ -90,7 +89,7 @@ AdapterEntry CreateAdapterEntryFromSDMDevice(SDMDevice& port, const std::string&
     entry.cAdapterState = adapter_status_as_read(port);
     if (isFCoECNA(port)) {
         entry.MacAddress = GetDeviceMacAddress(port);
-        command.bFoundFcoEDevice = true;
+        bFoundFcoEDevice = true;
     }
     if (chip_of(port).virtual_ports) entry.WindowsVPortArray.resize(kVirtualPortSlots);
     if (isVirtualPortHBA(port)) {
@@ -102,6 +101,8 @@ AdapterEntry CreateAdapterEntryFromSDMDevice(SDMDevice& port, const std::string&
     UpdatePhysicalAdapterEntryVportArray(&port, entry);
     return entry;
 }
+
+bool bFoundFcoEDevice, bHasVestraDevice;
 
 std::list<AdapterEntry>& GetAdapterList() { return g_AdapterList; }
 
@@ -127,6 +128,7 @@ void RemoveAllAdaptersFromAdapterList() {
     FreeQoSList();
     by_port_name.clear();
     g_AdapterList.clear();
+    bFoundFcoEDevice = bHasVestraDevice = false;
 }
 
 AdapterEntry* FindAdapterInAdapterListBySDMDevice(const SDMDevice* port) {

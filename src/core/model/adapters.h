@@ -44,6 +44,8 @@ struct AdapterEntry {
 // In the order of the port list. Change fields in place; entries come and go through the functions below
 // only. Their addresses stay until the next build.
 std::list<AdapterEntry>& GetAdapterList();
+// The build has met a converged adapter, a bridge engine. The page that offers them clears both.
+extern bool bFoundFcoEDevice, bHasVestraDevice;
 
 int AddAdapterToAdapterList(AdapterEntry entry);     // in order of port names; -1 when its names are listed
 int AddNewAdapterToAdapterList(AdapterEntry entry);  // at the end; likewise

@@ -26,9 +26,8 @@ std::map<std::string, std::vector<SDMDevice*>> by_board;  // serial number in lo
 
 template <typename Key>
 SDMDevice* first_port(const std::multimap<Key, SDMDevice*>& index, const Key& key) {
-    for (auto [at, end] = index.equal_range(key); at != end; ++at)
-        if (!command.bVestraDevice || isFCOeHBA(*at->second)) return at->second;
-    return nullptr;
+    const auto [at, end] = index.equal_range(key);
+    return at == end ? nullptr : at->second;
 }
 
 SDMDevice& list_port(const SDMDevice& record, const std::string& serial) {
@@ -223,7 +222,7 @@ void BuildVTCXDevices() {
             list_virtual_ports(*entry, boards);
         if (physical.with_engine) {
             list_port(port, physical.serial).DeviceNodeProperty.InterfaceType = kBridgeEngineInterface;
-            command.bHasVestraDevice = true;
+            bHasVestraDevice = true;
         }
     }
     if (!g_MyDeviceList.empty()) SetMaxSupportedVPortsByDriver();

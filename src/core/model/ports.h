@@ -8,8 +8,8 @@
 // Copies of the core records. Their addresses stay until the next build.
 DeviceList& GetMyDeviceList();
 
-// While a bridge engine command runs, these and the look-ups of hbacli/ports.h find only the engines' own
-// entries. The first two find a port that told nothing about itself, too: it can be shown, but not changed.
+// Other than the look-ups of hbacli/ports.h, these find a port that told nothing about itself, too: it can be
+// shown, but not changed.
 SDMDevice* find_listed_port(u32 instance);
 SDMDevice* find_listed_port(const base::Wwn& name);
 SDMDevice* find_engine(SDMDevice* port);  // the bridge engine that has its instance; null without one

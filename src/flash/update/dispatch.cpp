@@ -25,53 +25,48 @@ namespace {
 constexpr char kDisabledHere[] = "Option is currently disabled with this OS/driver!";
 
 // A port on which nothing is written, and why.
-Outcome refuse(const SDMDevice& port, int status, const std::string& text) {
-    show_update(port, [&] { return UpdateResult{status, text, UpdateResult::Stage::File}; });
-    return passed_over(status);
+Outcome refuse(const SDMDevice& port, const UpdateOptions& options, const Told& why) {
+    show_update(port, options.among_all, [&] {
+        return UpdateResult{why.status(), why.text, UpdateResult::Stage::File};
+    });
+    return passed_over(why.status());
 }
 
-Outcome refuse_unsound(SDMDevice& port) {
-    const Told told = not_to_be_changed(port);
-    return refuse(port, told.status(), told.text).status;
+Told never_flashed(const SDMDevice& port) {
+    return {kFlashUpdateUnsupported, about(port, kNoUpdateOfAdapter)};
 }
 
-Outcome refuse_adapter(const SDMDevice& port) {
-    return refuse(port, kFlashUpdateUnsupported, about(port, kNoUpdateOfAdapter));
+Told not_flashed(const SDMDevice& port) {
+    return {kFlashOptionUnsupported,
+            about(port, "Flash update/save option is unsupported with this HBA (Instance %u - %s)!")};
 }
 
-Outcome refuse_option(const SDMDevice& port) {
-    return refuse(port, kFlashOptionUnsupported,
-                  about(port, "Flash update/save option is unsupported with this HBA (Instance %u - %s)!"));
-}
-
-std::optional<Outcome> refuse_method(const SDMDevice& port, Method method) {
-    if (method == Method::WrongHost) return refuse(port, kFlashOsUnsupported, kDisabledHere);
-    if (method == Method::WrongDriver) return refuse_option(port);
+std::optional<Told> refuse_method(const SDMDevice& port, Method method) {
+    if (method == Method::WrongHost) return Told{kFlashOsUnsupported, kDisabledHere};
+    if (method == Method::WrongDriver) return not_flashed(port);
     if (method == Method::UnknownChip) {
         const Subsystem ids = nvram_subsystem(port);
-        return refuse(port, kHbaTypeUnknown,
-                      format("Unknown HBA type (Instance %u SSVID=0x%04x SSDID=0x%04x)!", port.DeviceNumber,
-                             ids.vendor, ids.device));
+        return Told{kHbaTypeUnknown, format("Unknown HBA type (Instance %u SSVID=0x%04x SSDID=0x%04x)!",
+                                            port.DeviceNumber, ids.vendor, ids.device)};
     }
     if (method == Method::Unsupported ||
         (method == Method::Breska && VTCXPreferenceGetKeyValue("node.hba.utility.flash.enable") != 1))
-        return refuse_adapter(port);
+        return never_flashed(port);
     return {};
 }
 
 bool is_never_updated(UpdatePort role) { return role >= UpdatePort::WrongHost; }
 
 // A port that does not carry its adapter's update.
-Outcome refuse_role(const SDMDevice& port, Method method, UpdatePort role) {
+Told refuse_role(const SDMDevice& port, Method method, UpdatePort role, bool among_all) {
     if (chip_of(port).loop_era && role == UpdatePort::WrongHost)
-        return refuse(port, kFlashOsUnsupported, "Flash update/save is unsupported on this OS!");
+        return {kFlashOsUnsupported, "Flash update/save is unsupported on this OS!"};
     if (chip_of(port).loop_era || (is_never_updated(role) && method != Method::Regions))
-        return refuse_adapter(port);
-    return refuse(
-        port, kUpdateNotNeeded,
-        about(port, command.bAllHBA
-                        ? "HBA instance %u - %s does not need to be upgraded (Already at latest version)."
-                        : "Flash update is not supported with selected HBA port instance %u (%s)!"));
+        return never_flashed(port);
+    return {kUpdateNotNeeded,
+            about(port, among_all
+                            ? "HBA instance %u - %s does not need to be upgraded (Already at latest version)."
+                            : "Flash update is not supported with selected HBA port instance %u (%s)!")};
 }
 
 bool carries_update(Method method, UpdatePort role, const UpdateOptions& options) {
@@ -108,8 +103,10 @@ bool goes_by_nvram(Method method) {
 }
 
 Outcome update_chip(Method method, SDMDevice& port, const DataFile& file, const UpdateOptions& options) {
-    if (!port.HasAnswered) return refuse_option(port);  // another port of the board was named
-    if (goes_by_nvram(method) && !read_sound_nvram(port)) return refuse_unsound(port);
+    if (!port.HasAnswered)
+        return refuse(port, options, not_flashed(port));  // another port of the board was named
+    if (goes_by_nvram(method) && !read_sound_nvram(port))
+        return refuse(port, options, not_to_be_changed(port)).status;
     const UpdateResult result = run_method(method, port, file, options);
     if (is_updated(result.status)) UpdateHBADeviceNodeProperty(&port);
     return result.is_for_other_hardware ? for_other_hardware(result.status) : Outcome(result.status);
@@ -122,19 +119,19 @@ bool IsReallyTheSameDevice(const SDMDevice& first, const SDMDevice& second) {
            first.pci_device() == second.pci_device() && first.pci_function() <= second.pci_function();
 }
 
-Outcome update_model(SDMDevice& port, const DataFile& file, int model_type, UpdateOptions options) {
+Outcome update_model(SDMDevice& port, const DataFile& file, const UpdateOptions& options) {
     if (isVirtualPortHBA(port)) {
-        if (command.bAllHBA) XmlPort empty(&port);
+        if (options.among_all) XmlPort empty(&port);
         return passed_over(kFlashUpdateUnsupported);
     }
-    VTCXLogMessage(kDebug, "DoFlashUpdateAdapterPortFromFile: HBA model type=%d", model_type);
-    if (model_type == kAnyModel || std::ranges::count(chip_of(port).flash.model_types, model_type))
+    VTCXLogMessage(kDebug, "DoFlashUpdateAdapterPortFromFile: HBA model type=%d", options.model);
+    if (options.model == kAnyModel || std::ranges::count(chip_of(port).flash.model_types, options.model))
         return updateOptionROMSingleHBA(port, file, options);
     const std::string text =
         format("Skipping flash update on HBA %u - %s. MBI file does not match with hardware type!",
                port.DeviceNumber, model_text(port).c_str());
-    if (!command.bAllHBA) return passed_over(report(kFlashUpdateUnsupported, text));
-    show_update(port, [&] { return UpdateResult{kFlashUpdateUnsupported, text}; });
+    if (!options.among_all) return passed_over(report(kFlashUpdateUnsupported, text));
+    show_update(port, true, [&] { return UpdateResult{kFlashUpdateUnsupported, text}; });
     return passed_over(kFlashUpdateUnsupported);
 }
 
@@ -164,17 +161,18 @@ Outcome updateOptionROMSingleHBA(SDMDevice& named, const DataFile& file, UpdateO
     if (isVirtualPortHBA(named)) return passed_over(report_virtual_port(named));
     SDMDevice& port = options.all_ports ? FindSDMDeviceToUpdateFlash(named) : named;
     if (chip_of(port).flash.in_box != ChipFlash::kAllWorks && has_vmware_inbox_driver(port))
-        return refuse(port, kDriverUnsupported, kDisabledHere);
+        return refuse(port, options, {kDriverUnsupported, kDisabledHere});
     const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, false);
-    if (!command.bMenu && is_never_updated(role)) return refuse_option(port);
+    if (!command.bMenu && is_never_updated(role)) return refuse(port, options, not_flashed(port));
     const Method method = doKXPCheckForOptionROM(port);
-    if (auto refused = refuse_method(port, method)) return *refused;
-    if (!carries_update(method, role, options)) return refuse_role(port, method, role);
+    if (auto why = refuse_method(port, method)) return refuse(port, options, *why);
+    if (!carries_update(method, role, options))
+        return refuse(port, options, refuse_role(port, method, role, options.among_all));
 
     WritingAdapter writing;
     options.no_reset = is_reset_left_out(port, options);
     std::optional<XmlDocument> both_chips;
-    if (!command.bAllHBA) both_chips.emplace();
+    if (!options.among_all) both_chips.emplace();
     const Outcome first = update_chip(method, port, file, options);
     SDMDevice* partner = method == Method::Tamber ? nullptr : partner_of(port);
     if (first.kind != Outcome::kDone || !partner) return first;
@@ -183,6 +181,7 @@ Outcome updateOptionROMSingleHBA(SDMDevice& named, const DataFile& file, UpdateO
 
 int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options) {
     if (GetMyDeviceList().empty()) return report_no_adapters();
+    options.among_all = true;
     XmlDocument document;
     int total = 0;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
@@ -196,19 +195,18 @@ int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options) {
     return failed ? kFlashUpdateFailed : kSuccess;
 }
 
-int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const DataFile& file, int model_type,
-                                     UpdateOptions options) {
-    return update_model(port, file, model_type, options).status;
+int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const DataFile& file, const UpdateOptions& options) {
+    return update_model(port, file, options).status;
 }
 
-int DoFlashUpdateAllAdaptersFromFile(const DataFile& file, int model_type, UpdateOptions options) {
+int DoFlashUpdateAllAdaptersFromFile(const DataFile& file, UpdateOptions options) {
     if (GetMyDeviceList().empty()) return report_no_adapters();
+    options.among_all = true;
     if (int status =
             check_file(file.path(), [](int status, const std::string& text) { return report(status, text); }))
         return status;
     XmlDocument document;
-    const Tally tally =
-        change_all_ports([&](SDMDevice& port) { return update_model(port, file, model_type, options); });
+    const Tally tally = change_all_ports([&](SDMDevice& port) { return update_model(port, file, options); });
     const bool failed = tally.has_failed() || tally.done == 0;
     sum_up(failed, tally.done, tally.done + tally.failed + tally.for_other_hardware, tally.done > 0);
     return failed ? kFlashUpdateFailed : kSuccess;

@@ -9,10 +9,9 @@
 Outcome updateOptionROMSingleHBA(SDMDevice& port, const DataFile& file, UpdateOptions options = {});
 int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options = {});
 
-// The same for the adapters of one model type (0: of any), as the words --65xx to --94xx name them.
-int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const DataFile& file, int model_type,
-                                     UpdateOptions options);
-int DoFlashUpdateAllAdaptersFromFile(const DataFile& file, int model_type, UpdateOptions options);
+// The same for the adapters of the model that is asked for.
+int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const DataFile& file, const UpdateOptions& options);
+int DoFlashUpdateAllAdaptersFromFile(const DataFile& file, UpdateOptions options);
 
 // The port through which an adapter's flash is written.
 SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port);

@@ -35,8 +35,8 @@ bool holds_flash(const SDMDevice& port) {
 
 // ---- Multiboot images ----
 
-Outcome update_image(SDMDevice& port, const DataFile& file) {
-    UpdateOptions options = {.no_reset = true};
+Outcome update_image(SDMDevice& port, const DataFile& file, bool among_all, bool only_primary) {
+    UpdateOptions options = {.among_all = among_all, .only_primary = only_primary, .no_reset = true};
     addUserOptionROMRequest(options, "all", file.path());  // the update says so when it cannot be read
     const Outcome outcome = updateOptionROMSingleHBA(port, file, options);
     // The adapter was asked for by its family, so a refusal of it is a failure.
@@ -138,7 +138,8 @@ int for_each_adapter(const std::function<Outcome(const SDMDevice&)>& work) {
 
 int XMFGUpdateFlashFromFileToHBAPort(SDMDevice& port, const FactoryRequest& request) {
     if (isVirtualPortHBA(port) || request.family == kNoFactoryFamily) return kFlashUpdateUnsupported;
-    if (chip_of(port).flash.factory == request.family) return update_image(port, request.file).status;
+    if (chip_of(port).flash.factory == request.family)
+        return update_image(port, request.file, false, request.only_primary).status;
     return request.family == kFactoryOrvell || request.family == kFactoryTamber ? kFlashUpdateFailed
                                                                                 : kRegionUpdateFailed;
 }
@@ -151,7 +152,7 @@ int XMFGUpdateFlashFromFileToAllHBAs(const FactoryRequest& request) {
     XmlDocument document;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
         const bool taken = chip_of(port).flash.factory == request.family && holds_flash(port);
-        return taken ? update_image(port, file) : passed_over();
+        return taken ? update_image(port, file, true, request.only_primary) : passed_over();
     });
     xml_status({tally.has_failed(), {}, tally.done > 0});
     if (tally.has_failed()) return kFlashUpdateFailed;

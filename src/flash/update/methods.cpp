@@ -6,7 +6,6 @@
 #include "core/model/board_ports.h"
 #include "core/model/host_info.h"
 #include "core/model/version_gates.h"
-#include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
@@ -65,9 +64,9 @@ UpdateResult update_running_firmware(const SDMDevice& port, const DataFile& file
         no_reset);
 }
 
-UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& request) {
+UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& request, bool only_primary) {
     const multiboot::Adapter adapter = adapter_of(port, nvram_subsystem(port));
-    const bool only_primary = command.g_UpdateOnlyPrimaryRegion != 0;  // the online update chooses for itself
+    // The online update chooses for itself.
     if (!only_primary && VTCXPreferenceGetKeyValue("node.hba.secured.flash.enable") &&
         CheckFlashUpdateCapabilities(port))
         return update_tamber_online(adapter, request,
@@ -100,7 +99,7 @@ UpdateResult update(Method method, const SDMDevice& port, const DataFile& file,
         case Method::Tamber:
             if (request.region == kRegionFcFirmware)
                 return update_running_firmware(port, file, options.no_reset);
-            return update_tamber(port, request);
+            return update_tamber(port, request, options.only_primary);
         case Method::Bios:
         case Method::DaskenBios:
         case Method::OldestBios:
@@ -135,5 +134,5 @@ int disableOptionROMCmdOnHBA(const SDMDevice& port) {
 
 UpdateResult run_method(Method method, const SDMDevice& port, const DataFile& file,
                         const UpdateOptions& options) {
-    return show_update(port, [&] { return update(method, port, file, options); });
+    return show_update(port, options.among_all, [&] { return update(method, port, file, options); });
 }

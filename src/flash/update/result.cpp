@@ -38,9 +38,9 @@ flash::multiboot::Progress progress() {
 
 void show_step(const std::string& line) { progress().line(line); }
 
-UpdateResult show_update(const SDMDevice& port, const std::function<UpdateResult()>& update) {
+UpdateResult show_update(const SDMDevice& port, bool among_all, const std::function<UpdateResult()>& update) {
     WritingAdapter writing;
-    if (command.xml() && command.bAllHBA) return show_as_section(port, update);
+    if (command.xml() && among_all) return show_as_section(port, update);
     XmlDocument document;
     std::optional<XmlPort> element(&port);
     UpdateResult result = update();

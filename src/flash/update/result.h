@@ -19,8 +19,8 @@ bool is_updated(int status);  // with or without a reboot to come
 flash::multiboot::Progress progress();
 void show_step(const std::string& line);
 
-// Runs the update of a port and shows how it ended; a signal waits for both.
-UpdateResult show_update(const SDMDevice& port, const std::function<UpdateResult()>& update);
+// Runs the update of a port, which may be one of all, and shows how it ended; a signal waits for both.
+UpdateResult show_update(const SDMDevice& port, bool among_all, const std::function<UpdateResult()>& update);
 
 // Whether a file can be opened and measured: 0, or the status of the refusal that was shown.
 int check_file(const std::string& file, int (*say)(int status, const std::string& text));

@@ -64,7 +64,8 @@ int read_list(const std::string& file, const Voice& voice, std::vector<VersionCt
     return kSuccess;
 }
 
-int update_all(const std::string& control_file, FlashMode mode, bool no_reset, const Voice& voice) {
+int update_all(const std::string& control_file, FlashMode mode, const UpdateOptions& options,
+               const Voice& voice) {
     if (GetMyDeviceList().empty()) return voice.at_end(kHbaNotFound, kNoAdaptersText);
     std::vector<VersionCtrEntry> list;
     if (int status = read_list(control_file, voice, list)) return status;
@@ -89,7 +90,7 @@ int update_all(const std::string& control_file, FlashMode mode, bool no_reset, c
             return passed_over();
         }
         // The file names this board, so whatever keeps the image from it is a failure.
-        const int status = updateOptionROMSingleHBA(port, image_of(*wanted), {.no_reset = no_reset}).status;
+        const int status = updateOptionROMSingleHBA(port, image_of(*wanted), options).status;
         const bool shares_chip = CheckAdapterFlashUpdateStatus(&port, false) == UpdatePort::ThroughFirst;
         return status == kUpdateNotNeeded || shares_chip ? passed_over() : Outcome(status);
     });
@@ -106,7 +107,8 @@ int update_all(const std::string& control_file, FlashMode mode, bool no_reset, c
 
 }  // namespace
 
-int updateFlashWizardSingleHBA(SDMDevice& port, const std::string& control_file, FlashMode mode) {
+int updateFlashWizardSingleHBA(SDMDevice& port, const std::string& control_file, FlashMode mode,
+                               const UpdateOptions& options) {
     if (isVirtualPortHBA(port)) return report_virtual_port(port);
     std::vector<VersionCtrEntry> list;
     if (int status = read_list(control_file, kToUser, list)) return status;
@@ -115,16 +117,17 @@ int updateFlashWizardSingleHBA(SDMDevice& port, const std::string& control_file,
     if (!wanted) return report(kFlashControlNoEntry, about(port, kToUser.no_entry));
     if (!GetFlashUpdatePolicy(port, mode, BuildFlashCtrListFromHBA(port), *wanted))
         return inform(kFlashUpdateNotRequired, about(port, kIsCurrent));
-    return updateOptionROMSingleHBA(port, wanted->imageFile).status;
+    return updateOptionROMSingleHBA(port, wanted->imageFile, options).status;
 }
 
-int updateFlashWizardAllHBAs(const std::string& control_file, FlashMode mode) {
+int updateFlashWizardAllHBAs(const std::string& control_file, FlashMode mode, UpdateOptions options) {
     XmlDocument document;
-    const int status = update_all(control_file, mode, false, kToUser);
+    options.among_all = true;
+    const int status = update_all(control_file, mode, options, kToUser);
     VTCXLogMessage(kDebug, "updateFlashWizardAllHBAs: retStatus=%d", status);
     return status;
 }
 
 int update_all_unattended(const std::string& control_file, bool no_reset) {
-    return update_all(control_file, FlashMode::ForceWrite, no_reset, kToLog);
+    return update_all(control_file, FlashMode::ForceWrite, {.no_reset = no_reset}, kToLog);
 }

@@ -2,12 +2,14 @@
 
 #include "base/cli_status.h"
 #include "core/board/board.h"
-#include "core/runtime/command.h"
 #include "core/runtime/log.h"
+#include "core/runtime/per_command.h"
 #include "core/runtime/writing.h"
 #include "port/nvram/san_boot.h"
 
 namespace {
+
+PerCommand<bool> reboot_required(true);
 
 // A write can fail when the image is in place already. Nobody must take that port for unchanged.
 bool has_arrived(SDMDevice& port, const NvramImage& image) {
@@ -55,5 +57,5 @@ int updateNVRam(SDMDevice& port, NvramImage image, Preserve what, bool never_res
     return read_nvram(port, NvramSet::Current, !IsNoRebootRequired()) == SDM_OK ? kSuccess : kNvramReadFailed;
 }
 
-bool IsNoRebootRequired() { return command.bNoRebootReq; }
-void set_reboot_required(bool required) { command.bNoRebootReq = !required; }
+bool IsNoRebootRequired() { return !*reboot_required; }
+void set_reboot_required(bool required) { *reboot_required = required; }

@@ -3,7 +3,6 @@
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
-#include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/text.h"
 #include "core/runtime/writing.h"
@@ -44,9 +43,9 @@ Told run_for_adapter(const FactoryForm& form, const FactoryMember& member, const
     return member.run(port, {with_name_prefix(file.path(), prefix), ""});
 }
 
-Outcome weigh(const FactoryMember& member, int status) {
+Outcome weigh(const FactoryMember& member, bool is_oxa, int status) {
     if (!member.oem_files) return is_misfit(status) ? for_other_hardware(status) : status;
-    return command.uOEMType == kOemOxa && status == kSubsystemIdMismatch ? passed_over(status) : status;
+    return is_oxa && status == kSubsystemIdMismatch ? passed_over(status) : status;
 }
 
 }  // namespace
@@ -81,7 +80,7 @@ int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
         else
             (document ? *document : document.emplace()).add(&port, told);
         last_status = told.status();
-        return weigh(*member, last_status);
+        return weigh(*member, request.is_oxa, last_status);
     });
     return tally.result(member->some_failed ? member->some_failed : form.all.some_failed);
 }

@@ -29,7 +29,6 @@ class Flashing : public WithPorts {
 
     int flash(base::Bytes content, const char* region = "all") {
         base::file::replace(file, content);
-        UpdateOptions options;
         addUserOptionROMRequest(options, region, file);
         machine.forget_calls();
         return updateOptionROMSingleHBA(*adapter, file, options).status;
@@ -68,6 +67,7 @@ class Flashing : public WithPorts {
     }
 
     const std::string file = machine.directory + "/image.bin";
+    UpdateOptions options;  // of the next updates
     sim::ChipFacts chip;
     SDMDevice* adapter = nullptr;
 

@@ -39,7 +39,7 @@ struct Multiboot : Flashing, testing::WithParamInterface<Kind> {
         installation.prefer("node.hba.secured.flash.enable", kind.is_online || kind.only_primary);
         use(kind.card);
         spec = multiboot_spec(chip);
-        command.g_UpdateOnlyPrimaryRegion = kind.only_primary;
+        options.only_primary = kind.only_primary;
         let_other_set_run();
     }
     void let_other_set_run() const {
@@ -168,12 +168,13 @@ TEST_P(Multiboot, AFailedWriteEndsTheUpdateWhichCanBeRepeated) {
 TEST_P(Multiboot, AFailedReadChangesNothingAndAFailedVpdIsNoFailure) {
     const std::vector<u8> content = build(spec);
     base::file::replace(file, content);
-    const UpdateOptions options = {.activate = true};  // so that nobody asks the flash how the host boots
+    UpdateOptions activated = options;
+    activated.activate = true;  // so that nobody asks the flash how the host boots
     machine.fault("SDGetOptionRomEx", "", SDM_MAILBOX_FAILED);
-    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file, options).status,
+    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file, activated).status,
               kind.is_online ? kOutOfMemory : kFlashRegionReadFailed);
     machine.fault("SDGetOptionRomLayout", "", SDM_MAILBOX_FAILED, 1, 2);
-    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file, options).status,
+    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file, activated).status,
               chip.family == "tamber" ? kMbiLayoutInvalid : kFlashLayoutReadFailed);
     EXPECT_TRUE(writes().empty());
 
@@ -262,9 +263,10 @@ TEST_F(Flashing, BareFirmwareGoesToTheRunningSetOrNowhere) {
     const std::vector<u8> firmware = file_for(chip, "fw");
     base::file::replace(file, firmware);
     // Activated, so that the status record is the first thing read.
-    const UpdateOptions options = {.region = kRegionFcFirmware, .activate = true};
     machine.fault("SDGetOptionRomEx", "", SDM_MAILBOX_FAILED);
-    EXPECT_EQ(updateOptionROMSingleHBA(*adapter, file, options).status, kFlashRegionReadFailed);
+    EXPECT_EQ(
+        updateOptionROMSingleHBA(*adapter, file, {.region = kRegionFcFirmware, .activate = true}).status,
+        kFlashRegionReadFailed);
     EXPECT_TRUE(writes().empty());
     EXPECT_EQ(flash({firmware.data(), 1500}, "fw6800"), kFirmwareFileRefused) << "cut";
     EXPECT_TRUE(writes().empty());
@@ -316,7 +318,7 @@ TEST_F(Flashing, ACutStatusRecordLeavesASetThatStarts) {
             SCOPED_TRACE(testing::Message() << row.only_primary << " " << row.primary << " " << row.secondary
                                             << " " << item << " " << bytes);
             put_records(row.primary, row.secondary);
-            command.g_UpdateOnlyPrimaryRegion = row.only_primary;
+            options.only_primary = row.only_primary;
             cut_write(item, bytes);
             EXPECT_EQ(flash(content), kMbiStatusWriteFailed);
             check_records();

@@ -55,7 +55,7 @@ std::string closing_line(int status, const SDMDevice& port, const DataFile& file
     return base::format("Unable to continue. File validation failed (%s)!", file.path().c_str());
 }
 
-Told load_if_newer(const SDMDevice& port, const DataFile& file) {
+Told load_if_newer(const SDMDevice& port, const DataFile& file, bool force) {
     if (isVirtualPortHBA(port) || !has_xtb(port)) return {kHbaNotFound};
     if (!holds_board_flash(port)) {
         VTCXLogMessage(kDebug,
@@ -64,7 +64,7 @@ Told load_if_newer(const SDMDevice& port, const DataFile& file) {
         return {kXtbConfigPortRefused};
     }
     if (auto obstacle = refuse_file(file)) return *obstacle;
-    if (command.g_ForceUpdate) return UpdateXTBBrdCfgFromDatFile(port, file);
+    if (force) return UpdateXTBBrdCfgFromDatFile(port, file);
     if (const XTBComparison order = CompareXTBBoardConfigVersion(port, file); order != kXtbFileNewer) {
         const int status = order == kXtbSameVersion ? kXtbConfigSame : kXtbConfigOlder;
         return {status, closing_line(status, port, file)};
@@ -77,7 +77,7 @@ Told load_if_newer(const SDMDevice& port, const DataFile& file) {
 }
 
 // An adapter that has a newer configuration or gets no file leaves the work undone.
-int load_all(bool named, const std::function<const DataFile*(const SDMDevice&)>& file_for) {
+int load_all(bool named, bool force, const std::function<const DataFile*(const SDMDevice&)>& file_for) {
     if (GetMyDeviceList().empty()) return report(kXtbConfigPortRefused, kNoAdaptersText);
     const auto is_meant = [&](const SDMDevice& port) {
         return named && !isVirtualPortHBA(port) && has_xtb(port);
@@ -92,7 +92,7 @@ int load_all(bool named, const std::function<const DataFile*(const SDMDevice&)>&
         const DataFile* file = file_for(port);
         if (!file) return kXtbConfigHbaMissing;
         if (auto obstacle = refuse_file(*file)) return refused.emplace(document.add(&port, *obstacle).status);
-        const Told told = load_if_newer(port, *file);
+        const Told told = load_if_newer(port, *file, force);
         if (told.status() == kXtbConfigPortRefused) return passed_over();
         document.add(&port, told);
         return told.status() == kSuccess || told.status() == kXtbConfigSame ? kSuccess : kXtbConfigHbaMissing;
@@ -157,17 +157,17 @@ Told UpdateXTBBrdCfgFromDatFile(const SDMDevice& port, const DataFile& file) {
     return load_region(kLoad, port, file);
 }
 
-int UpdateAdapterXTBBoardConfigFromFile(const SDMDevice& port, const DataFile& file) {
+int UpdateAdapterXTBBoardConfigFromFile(const SDMDevice& port, const DataFile& file, bool force) {
     const WritingAdapter writing;
-    return tell(load_if_newer(port, file));
+    return tell(load_if_newer(port, file, force));
 }
 
-int UpdateXTBBoardConfigFromFileCmdLineToAllHBAs(const DataFile& file) {
-    return load_all(true, [&](const SDMDevice&) { return &file; });
+int UpdateXTBBoardConfigFromFileCmdLineToAllHBAs(const DataFile& file, bool force) {
+    return load_all(true, force, [&](const SDMDevice&) { return &file; });
 }
 
-int UpdateXTBBoardConfigFromFileToAllHBAs(const std::string& directory, FactoryFamily family) {
-    return load_all(family == kFactoryTamber, [&](const SDMDevice& port) {
+int UpdateXTBBoardConfigFromFileToAllHBAs(const std::string& directory, FactoryFamily family, bool force) {
+    return load_all(family == kFactoryTamber, force, [&](const SDMDevice& port) {
         return FindMatchingPayloadFile(directory, board_ids(port));
     });
 }

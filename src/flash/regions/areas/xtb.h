@@ -21,8 +21,8 @@ XTBComparison CompareXTBBoardConfigVersion(const SDMDevice& port, const DataFile
 
 Told UpdateXTBBrdCfgFromDatFile(const SDMDevice& port, const DataFile& file);  // whatever the versions
 
-// Only a newer file, unless --force is given. They tell their results.
-int UpdateAdapterXTBBoardConfigFromFile(const SDMDevice& port, const DataFile& file);
-int UpdateXTBBoardConfigFromFileCmdLineToAllHBAs(const DataFile& file);
+// Only a newer file, unless it is forced. They tell their results.
+int UpdateAdapterXTBBoardConfigFromFile(const SDMDevice& port, const DataFile& file, bool force);
+int UpdateXTBBoardConfigFromFileCmdLineToAllHBAs(const DataFile& file, bool force);
 // Each board's file is named by its ids, in a folder of the installation.
-int UpdateXTBBoardConfigFromFileToAllHBAs(const std::string& directory, FactoryFamily family);
+int UpdateXTBBoardConfigFromFileToAllHBAs(const std::string& directory, FactoryFamily family, bool force);

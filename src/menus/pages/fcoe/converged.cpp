@@ -4,7 +4,6 @@
 #include "cna/general_info.h"
 #include "cna/monitor.h"
 #include "cna/tlvs.h"
-#include "core/runtime/command.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/prompts.h"
 #include "menus/pages/fcoe/engine.h"

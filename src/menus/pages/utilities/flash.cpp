@@ -2,7 +2,6 @@
 #include "base/cli_status.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
-#include "core/runtime/command.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
 #include "flash/update/dispatch.h"
@@ -41,11 +40,6 @@ constexpr char kOneAdapterWarning[] =
     "\tadversely affect your SAN.\n\n"
     "\tDo you want to proceed with the operation?";
 
-struct ForAllAdapters {
-    ForAllAdapters() { command.bAllHBA = true; }
-    ~ForAllAdapters() { command.bAllHBA = false; }
-};
-
 std::string request_refusal(int status, const std::string& file) {
     const std::string unfit = "The file " + file + " is not an acceptable Flash ";
     if (status == kFileOpenFailed) return "Cannot open file " + file + "!\n";
@@ -64,7 +58,6 @@ std::optional<std::string> ask_file_or_abort() {
 int HBA_UPDATE_BIOS_FCODE_SelectAllHbas() {
     if (Detect2GbHBA() && !confirmed(kAllAdaptersWarning)) return kToPreviousMenu;
     if (const auto file = ask_file_name(kLongestFileName)) {
-        const ForAllAdapters update;
         UpdateOptions options;
         const int status = addUserOptionROMRequest(options, "all", *file);
         status ? say("Error: " + request_refusal(status, *file))
