@@ -31,34 +31,19 @@ namespace {
 std::atomic<bool> first_pass = true;  // what it finds was so before we looked
 
 bool announce_events(SDMDevice& port) {
-    const u32 instance = port.DeviceNumber;
-    const std::string text = model_text(port);
-    const char* model = text.c_str();
-    if (!(port.DeviceStateFlags & kEventsEnabled)) {
-        VTCXLogMessage(kDebug, "handleAEN: Skipping Device [%d-%s] (AEN Unsupported)", instance, model);
-        return false;
-    }
-    const PortEvents events = read_events(port);
-    if (events.status != SDM_OK)
-        dkmoPrint(base::format("HBA %d-%s: Unable to complete query AEN (0x%x) (%s)", instance, model,
-                               events.status, SDGetErrorString(events.status)));
-    if (events.cut) VTCXLogMessage(kDebug, "handleAEN: Device [%d-%s] ajusted count to 64", instance, model);
-    if (events.names.empty()) return false;
-
-    VTCXLogMessage(kDebug, "handleAEN: HBA %d [%s] has (%d) events", instance, model,
-                   static_cast<int>(events.names.size()));
-    dkmoPrint("");
-    for (int i = 0; const char* name : events.names)
-        dkmoPrint(base::format("HBA %d-%s: Event[%d] (%s)", instance, model, i++, name));
-    if (note_events(port, events.bits)) {
-        VTCXLogMessage(kDebug, "handleAEN: Notification status Device[%d-%s] = [%04x]", instance, model,
-                       alarm_word(port));
-        // The queue is empty now: a host could not learn of these events in any other way.
-        CoreGenerateHostNotificationAlarm(static_cast<int>(instance), kPortStatusChanged, alarm_word(port),
-                                          nullptr);
-        port.DeviceStatus &= ~kDportDiagnosis;
-    }
-    return events.changed;
+    const std::string name = base::format("%d-%s", port.DeviceNumber, model_text(port).c_str());
+    auto failed = [&](u32 status) {
+        dkmoPrint(base::format("HBA %s: Unable to complete query AEN (0x%x) (%s)", name.c_str(), status,
+                               SDGetErrorString(status)));
+    };
+    auto show = [&](const EventNames& events) {
+        VTCXLogMessage(kDebug, "handleAEN: HBA %d [%s] has (%d) events", port.DeviceNumber,
+                       model_text(port).c_str(), static_cast<int>(events.size()));
+        dkmoPrint("");
+        for (int i = 0; const char* event : events)
+            dkmoPrint(base::format("HBA %s: Event[%d] (%s)", name.c_str(), i++, event));
+    };
+    return follow_events(port, {"handleAEN", name, failed, show, true});
 }
 
 int handleAEN() {

@@ -16,6 +16,8 @@
 
 namespace {
 
+// Bits of SDMDevice::DeviceStatus beside kLinkDown and kLinkDownNotified.
+constexpr u32 kDportDiagnosis = 0x200, kLinkIsUpInAlarm = 0x8000;
 constexpr u32 kLip = 0x4, kLinkUp = 0x8, kFabricChange = 0x10, kFecActive = 0x10000;
 
 constexpr struct Event {
@@ -56,27 +58,30 @@ int ask_for_rebuild(bool wanted, const char* why) {
     return kRebuildWanted;
 }
 
+void store_events(SDMDevice& port, u32 bits, const EventReader& reader) {
+    u32& status = port.DeviceStatus;
+    if (bits == 0 || bits == status) return;
+    status = bits & kLinkDown ? bits | kLinkDownNotified : bits;
+    const u32 word = status & kLinkDown ? status : status | kLinkIsUpInAlarm;
+    VTCXLogMessage(kDebug, "%s: Notification status Device[%s] = [%04x]", reader.caller, reader.port.c_str(),
+                   word);
+    raise_alarm(port, word);  // the queue is empty now: a host could not learn of them in any other way
+    if (reader.forgets_diagnosis) status &= ~kDportDiagnosis;
+}
+
 bool handle_events(SDMDevice& port) {
     const u32 instance = port.DeviceNumber;
-    if (!(port.DeviceStateFlags & kEventsEnabled)) {
-        VTCXLogMessage(kDebug, "CoreHandleAEN: Skipping Device [%d] (AEN Unsupported)", instance);
-        return false;
-    }
-    const PortEvents events = read_events(port);
-    if (events.status != SDM_OK)
+    auto failed = [=](u32 status) {
         VTCXLogMessage(kInfo, "SDGetAen: Unable to complete query on device[%d]: (0x%x) (%s)", instance,
-                       events.status, SDGetErrorString(events.status));
-    if (events.cut) VTCXLogMessage(kDebug, "CoreHandleAEN: Device [%d] ajusted count to 64", instance);
-    const int count = static_cast<int>(events.names.size());
-    if (count > 0) VTCXLogMessage(kDebug, "CoreHandleAEN: Device [%d] has (%d) events", instance, count);
-    for (int i = 0; const char* name : events.names)
-        VTCXLogMessage(kInfo, "CoreHandleAEN: Device[%d].Event[%d]: (%s)", instance, i++, name);
-    if (note_events(port, events.bits)) {
-        VTCXLogMessage(kDebug, "CoreHandleAEN: Notification status Device[%d] = [%04x]", instance,
-                       alarm_word(port));
-        raise_alarm(port, alarm_word(port));
-    }
-    return events.changed;
+                       status, SDGetErrorString(status));
+    };
+    auto show = [=](const EventNames& names) {
+        VTCXLogMessage(kDebug, "CoreHandleAEN: Device [%d] has (%d) events", instance,
+                       static_cast<int>(names.size()));
+        for (int i = 0; const char* name : names)
+            VTCXLogMessage(kInfo, "CoreHandleAEN: Device[%d].Event[%d]: (%s)", instance, i++, name);
+    };
+    return follow_events(port, {"CoreHandleAEN", std::to_string(instance), failed, show});
 }
 
 u32 reasons_of(const DEVICEPORTPROPERTY& link) {
@@ -180,31 +185,35 @@ bool any_port(bool (*handle)(SDMDevice&)) {
 
 }  // namespace
 
-PortEvents read_events(const SDMDevice& port) {
+bool follow_events(SDMDevice& port, const EventReader& reader) {
+    if (!(port.DeviceStateFlags & kEventsEnabled)) {
+        VTCXLogMessage(kDebug, "%s: Skipping Device [%s] (AEN Unsupported)", reader.caller,
+                       reader.port.c_str());
+        return false;
+    }
     SDM_AEN queue[64] = {};
     u32 count = 0;
-    PortEvents events;
-    events.status = SDGetAen(port.DeviceHandle, queue, &count);
-    if (events.status != SDM_OK) return events;
-    events.cut = count > std::size(queue);
-    for (const SDM_AEN& queued : std::span(queue, events.cut ? std::size(queue) : count)) {
+    if (const u32 status = SDGetAen(port.DeviceHandle, queue, &count); status != SDM_OK) {
+        reader.failed(status);
+        return false;
+    }
+    if (count > std::size(queue)) {
+        count = std::size(queue);
+        VTCXLogMessage(kDebug, "%s: Device [%s] ajusted count to 64", reader.caller, reader.port.c_str());
+    }
+    EventNames names;
+    u32 bits = 0;
+    bool changed = false;
+    for (const SDM_AEN& queued : std::span(queue, count)) {
         const Event* known = std::ranges::find(kEvents, queued.Code, &Event::code);
         const Event& event = known == std::end(kEvents) ? kUnknownEvent : *known;
-        events.names.push_back(event.name);
-        events.bits = (events.bits | event.sets) & ~event.clears;
-        events.changed |= event.changes;
+        names.push_back(event.name);
+        bits = (bits | event.sets) & ~event.clears;
+        changed |= event.changes;
     }
-    return events;
-}
-
-bool note_events(SDMDevice& port, u32 bits) {
-    if (bits == 0 || bits == port.DeviceStatus) return false;
-    port.DeviceStatus = bits & kLinkDown ? bits | kLinkDownNotified : bits;
-    return true;
-}
-
-u32 alarm_word(const SDMDevice& port) {
-    return port.DeviceStatus & kLinkDown ? port.DeviceStatus : port.DeviceStatus | kLinkIsUpInAlarm;
+    if (!names.empty()) reader.show(names);
+    store_events(port, bits, reader);
+    return changed;
 }
 
 int CoreHandleAEN() {

@@ -1,7 +1,9 @@
 // What changes on the adapters by itself: events that the driver has queued, links, the paths of LUNs. The
 // handlers keep the core records' status words in step and tell the management hosts.
 #pragma once
+#include <functional>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "core/board/device.h"
@@ -9,21 +11,17 @@
 
 constexpr int kRebuildWanted = -2;  // of the handlers
 
-// Bits of SDMDevice::DeviceStatus beside kLinkDown and kLinkDownNotified.
-constexpr u32 kDportDiagnosis = 0x200, kLinkIsUpInAlarm = 0x8000;
-
-struct PortEvents {
-    u32 status = 0;                  // of the library
-    bool cut = false;                // there were more than it hands over
-    std::vector<const char*> names;  // in their order
-    u32 bits = 0;                    // what they mean for the status word
-    bool changed = false;            // the host's configuration is no longer what the model has
+// Takes the events that a port has queued into its status word, and tells the management hosts what is new.
+// True when the host's configuration is no longer what the model has.
+using EventNames = std::vector<const char*>;
+struct EventReader {
+    const char* caller;                                 // in the log,
+    std::string port;                                   // and what it calls the port there
+    std::function<void(u32 status)> failed;             // of the library, which did not answer
+    std::function<void(const EventNames& names)> show;  // in their order; at least one
+    bool forgets_diagnosis = false;                     // once a D_Port test has been told
 };
-PortEvents read_events(const SDMDevice& port);  // empties the port's queue
-
-// Stores such bits in the record; false when they say nothing new.
-bool note_events(SDMDevice& port, u32 bits);
-u32 alarm_word(const SDMDevice& port);
+bool follow_events(SDMDevice& port, const EventReader& reader);
 
 // When the next look at the adapters is due, and the beacons of targets between two looks.
 class PollClock {
