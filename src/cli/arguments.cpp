@@ -1,11 +1,9 @@
 #include "cli/arguments.h"
 
-#include <fcntl.h>
-#include <unistd.h>
-
 #include "base/text.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
+#include "flash/update/request.h"
 
 namespace {
 
@@ -121,11 +119,11 @@ std::string file_name(const std::string& word) {
 std::string dat_file_name(const std::string& word) { return with_extension(file_name(word), "dat"); }
 
 Refusal check_image_file(const std::string& word) {
-    const int file = open(word.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-    if (file < 0) return refuse(kFileOpenFailed, "Unable to open boot/multi-boot image file (" + word + ")!");
-    const bool measured = lseek(file, 0, SEEK_END) >= 0;
-    close(file);
-    if (!measured) return refuse(kFileCorrupted, "Selected file (" + word + ") appears to be corrupted!");
+    u32 size = 0;
+    const int status = measure_file(word, size);
+    if (status == kFileOpenFailed)
+        return refuse(status, "Unable to open boot/multi-boot image file (" + word + ")!");
+    if (status) return refuse(status, "Selected file (" + word + ") appears to be corrupted!");
     return {};
 }
 
