@@ -21,6 +21,8 @@ enum MenuNavigationCode : int {
     kAllChosen = -13,  // "All HBAs", "All Target(s)"
 };
 inline bool is_way_back(int code) { return code == kToMainMenu || code == kToPreviousMenu; }
+// What a row answers when its page is left with this code: every other way back ends at the row's menu.
+inline int main_menu_or_stay(int code) { return code == kToMainMenu ? kToMainMenu : kStay; }
 
 // Thrown by whatever asks, when the input has ended. Pages let it pass, so their pending edits must be
 // objects that go with them.

@@ -59,7 +59,7 @@ int delete_name(const NamedLun& named) {
     const auto [code, name] =
         MENU_Display_Select_Persistent_LUN_Name_For_HBA(named.port, named.names, kTitle);
     if (code == kNoNames) say("No persistent name detected!\n");
-    if (code != 0) return code == kToMainMenu ? kToMainMenu : kStay;
+    if (code != 0) return main_menu_or_stay(code);
     show_between_rules(named.lun);
     say("Persistent LUN Name               : " + name + "\n");
     DeleteUDevPersistentLunName(named.port, {{named.target, named.lun.LunID, name}}, name);
@@ -95,7 +95,7 @@ int lun_names_page(SDMDevice& port, const SDMTarget& target, const SDMLun& lun) 
             "Unable to set udev device name for LUN ID %d (TID=%d). Unsupported LUN type!", lun.LunID, id));
         return kToSecondLevel;
     }
-    return until_way_back([&] { return show_once({port, id, lun}); }) == kToMainMenu ? kToMainMenu : kStay;
+    return main_menu_or_stay(until_way_back([&] { return show_once({port, id, lun}); }));
 }
 
 }  // namespace menus

@@ -100,7 +100,7 @@ int for_each_picked(const std::function<PickedPort()>& pick, const std::function
     return until_way_back([&]() -> int {
         const PickedPort picked = pick();
         if (is_way_back(picked.code)) return picked.code;
-        return serve(picked.item) == kToMainMenu ? kToMainMenu : kStay;
+        return main_menu_or_stay(serve(picked.item));
     });
 }
 

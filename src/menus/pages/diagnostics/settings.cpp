@@ -17,12 +17,11 @@ constexpr char kStartModeTitle[] = "Diagnostics Start Mode";
 void store(const char* alias, i64 value) { AddUserDiagnosticsData(alias, std::to_string(value)); }
 int most_tests(const DiagTest& test) { return test.is_loopback() ? 65535 : 10000; }
 bool increment_exceeds_count() { return CompareUserDiagParamValue("tc", "ti") > 0; }
-int way_on(const Chosen& chosen) { return chosen.code == kToMainMenu ? kToMainMenu : kStay; }
 
 int choose(const DiagTest& test, const char* title, const char* alias, const std::vector<Choice>& choices) {
     const Chosen chosen = choose_value(title, choices, GetUserDiagParamValue(alias), port_header(&test.port));
     if (chosen.code == 0) store(alias, chosen.value);
-    return way_on(chosen);
+    return main_menu_or_stay(chosen.code);
 }
 
 bool take_custom_pattern() {
@@ -57,7 +56,7 @@ int PromptDataPattern(const DiagTest& test) {
     for (;;) {
         const Chosen chosen =
             choose_value("Diagnostics Data Pattern", choices, current, port_header(&test.port));
-        if (chosen.code != 0) return way_on(chosen);
+        if (chosen.code != 0) return main_menu_or_stay(chosen.code);
         if (chosen.value != kCustom) {
             std::string unused;
             ParseDataPattern(kPatterns[chosen.value].word, unused);  // forgets a custom one
@@ -135,7 +134,7 @@ int EnableDisableTestContinuousMode(const DiagTest& test) {
     const Chosen chosen =
         choose_value(kStartModeTitle, {{"Enable Continuous Mode", true}, {"Disable Continuous Mode", false}},
                      GetUserDiagParamValue("TC") == 0, port_header(&test.port));
-    if (chosen.code != 0) return way_on(chosen);
+    if (chosen.code != 0) return main_menu_or_stay(chosen.code);
     store("TC", chosen.value ? 0 : most_tests(test));
     if (chosen.value) store("TI", test.is_loopback() ? 1000 : 1);
     if (increment_exceeds_count()) {
@@ -173,7 +172,7 @@ int SelectLoopbackTypeMenu(const DiagTest& test) {
 int SelectDevicesForReadWriteBufferTest(const DiagTest& test) {
     for (;;) {
         const auto [code, target] = MENU_Display_Select_Targets_to_Diagnostics_For_HBA(test.port, true);
-        if (code != 0) return code == kToMainMenu ? kToMainMenu : kStay;
+        if (code != 0) return main_menu_or_stay(code);
         const bool left_out = FindDeviceInDisableDiagList(target->port());
         VTCXLogMessage(kDebug, left_out ? "Removing device:%s\n" : "Adding device:%s\n",
                        base::to_text(target->port()).c_str());
@@ -204,7 +203,7 @@ int CustomizeVariables(const DiagTest& test) {
     menu.items.push_back(return_row());
     const int code = until_way_back([&] { return MENU_DisplayMenuWithHBA(&test.port, menu); });
     VTCXLogMessage(kDebug, "CustomizeVariables: return %d\n", code);
-    return code == kToMainMenu ? kToMainMenu : kStay;
+    return main_menu_or_stay(code);
 }
 
 }  // namespace menus

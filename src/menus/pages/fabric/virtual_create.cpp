@@ -46,7 +46,7 @@ int generate(SDMDevice& port, int count) {
     while (code == kStay) code = MENU_VPortsDisplayMenu(port, kTitle);
     if (code == kProceed) commit(port);
     initVPortWWNArray();
-    return code == kToMainMenu ? kToMainMenu : kStay;
+    return main_menu_or_stay(code);
 }
 
 int create_with_any_names(SDMDevice& port, int count) {

@@ -14,11 +14,6 @@
 namespace menus {
 namespace {
 
-int waited(int status) {
-    wait_for_enter();
-    return status;
-}
-
 int BuildCnaStatisticDetailsMenu(SDMDevice& port) {
     constexpr const char* kConfirmed[] = {"Absolute", "Rate Per Seconds", "Baseline"};
     const Chosen chosen =
@@ -48,20 +43,20 @@ int CNA_TLV_MENU_Display(SDMDevice& port) {
                        {{"Details", shows([&] { GetCnaDcbxParametersInfo(port, TlvForm::Decoded); })},
                         {"Raw", shows([&] { GetCnaDcbxParametersInfo(port, TlvForm::Raw); })},
                         return_row()}};
-    return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
+    return as_subpage([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
 }
 
 }  // namespace
 
 int BuildFCoEUtilityMenu(SDMDevice& port) {
-    Menu menu = {kFcoeUtilitiesTitle, {{"Information", [&] { return waited(DisplayCNAGeneralInfo(port)); }}}};
+    Menu menu = {kFcoeUtilitiesTitle, {{"Information", shows([&] { DisplayCNAGeneralInfo(port); })}}};
     if (!isVirtualPortHBA(port))
         menu.items.insert(menu.items.end(),
-                          {{"Data Center Bridging", [&] { return waited(DisplayNicMpiParameters(port)); }},
+                          {{"Data Center Bridging", shows([&] { DisplayNicMpiParameters(port); })},
                            {"DCE Statistics Menu", [&] { return CnaDiagnosticsMenu(port); }},
                            {"TLV", [&] { return CNA_TLV_MENU_Display(port); }}});
-    menu.items.push_back(return_row(kStay));
-    return MENU_DisplayMenuWithHBA(&port, menu);
+    menu.items.push_back(return_row());
+    return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
 }
 
 }  // namespace menus

@@ -4,7 +4,6 @@
 
 namespace menus {
 
-// Shows its menu once and runs the page that is chosen. kStay: the user wants another port.
-int BuildFCoEUtilityMenu(SDMDevice& port);
+int BuildFCoEUtilityMenu(SDMDevice& port);  // kToMainMenu or kToPreviousMenu
 
 }  // namespace menus

@@ -10,9 +10,9 @@ constexpr char kFcoeUtilitiesTitle[] = "FCoE Utilities Menu", kEnginePortTitle[]
 int MENU_Vestra_Parameters(SDMDevice& port);                   // kToMainMenu or kToSecondLevel
 int VestraParamsActionMenu(SDMDevice& port, int engine_port);  // a part of it, for host programs
 
-// Shows the engine's utilities once and runs the page that is chosen. kStay: the user wants another port.
+// The engine's utilities and its memory; kToMainMenu or kToPreviousMenu.
 int BuildVestraUtilityMenu(SDMDevice& port);
-int engine_utilities(SDMDevice& port);       // the same, again and again
-int VestraDiagnosticsMenu(SDMDevice& port);  // its memory; kToMainMenu or kStay
+int VestraDiagnosticsMenu(SDMDevice& port);
+int engine_utilities(SDMDevice& port);  // of a port that may be none; kStay: the user wants another one
 
 }  // namespace menus

@@ -26,7 +26,7 @@ class MemoryPage {
 
     int show() {
         const Menu menu = {"Diagnostics Menu",
-                           {{"Settings", [&] { return edit() == kToMainMenu ? kToMainMenu : kStay; }},
+                           {{"Settings", [&] { return main_menu_or_stay(edit()); }},
                             {"Read", shows([&] { read(); })},
                             {"Write", shows([&] {
                                  if (kept_ || read()) VestraWriteMemory(port_, *kept_);
@@ -97,8 +97,6 @@ class MemoryPage {
 
 }  // namespace
 
-int VestraDiagnosticsMenu(SDMDevice& port) {
-    return MemoryPage(port).show() == kToMainMenu ? kToMainMenu : kStay;
-}
+int VestraDiagnosticsMenu(SDMDevice& port) { return MemoryPage(port).show(); }
 
 }  // namespace menus

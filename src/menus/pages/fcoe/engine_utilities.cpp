@@ -31,20 +31,18 @@ struct Row {
     const char* preference = nullptr;  // without which the row is not shown
 };
 
-int show_once(SDMDevice& port, const char* title, std::span<const Row> rows, int way_back) {
+int show_once(SDMDevice& port, const char* title, std::span<const Row> rows) {
     Menu menu = {title, {}};
     for (const Row& row : rows)
         if (!row.preference || VTCXPreferenceGetKeyValue(row.preference))
             menu.items.push_back({row.label, [&] { return row.open(port); }});
-    menu.items.push_back(return_row(way_back));
+    menu.items.push_back(return_row());
     return MENU_DisplayMenuWithHBA(&port, menu);
 }
 
 template <int (*kOperation)(SDMDevice& port)>
 int run_and_wait(SDMDevice& port) {
-    kOperation(port);
-    wait_for_enter();
-    return 0;
+    return shows([&] { kOperation(port); })();
 }
 
 int VestraFirmwareUpdateMenu(SDMDevice& port) {
@@ -71,7 +69,7 @@ int counters_menu(SDMDevice& port, const char* title, bool with_lif,
                 menu.items.push_back({base::format("%s Statistics (Port %d)", lif ? "LIF" : "Port", number),
                                       shows([=, &port] { show(port, lif, number); })});
     menu.items.push_back(return_row());
-    return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
+    return main_menu_or_stay(until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); }));
 }
 
 int ethernet_counters(SDMDevice& port) {
@@ -92,7 +90,7 @@ int VestraMonitoringMenu(SDMDevice& port) {
         {"FC Stats", fc_counters, "node.vestra.mon.fc.enable"},
         {"Network Interface Stats", interface_counters, "node.vestra.mon.nsl.enable"},
     };
-    return until_second_level([&] { return show_once(port, "Stats Menu", kRows, kToSecondLevel); });
+    return as_subpage([&] { return show_once(port, "Stats Menu", kRows); });
 }
 
 int VestraLogsMenu(SDMDevice& port) {
@@ -103,8 +101,7 @@ int VestraLogsMenu(SDMDevice& port) {
         menu.items.push_back(
             {log.name, shows([&, id = log.id] { PrintVestraLogDataPerLogID(port, logs, id); })});
     menu.items.push_back(return_row());
-    return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); }) == kToMainMenu ? kToMainMenu
-                                                                                               : kStay;
+    return until_way_back([&] { return MENU_DisplayMenuWithHBA(&port, menu); });
 }
 
 }  // namespace
@@ -118,7 +115,7 @@ int BuildVestraUtilityMenu(SDMDevice& port) {
         {"Diagnostics", VestraDiagnosticsMenu, "node.vestra.diag.memory.enable"},
         {"Panic Log", run_and_wait<GetVestraPanicLog>, "node.vestra.logs.panic.enable"},
     };
-    return show_once(port, kFcoeUtilitiesTitle, kRows, kStay);
+    return until_way_back([&] { return show_once(port, kFcoeUtilitiesTitle, kRows); });
 }
 
 }  // namespace menus

@@ -11,19 +11,13 @@
 namespace menus {
 namespace {
 
-// A port's menu again and again. kStay: the user wants another port.
-int stay_with(const std::function<int()>& menu) {
-    for (;;)
-        if (const int code = menu(); code == kToMainMenu || code == kStay) return code;
-}
-
 int refuse_other_port() {
     say_and_wait("Selected port is not a FCoE Engine port!\n");
     return kToPreviousMenu;
 }
 
 int converged_utilities(SDMDevice& port) {
-    if (isAdapterSupported(&port)) return stay_with([&] { return BuildFCoEUtilityMenu(port); });
+    if (isAdapterSupported(&port)) return main_menu_or_stay(BuildFCoEUtilityMenu(port));
     say_and_wait(about(port, "Unsupported HBA (Instance %d - %s)!\n"));
     return kStay;
 }
@@ -31,7 +25,7 @@ int converged_utilities(SDMDevice& port) {
 }  // namespace
 
 int engine_utilities(SDMDevice& port) {
-    return isFCOeHBA(port) ? stay_with([&] { return BuildVestraUtilityMenu(port); }) : refuse_other_port();
+    return isFCOeHBA(port) ? main_menu_or_stay(BuildVestraUtilityMenu(port)) : refuse_other_port();
 }
 
 int FCoE_UtilityMenu_Display() {

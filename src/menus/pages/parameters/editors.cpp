@@ -31,7 +31,7 @@ int choose(ParameterEdits& edits, const char* title, const char* alias, const Ch
            Complaint complaint = Complaint::kWithoutLineEnd) {
     const Chosen chosen = choose_value(title, choices, current(edits, alias), {}, complaint, kBack);
     if (chosen.code == 0) AddUserNVRAMConfig(edits.pending, alias, static_cast<u32>(chosen.value));
-    return chosen.code == kToMainMenu ? kToMainMenu : kStay;
+    return main_menu_or_stay(chosen.code);
 }
 
 // A value that this port keeps is the only row. What the user hears who chooses it:

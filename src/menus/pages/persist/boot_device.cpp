@@ -44,7 +44,7 @@ Picked<SDMTarget*> MENU_Display_Select_Targets_For_Boot_Device_On_HBA(SDMDevice&
 
 int configure_slot(Pending& pending, std::size_t slot) {
     const auto [code, target] = MENU_Display_Select_Targets_For_Boot_Device_On_HBA(pending.port, slot);
-    if (code != 0) return code == kToMainMenu ? code : kStay;
+    if (code != 0) return main_menu_or_stay(code);
     RecordName& slot_name = pending.settings.*kBootSlots[slot].port_name;
     if (!target) {
         slot_name = {};

@@ -76,7 +76,7 @@ int HBA_UPDATE_PARAMETERS_TEMPLATES_SelectHBAs(SDMDevice* port) {
     }
     const Menu menu = template_menu(port);
     const int type = port ? MENU_DisplayMenuWithHBA(port, menu) : MENU_Display(menu);
-    if (type < 0) return type == kToMainMenu ? kToMainMenu : kStay;
+    if (type < 0) return main_menu_or_stay(type);
     return shows([&] {
         port ? LoadHBAParametersFromTemplateFile(*port, type)
              : LoadHBAParametersFromTemplateFileAllHBAs(type);
