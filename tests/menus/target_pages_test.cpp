@@ -11,7 +11,6 @@
 #include "hbacli/persist_menus.h"
 #include "menus/pages/pages.h"
 #include "menus/pickers/targets.h"
-#include "port/targets/beacon_list.h"
 #include "tests/menus/answering.h"
 #include "tests/support/child.h"
 
@@ -62,10 +61,9 @@ TEST_F(TargetPages, ALunIsPickedBehindItsTarget) {
 
 TEST_F(TargetPages, ListsOfAllPortsCountWithinEach) {
     SDMDevice& own = port(0);
-    AddTargetToBeaconTargetList(&own, (*own.Targets)[2]->port(), "10", 0);
+    const LinkSpeeds pending = {{(*own.Targets)[2]->port(), 0x10}};
     const auto target =
-        answering("8", [] { return MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows::LinkSpeed, ""); });
-    FreeBeaconTargetList();
+        answering("8", [&] { return MENU_Display_Select_Targets_From_ALL_HBAS("", &pending); });
     EXPECT_EQ(target.item.port->DeviceNumber, 1u);
     EXPECT_TRUE(shown("    8:\tDisk 1 on VKE6642 (HBA Instance 1)"));
     EXPECT_TRUE(shown("01-22-00\n\t   Adaptive Distribution Factor: 10 Gbps\n"));

@@ -36,7 +36,7 @@ int browse(Pick pick, Show show) {
 }
 
 int browse_all_targets() {
-    return browse([] { return MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows::View, kTitle); },
+    return browse([] { return MENU_Display_Select_Targets_From_ALL_HBAS(kTitle); },
                   [](const TargetPlace& place) {
                       PrintSingleTargetInformation(*place.port, *place.target, TargetForm::Full);
                       return true;

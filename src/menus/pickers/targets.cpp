@@ -8,8 +8,8 @@
 #include "core/runtime/terminal.h"
 #include "fc/diag/exclusions.h"
 #include "menus/engine/headers.h"
-#include "port/targets/beacon_list.h"
 #include "port/targets/link_speed.h"
+#include "port/targets/lookup.h"
 
 namespace menus {
 namespace {
@@ -40,11 +40,11 @@ std::string lun_line(const SDMLun& lun) { return detail_line("LUN ID", std::to_s
 
 }  // namespace
 
-std::string speed_line(const SDMDevice& port, const SDMTarget& target) {
+std::string speed_line(const SDMDevice& port, const SDMTarget& target, const LinkSpeeds& pending) {
     constexpr u32 kCodes[] = {0x1, 0x2, 0x3, 0x4, 0x8, 0x10, 0x16};  // their digits spell Gb/s
     u32 code = 0;
-    if (const BeaconTargetEntry* pending = FindDeviceInFlashDeviceBeaconList(target.port()))
-        code = pending->option_value;
+    if (const auto chosen = pending.find(target.port()); chosen != pending.end())
+        code = chosen->second;
     else
         GetFCTargetLinkSpeed(port, target, code);
     return "\n\t   Adaptive Distribution Factor: " +
@@ -72,9 +72,9 @@ Picked<SDMTarget*> MENU_Display_Select_Targets_to_Diagnostics_For_HBA(SDMDevice&
     return pick_target(port, "Select a Target:", label, {return_row()});
 }
 
-Picked<TargetPlace> MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows rows, const std::string& title) {
+Picked<TargetPlace> MENU_Display_Select_Targets_From_ALL_HBAS(const std::string& title,
+                                                              const LinkSpeeds* pending) {
     if (GetMyDeviceList().empty()) return {kNoPorts};
-    const bool speeds = rows == TargetRows::LinkSpeed;
     ItemMenu<TargetPlace> menu(title);
     for (const auto& port : GetMyDeviceList()) {
         if (isFCOeHBA(*port) || !port->HasAnswered) continue;
@@ -84,11 +84,11 @@ Picked<TargetPlace> MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows rows, c
             menu.offer({port.get(), &target},
                        place_line(*port, target, i) +
                            details(target, {Vendor, Product, Revision, Serial, PortName, PortId}) +
-                           (speeds ? speed_line(*port, target) : "") + "\n");
+                           (pending ? speed_line(*port, target, *pending) : "") + "\n");
         }
     }
     if (menu.empty()) return {kNoTargets};
-    if (!speeds) return menu.ask({return_row(kToSecondLevel)}, port_header(nullptr));
+    if (!pending) return menu.ask({return_row(kToSecondLevel)}, port_header(nullptr));
     return menu.ask({{"Apply Changes to selected Target(s)\n", gives(kApplyChanges)}, return_row()},
                     port_header(nullptr));
 }

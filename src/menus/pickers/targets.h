@@ -1,6 +1,7 @@
 // Which target, which LUN, which of its names? "Return to Previous Menu" answers kToSecondLevel unless it
 // says otherwise; a picker with nothing to offer shows nothing and answers kNoTargets or kNoLuns.
 #pragma once
+#include "fc/fabric/link_speed/set.h"
 #include "menus/pickers/target_rows.h"
 
 namespace menus {
@@ -19,11 +20,13 @@ Picked<SDMTarget*> MENU_Display_Select_Targets_For_HBA(SDMDevice& port, const st
 // For the buffer test each row tells whether the target takes part. The way back is kToPreviousMenu.
 Picked<SDMTarget*> MENU_Display_Select_Targets_to_Diagnostics_For_HBA(SDMDevice& port, bool buffer_test);
 
-std::string speed_line(const SDMDevice& port, const SDMTarget& target);  // the pending speed, else its own
+// The speed that is pending for the target, else its own.
+std::string speed_line(const SDMDevice& port, const SDMTarget& target, const LinkSpeeds& pending);
 
-// With link speeds, pending ones first, a row answers kApplyChanges and the way back is kToPreviousMenu.
-enum class TargetRows { View, LinkSpeed };
-Picked<TargetPlace> MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows rows, const std::string& title);
+// With `pending`, which may be empty, the targets' speeds are shown, a row answers kApplyChanges, and the way
+// back is kToPreviousMenu.
+Picked<TargetPlace> MENU_Display_Select_Targets_From_ALL_HBAS(const std::string& title,
+                                                              const LinkSpeeds* pending = nullptr);
 
 // The LUNs of `target`, which is asked for when it is null; leaving that question answers kToPreviousMenu.
 // The place has the target with a LUN, and with kAllLuns.

@@ -1,6 +1,6 @@
-// The targets that the user chose, each with a word: how its beacon is to flash, or which link speed it is to
-// get. Commands and menus fill the list; the command that uses it empties it. A parser fills it
-// only in the operation that it chooses, so that a refused line leaves nothing behind.
+// The targets whose beacons the user wants, each with a word: how it is to flash. Commands and menus fill the
+// list; the command that uses it empties it. A parser fills it only in the operation that it chooses, so that
+// a refused line leaves nothing behind.
 #pragma once
 #include <list>
 

@@ -11,7 +11,6 @@
 #include "menus/pages/fabric/pages.h"
 #include "menus/pickers/ports.h"
 #include "menus/pickers/targets.h"
-#include "port/targets/beacon_list.h"
 #include "port/targets/lookup.h"
 
 namespace menus {
@@ -23,37 +22,18 @@ constexpr std::pair<OfferedSpeeds, int> kSpeeds[] = {{kSpeed1Gb, 0x1},   {kSpeed
                                                      {kSpeed4Gb, 0x4},   {kSpeed8Gb, 0x8},
                                                      {kSpeed10Gb, 0x10}, {kSpeed16Gb, 0x16}};
 
-// The choices of one visit. They stand in the list that the pickers show, which the beacon pages use too.
-struct PendingSpeeds {
-    PendingSpeeds() { FreeBeaconTargetList(); }
-    ~PendingSpeeds() { FreeBeaconTargetList(); }
-
-    void record(const SDMDevice& port, const SDMTarget& target, int code) {
-        const std::string text = base::format("%x", code);
-        if (FindTargetInBeaconList(target.port()))
-            UpdateEntryInBeaconTargetList(nullptr, target.port(), text);
-        else
-            AddTargetToBeaconTargetList(&port, target.port(), text,
-                                        static_cast<u16>(CountTargetInBeaconList()));
-    }
-
-    void apply(const std::function<int(const LinkSpeeds&)>& set) {
-        LinkSpeeds speeds;
-        for (const BeaconTargetEntry& entry : g_BeaconTargetList)
-            speeds.emplace(entry.port_name, entry.option_value);
-        FreeBeaconTargetList();
-        if (speeds.empty()) return say_and_wait(kNoChanges);
-        set(speeds);
-        wait_for_enter();
-    }
-};
+void set_speeds(LinkSpeeds& pending, const std::function<int(const LinkSpeeds&)>& set) {
+    const LinkSpeeds speeds = std::exchange(pending, {});
+    if (speeds.empty()) return say_and_wait(kNoChanges);
+    set(speeds);
+    wait_for_enter();
+}
 
 // 0 where none can be read.
-u32 current_speed(const SDMDevice* port, const SDMTarget* target) {
+u32 current_speed(const SDMDevice* port, const SDMTarget* target, const LinkSpeeds& pending) {
     u32 code = 0, last = 0;
     if (target) {
-        if (const BeaconTargetEntry* pending = FindTargetInBeaconList(target->port()))
-            return pending->option_value;
+        if (const auto chosen = pending.find(target->port()); chosen != pending.end()) return chosen->second;
         GetFCTargetLinkSpeed(*port, *target, code);
         return code;
     }
@@ -67,7 +47,7 @@ u32 current_speed(const SDMDevice* port, const SDMTarget* target) {
 
 // Without a port for all of them, without a target for all of these. The value is 0 when the present speed is
 // not known.
-Chosen adDMASelectMenu(SDMDevice* port, const SDMTarget* target) {
+Chosen adDMASelectMenu(SDMDevice* port, const SDMTarget* target, const LinkSpeeds& pending) {
     unsigned offered = port ? chip_of(*port).fabric.offered : 0;
     if (!port)
         for (const auto& listed : GetMyDeviceList()) offered |= chip_of(*listed).fabric.offered_with_all;
@@ -75,14 +55,14 @@ Chosen adDMASelectMenu(SDMDevice* port, const SDMTarget* target) {
     for (const auto& [speed, code] : kSpeeds)
         if (offered & speed) choices.push_back({base::format("%-2x Gbps", code), code});
 
-    const int current = static_cast<int>(current_speed(port, target));
+    const int current = static_cast<int>(current_speed(port, target, pending));
     const Chosen chosen = choose_value(target ? kAdvancedTitle : "adDMA Menu (Basic)", choices,
                                        port && !target ? 0 : current, port_header(port));
     return {chosen.code, current ? chosen.value : 0};
 }
 
 int basic_configuration(SDMDevice* port) {
-    const Chosen chosen = adDMASelectMenu(port, nullptr);
+    const Chosen chosen = adDMASelectMenu(port, nullptr, {});
     if (chosen.code) return chosen.code == kToPreviousMenu && port ? kStay : chosen.code;
     if (chosen.value == 0) {
         say("Unable to read current addma settings on selected port!");
@@ -95,12 +75,12 @@ int basic_configuration(SDMDevice* port) {
     return kStay;
 }
 
-Picked<SDMTarget*> MENU_Display_Select_Targets_to_Set_Link_Speed(SDMDevice& port) {
+Picked<SDMTarget*> MENU_Display_Select_Targets_to_Set_Link_Speed(SDMDevice& port, const LinkSpeeds& pending) {
     using enum Detail;
     auto label = [&](const SDMTarget& target) {
         return type_word(target) + " " +
                details(target, {Vendor, Product, Revision, Serial, PortName, PortId}) +
-               speed_line(port, target) + "\n";
+               speed_line(port, target, pending) + "\n";
     };
     return pick_target(port, kTitle, label,
                        {{"Apply Changes to selected Target(s)\n", gives(kApplyChanges)}, return_row()});
@@ -111,35 +91,35 @@ int HBA_Configure_adDMA_SelectedTargets(SDMDevice& port) {
         say_not_supported(port);
         return kStay;
     }
-    for (PendingSpeeds pending;;) {
-        const auto [code, target] = MENU_Display_Select_Targets_to_Set_Link_Speed(port);
+    for (LinkSpeeds pending;;) {
+        const auto [code, target] = MENU_Display_Select_Targets_to_Set_Link_Speed(port, pending);
         if (code == kApplyChanges)
-            pending.apply(
-                [&](const LinkSpeeds& speeds) { return SetFCTargetLinkSpeedSelectedTargets(port, speeds); });
-        if (!target) return code == kToMainMenu ? code : kStay;
-        const Chosen chosen = adDMASelectMenu(&port, target);
+            set_speeds(pending, [&](const LinkSpeeds& speeds) {
+                return SetFCTargetLinkSpeedSelectedTargets(port, speeds);
+            });
+        if (!target) return main_menu_or_stay(code);
+        const Chosen chosen = adDMASelectMenu(&port, target, pending);
         if (chosen.code == kToMainMenu) return kToMainMenu;
         if (chosen.value)
-            pending.record(port, *target, chosen.value);
+            pending[target->port()] = chosen.value;
         else if (chosen.code == 0)
             say_and_wait("Unable to set link speed to selected target!");
     }
 }
 
 int configure_targets_of_all_ports() {
-    for (PendingSpeeds pending;;) {
-        const auto [code, place] =
-            MENU_Display_Select_Targets_From_ALL_HBAS(TargetRows::LinkSpeed, kAdvancedTitle);
+    for (LinkSpeeds pending;;) {
+        const auto [code, place] = MENU_Display_Select_Targets_From_ALL_HBAS(kAdvancedTitle, &pending);
         if (code == kApplyChanges) {
-            pending.apply(SetFCTargetLinkSpeedAllTargetsAllHBAs);
+            set_speeds(pending, SetFCTargetLinkSpeedAllTargetsAllHBAs);
         } else if (!place.target) {
-            return code == kToMainMenu ? code : kStay;
+            return main_menu_or_stay(code);
         } else if (!chip_of(*place.port).fabric.single_targets_with_all) {
             say_and_wait("Configuration aborted. Selected device(s) not attached to a supported HBA!");
         } else {
-            const Chosen chosen = adDMASelectMenu(place.port, place.target);
+            const Chosen chosen = adDMASelectMenu(place.port, place.target, pending);
             if (chosen.code) return chosen.code;
-            if (chosen.value) pending.record(*place.port, *place.target, chosen.value);
+            if (chosen.value) pending[place.target->port()] = chosen.value;
         }
     }
 }
