@@ -43,7 +43,7 @@ bool announce_events(SDMDevice& port) {
         for (int i = 0; const char* event : events)
             dkmoPrint(base::format("HBA %s: Event[%d] (%s)", name.c_str(), i++, event));
     };
-    return follow_events(port, {"handleAEN", name, failed, show, true});
+    return follow_events(port, {port.DeviceStatus, "handleAEN", name, failed, show, true});
 }
 
 int handleAEN() {

@@ -1,6 +1,6 @@
 #include "cna/page.h"
 
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "port/info/port_text.h"
 #include "report/fields.h"

@@ -36,12 +36,12 @@ int configure_one(SDMDevice& physical) {
 }
 
 // As older pickers answer: the item, and a number that is no code.
-template <typename Item>
-int pick_for_host(SDMDevice* port, Item** item, const char* title,
-                  Picked<Item*> (*pick)(SDMDevice&, const std::string&), int without_port, int beyond_count) {
+int pick_for_host(SDMDevice* port, SDMDevice** item, const char* title,
+                  Picked<SDMDevice*> (*pick)(SDMDevice&, const std::string&), int without_port,
+                  int beyond_count) {
     return exported_page([&] {
         if (!port || !item) return without_port;
-        const Picked<Item*> picked = pick(*port, title ? title : "");
+        const Picked<SDMDevice*> picked = pick(*port, title ? title : "");
         if (!picked.item) return picked.code;
         *item = picked.item;
         return static_cast<int>(virtual_ports_of(*port).size()) + beyond_count;
@@ -66,7 +66,11 @@ int BuildVPortConfigMenu(SDMDevice* virtual_port) {
 }
 
 int MENU_Display_VPorts_Selection_Old(SDMDevice* port, AdapterEntry** entry, const char* title) {
-    return pick_for_host(port, entry, title, menus::MENU_Display_VPorts_Selection_Old, kToPreviousMenu, 1);
+    SDMDevice* chosen = nullptr;
+    const int answer = pick_for_host(port, entry ? &chosen : nullptr, title,
+                                     menus::MENU_Display_VPorts_Selection_Old, kToPreviousMenu, 1);
+    if (chosen) *entry = chosen;
+    return answer;
 }
 
 int MENU_Display_Select_Phys_Virtual_HBA(SDMDevice* port, SDMDevice** virtual_port, const char* title) {

@@ -4,7 +4,6 @@
 
 #include "cli/pages.h"
 #include "cna/bridging.h"
-#include "core/model/adapters.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"

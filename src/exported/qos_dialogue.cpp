@@ -5,6 +5,8 @@
 
 #include "base/cli_status.h"
 #include "base/text.h"
+#include "core/model/port_state.h"
+#include "core/model/ports.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/console.h"
 #include "core/runtime/prompt.h"
@@ -23,8 +25,8 @@ struct Option {
     i16 lock = kNotGiven, enable = kNotGiven;
 };
 
-const Option* choose(const AdapterEntry& entry, const char* state, const std::vector<Option>& options) {
-    dkmoPrint("\n  Adapter : " + base::to_text(entry.WWPN) + "  is currently " + state);
+const Option* choose(const SDMDevice& port, const char* state, const std::vector<Option>& options) {
+    dkmoPrint("\n  Adapter : " + base::to_text(port.port()) + "  is currently " + state);
     std::string question;
     int count = 0;
     for (const Option& option : options) question += base::format("  %d. %s\n", ++count, option.label);
@@ -34,13 +36,13 @@ const Option* choose(const AdapterEntry& entry, const char* state, const std::ve
     return nullptr;
 }
 
-bool change_flags(AdapterEntry& entry, const char* state, const std::vector<Option>& options) {
-    const Option* chosen = choose(entry, state, options);
-    return chosen && (chosen->lock == kNotGiven || SetQoSLockState(entry, chosen->lock) == kSuccess) &&
-           (chosen->enable == kNotGiven || SetQoSEnableState(entry, chosen->enable) == kSuccess);
+bool change_flags(SDMDevice& port, const char* state, const std::vector<Option>& options) {
+    const Option* chosen = choose(port, state, options);
+    return chosen && (chosen->lock == kNotGiven || SetQoSLockState(port, chosen->lock) == kSuccess) &&
+           (chosen->enable == kNotGiven || SetQoSEnableState(port, chosen->enable) == kSuccess);
 }
 
-bool change_share(vPortList& list, QoSvPortEntry& node, AdapterEntry& entry) {
+bool change_share(vPortList& list, QoSvPortEntry& node, SDMDevice& port) {
     const int typed = ask(base::format("\n  Enter Bandwidth Percent [0-%d]: ",
                                        CalculateRemainingPercentageBW(list).value_or(0)));
     const auto share = static_cast<i16>(std::clamp<int>(typed, INT16_MIN, INT16_MAX));
@@ -50,31 +52,32 @@ bool change_share(vPortList& list, QoSvPortEntry& node, AdapterEntry& entry) {
     }
     const std::vector<Option> options = {{"LOCK and apply new setting", 1},
                                          {"Return to Previous Menu with new value (apply setting later)"}};
-    const Option* chosen = choose(entry, "UNLOCKED\n\n", options);
+    const Option* chosen = choose(port, "UNLOCKED\n\n", options);
     if (!chosen || chosen->lock == kNotGiven) return chosen;
 
     CommitChangesToAdapterList();
-    const int status = SetvPortQoS(entry, entry.QoSType, chosen->lock, kNotGiven, entry.QoSVal);
+    const int status = SetvPortQoS(port, port.QoSType, chosen->lock, kNotGiven, port.QoSVal);
     if (status == kQosDisabled)
-        dkmoPrint(base::format(
-            "\n\tError : QoS settings is currently disabled with selected virtual port %d\n", entry.vPortId));
+        dkmoPrint(
+            base::format("\n\tError : QoS settings is currently disabled with selected virtual port %d\n",
+                         GetVirtualPortID(port)));
     else if (status != kSuccess)
         dkmoPrint("\n\tError : Failed to LOCK...\n");
     return true;
 }
 
 bool converse(vPortList& list, QoSvPortEntry& node) {
-    AdapterEntry& entry = *FindAdapterInAdapterListByWWN(node.WWPN);
+    SDMDevice& port = *FindAdapterInAdapterListByWWN(node.WWPN);
     const bool takes_part = node.vPortId < kVirtualPortsWithQoS;
     const bool locked = !takes_part || node.QoSSettingLock, enabled = takes_part && node.QoSSettingEnable;
     const Option unlock = {"Unlock vPort", 0}, enable = {"Enable vPort", kNotGiven, 1}, leave = {"Return"};
     if (locked && enabled)
-        return change_flags(entry, "LOCKED and ENABLED\n ", {unlock, {"Disable vPort", kNotGiven, 0}, leave});
+        return change_flags(port, "LOCKED and ENABLED\n ", {unlock, {"Disable vPort", kNotGiven, 0}, leave});
     if (locked)
-        return change_flags(entry, "LOCKED and DISABLED\n",
+        return change_flags(port, "LOCKED and DISABLED\n",
                             {{"Enable and Unlock vPort", 0, 1}, enable, unlock, leave});
-    if (!enabled) return change_flags(entry, "UNLOCKED and DISABLED\n", {enable, leave});
-    return change_share(list, node, entry);
+    if (!enabled) return change_flags(port, "UNLOCKED and DISABLED\n", {enable, leave});
+    return change_share(list, node, port);
 }
 
 }  // namespace

@@ -32,24 +32,23 @@ int problem_of(QoSvPortEntry& node, i16 type, int& total) {
     return kSuccess;
 }
 
-int adjust_model(const AdapterEntry* entry, i16 type, i16 value) {
+int adjust_model(const SDMDevice* port, i16 type, i16 value) {
     if (GetQoSList().empty()) {
         VTCXLogMessage(kDebug, "ValidateAndAdjustQoSList: QoS List is empty");
         return kSuccess;
     }
-    if (!entry) return kNoSuchQosPort;
+    if (!port) return kNoSuchQosPort;
     int total = 0, last_problem = kSuccess;
     for (vPortList& list : GetQoSList())
         for (QoSvPortEntry& node : list.ports) {
-            if (node.WWPN == entry->WWPN) {
+            if (node.WWPN == port->port()) {
                 node.QoSType = type;
                 node.QoSVal = value;
             }
             const int problem = problem_of(node, type, total);
             if (problem == kSuccess) continue;
             last_problem = problem;
-            const AdapterEntry* listed =
-                FindAdapterInAdapterListBySDMDevice(FindDeviceInDeviceListByDeviceWWPN(node.WWPN));
+            const SDMDevice* listed = FindDeviceInDeviceListByDeviceWWPN(node.WWPN);
             if (!listed) return kVportNotFound;
             if (const int status = UpdatevPortQoSTypeAndValue(*listed, type, node.QoSVal)) return status;
         }
@@ -89,15 +88,18 @@ int DetectAndReAdjustQoSSettings() {
 }
 
 int ValidateAndAdjustQoSList(const AdapterEntry* entry, int type, int value) {
-    return at_work([&] { return adjust_model(entry, static_cast<i16>(type), static_cast<i16>(value)); });
+    return at_work([&] {
+        return adjust_model(static_cast<const SDMDevice*>(entry), static_cast<i16>(type),
+                            static_cast<i16>(value));
+    });
 }
 
 AdapterEntry* ModifyAdapterEntryQoSAdapterEntryQoS(const SDMDevice* port, int type, int value) {
     const AtWork scope;
-    AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
-    if (!entry) return nullptr;
-    entry->QoSType = static_cast<i16>(type);
-    entry->QoSVal = static_cast<i16>(value);
+    SDMDevice* listed = port ? FindAdapterInAdapterListByWWN(port->port()) : nullptr;
+    if (!listed) return nullptr;
+    listed->QoSType = static_cast<i16>(type);
+    listed->QoSVal = static_cast<i16>(value);
     FreeQoSList();
-    return entry;
+    return listed;
 }

@@ -81,15 +81,12 @@ int DeletevPortInAdapterList(AdapterEntry* entry) {
     return at_work([&]() -> int {
         if (!entry) return report_no_adapters();
         const std::optional<base::Wwn> name = *g_UserVPortOption;
-        if (!name) {
-            SDMDevice* port = FindDeviceInDeviceListByAdapterEntry(entry);
-            return port ? CmdLineDeleteVirtualPortHBA(*port, name) : report_no_adapters();
-        }
-        if (entry->WWPN != *name) return kHbaNotFound;
-        const AdapterEntry* physical = FindPhysicalAdapterEntryByVirtualPortInAdapterList(entry);
-        SDMDevice* port = physical ? FindDeviceInDeviceListByDeviceWWPN(physical->WWPN) : nullptr;
-        return port ? DeleteVirtualPortHBA(*port, name)
-                    : report(kVportNotFound, no_such_virtual_port(*name, entry->Number));
+        auto& port = static_cast<SDMDevice&>(*entry);
+        if (!name) return port.HasAnswered ? CmdLineDeleteVirtualPortHBA(port, name) : report_no_adapters();
+        if (port.port() != *name) return kHbaNotFound;
+        return port.PhysicalPort && port.PhysicalPort->HasAnswered
+                   ? DeleteVirtualPortHBA(*port.PhysicalPort, name)
+                   : report(kVportNotFound, no_such_virtual_port(*name, port.DeviceNumber));
     });
 }
 

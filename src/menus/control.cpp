@@ -4,8 +4,8 @@
 
 #include "base/file.h"
 #include "base/text.h"
-#include "core/model/adapters.h"
 #include "core/model/driver_kind.h"
+#include "core/model/ports.h"
 #include "core/model/version_gates.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"

@@ -4,7 +4,6 @@
 
 #include "cna/summary.h"
 #include "core/board/board.h"
-#include "core/model/adapters.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "fc/engine/firmware.h"

@@ -210,16 +210,6 @@ TEST_F(Commands, AndMenusBeginWithoutAForcedRefresh) {
     cleanup();
 }
 
-TEST_F(Commands, FindAnAdapterEntrysPortByBothNames) {
-    run("-g");
-    const SDMDevice& port = *GetMyDeviceList()[0];
-    AdapterEntry entry = *FindAdapterInAdapterListBySDMDevice(&port);
-    EXPECT_EQ(FindDeviceInDeviceListByAdapterEntry(&entry), &port);
-    ++entry.WWNN.bytes[7];
-    EXPECT_EQ(FindDeviceInDeviceListByAdapterEntry(&entry), nullptr);
-    cleanup();
-}
-
 TEST_F(Commands, AskNoAdapterWithoutNeed) {
     for (const char* line : {"-v", "-h", "-a all", "int"}) run(line);
     EXPECT_TRUE(machine.calls().empty());

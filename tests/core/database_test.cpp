@@ -239,13 +239,13 @@ TEST_F(Database, ARebuildKeepsTheLinkStateAndFindsWhatIsNew) {
     m.only({"card4"});
     build();
     ASSERT_EQ(GetDeviceList().size(), 4u);
-    for (const auto& port : GetDeviceList()) port->DeviceStatus = 0xF00F;
+    for (const auto& port : GetDeviceList()) port->PolledStatus = 0xF00F;
     base::Wwn first = GetDeviceList()[0]->port();
     m.remove("fc5");
     m.remove("T3");
     EXPECT_EQ(CoreReinitializeDevices(1), 0);
     ASSERT_EQ(GetDeviceList().size(), 3u);
-    for (const auto& port : GetDeviceList()) EXPECT_EQ(port->DeviceStatus, 0x1001u);
+    for (const auto& port : GetDeviceList()) EXPECT_EQ(port->PolledStatus, 0x1001u);
     EXPECT_EQ(FindSDMAPIAdapterByWWPN(first), GetDeviceList()[0].get());
     EXPECT_EQ(GetDeviceList()[0]->Targets->size(), 3u);
 }

@@ -29,8 +29,7 @@ TEST(Host, ItsTypeNamesDistributionAndMachine) {
     for (const auto& c : cases) {
         base::file::replace(release, base::bytes_of(c.line));
         OSSInitialize();
-        getHostSystemType();
-        EXPECT_EQ(OSSGetHostType(), c.type);
+        EXPECT_EQ(OSSGetHostIdentity().type, c.type);
         EXPECT_TRUE(isHostSystemType("i686"));
         EXPECT_FALSE(isHostSystemType("linux"));
         EXPECT_EQ(OSSUninitialize(), 0);

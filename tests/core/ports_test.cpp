@@ -103,9 +103,7 @@ TEST_F(PortList, NumbersAPortOnItsBoard) {
     machine.only({"card1", "card4"});
     build();
     SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(2);
-    port->HardwarePortNumber = 0;
     EXPECT_EQ(SetHBAHardwarePortNumber(port), 2) << "behind the first port and its virtual ports";
-    EXPECT_EQ(port->HardwarePortNumber, 2u);
     EXPECT_EQ(SetHBAHardwarePortNumber(nullptr), 0);
 }
 
@@ -131,8 +129,7 @@ TEST_F(PortList, ManagesTheBoardsOfTheAdaptersFile) {
     EXPECT_FALSE(isAdapterSupported(FindDeviceInDeviceListByDeviceNumber(0)));
     EXPECT_TRUE(isAdapterSupported(FindDeviceInDeviceListByDeviceNumber(1)));
     EXPECT_FALSE(isAdapterSupported(FindDeviceInDeviceListByDeviceNumber(3)));
-    EXPECT_EQ(FindAdapterInAdapterListBySDMDevice(FindDeviceInDeviceListByDeviceNumber(1))->Description,
-              "Corvane 8Gb FC dual port PCIe HBA");
+    EXPECT_EQ(FindDeviceInDeviceListByDeviceNumber(1)->Description, "Corvane 8Gb FC dual port PCIe HBA");
 }
 
 TEST_F(PortList, ShowsEachCommandFreshData) {
@@ -143,7 +140,7 @@ TEST_F(PortList, ShowsEachCommandFreshData) {
     build();
     EXPECT_EQ(order(), "0 2 1");
     release_device_model();
-    EXPECT_TRUE(GetMyDeviceList().empty() && GetAdapterList().empty() && GetDeviceList().empty());
+    EXPECT_TRUE(GetMyDeviceList().empty() && GetDeviceList().empty());
     release_device_model();  // nothing stands: nothing to do
 }
 
@@ -203,37 +200,13 @@ TEST_F(PortList, KnowsWhichPortOfAnOlderBoardHoldsTheBootCode) {
 TEST_F(PortList, KeepsTheMarksOfVirtualPorts) {
     machine.only({"card4"});
     build();
-    const SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(0);
+    const SDMDevice& port = *FindDeviceInDeviceListByDeviceNumber(0);
     EXPECT_FALSE(CheckAdapterEntryConfigStatusInAdapterList(port));
-    UpdateAllAdapterEntryNodesInAdapterList(port, 1);
-    EXPECT_FALSE(CheckvPortConfigStatusInAdapterList(port, 1)) << "all are marked";
-    UpdateAdapterEntryNodeInAdapterList(FindVirtualPortInAdapterListByVPortID(2), 0, 0);
-    EXPECT_TRUE(CheckvPortConfigStatusInAdapterList(port, 1)) << "one was turned over";
+    UpdateAllAdapterEntryNodesInAdapterList(port, true);
+    EXPECT_TRUE(all_are_marked(port));
+    FindVirtualPortInAdapterListByVPortID(2)->ConfigStatus = false;
+    EXPECT_FALSE(all_are_marked(port));
     EXPECT_TRUE(CheckAdapterEntryConfigStatusInAdapterList(port));
-}
-
-TEST(AdapterList, KeepsNewEntriesInOrderOfTheirNames) {
-    RemoveAllAdaptersFromAdapterList();
-    auto add = [](u8 last, u16 device, u16 interface_type) {
-        AdapterEntry entry;
-        entry.WWPN.bytes[7] = last;
-        entry.DeviceID = device;
-        entry.InterfaceType = interface_type;
-        return AddAdapterToAdapterList(entry);
-    };
-    constexpr u16 kFc = 0x6620, kR7V = 0x9120, kOrvell = 0x9135;
-    EXPECT_EQ(add(2, kR7V, 1), 0);
-    EXPECT_EQ(add(1, kR7V, 1), 0);  // behind: functions of this family stand in falling order
-    EXPECT_EQ(add(3, kOrvell, 1), 0);
-    EXPECT_EQ(add(0, kFc, 1), 0);
-    EXPECT_EQ(add(2, kFc, 3), -1) << "the name is taken";
-    std::string names;
-    for (const AdapterEntry& entry : GetAdapterList()) names += std::to_string(entry.WWPN.bytes[7]);
-    EXPECT_EQ(names, "0213");
-
-    EXPECT_EQ(DeleteAdapterNodeFromAdapterList(&GetAdapterList().back()), 0);
-    EXPECT_FALSE(FindAdapterInAdapterListByWWN(base::Wwn({0, 0, 0, 0, 0, 0, 0, 3})));
-    RemoveAllAdaptersFromAdapterList();
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/model/ports.h"
 #include "core/model/qos_nodes.h"
 
 namespace {
@@ -9,39 +10,34 @@ namespace {
 class Qos : public testing::Test {
   protected:
     void list(std::initializer_list<i16> shares, std::size_t locked = 0) {
-        RemoveAllAdaptersFromAdapterList();
         port.DeviceChipProperty.DeviceID = 0x6620;
+        port.DeviceNodeProperty.InterfaceType = kPhysicalInterface;
         port.DevicePortProperty.WWN[0] = 0x21;
-        AdapterEntry physical;
-        physical.DeviceID = 0x6620;
-        physical.InterfaceType = 1;
-        physical.PortNumber = 2;
-        physical.WWPN = port.port();
-        physical.WindowsVPortArray.resize(kVirtualPortSlots);
         for (i16 share : shares) {
-            AdapterEntry entry;
-            entry.DeviceID = 0x6620;
-            entry.InterfaceType = 3;
-            entry.vPortId = static_cast<u16>(names.size() + 1);
-            entry.WWPN = physical.WWPN;
-            entry.WWPN.bytes[1] = static_cast<u8>(entry.vPortId);
-            entry.QoSType = QOS_BY_BANDWIDTH;
-            entry.QoSSettingEnable = 1;
-            entry.QoSSettingLock = names.size() < locked;
-            entry.QoSVal = share;
-            physical.WindowsVPortArray[entry.vPortId] = entry.WWPN;
-            names.push_back(entry.WWPN);
-            AddNewAdapterToAdapterList(entry);
+            const auto own = std::make_shared<SDMDevice>(port);
+            const auto id = static_cast<u8>(names.size() + 1);
+            own->DeviceNodeProperty.InterfaceType = kVirtualInterface;
+            own->DeviceNodeProperty.NumberOfPorts = id;
+            own->DevicePortProperty.WWN[1] = id;
+            own->PhysicalPort = &port;
+            own->QoSType = QOS_BY_BANDWIDTH;
+            own->QoSSettingEnable = 1;
+            own->QoSSettingLock = names.size() < locked;
+            own->QoSVal = share;
+            names.push_back(own->port());
+            port.VirtualPorts[id] = own;
         }
-        AddNewAdapterToAdapterList(physical);
+        GetMyDeviceList() = {listed};
     }
+    ~Qos() override { FreeMyDeviceList(); }
     std::vector<int> shares() const {
         std::vector<int> found;
         for (const base::Wwn& name : names) found.push_back(FindAdapterInAdapterListByWWN(name)->QoSVal);
         return found;
     }
 
-    SDMDevice port;
+    std::shared_ptr<SDMDevice> listed = std::make_shared<SDMDevice>();
+    SDMDevice& port = *listed;
     std::vector<base::Wwn> names;
 };
 }  // namespace
@@ -50,7 +46,6 @@ TEST_F(Qos, SharesAboveTheWholeAreWorkedOutAnew) {
     list({60, 30, 20});
     EXPECT_EQ(AddjustVirtualPortsQoS(&port), 0);
     EXPECT_EQ(shares(), (std::vector{53, 27, 20}));
-    EXPECT_EQ(FindAdapterInAdapterListByWWN(names[0])->PortNumber, 2u);
 }
 
 TEST_F(Qos, LockedSharesStay) {

@@ -32,7 +32,7 @@ bool run_drivers(base::Bytes file) {
         {4, [](const Adapter& adapter,
                const Request& request) { return update_tamber_offline(adapter, request, true); }},
         {4, [](const Adapter& adapter, const Request& request) {
-             return update_tamber_online(adapter, request, [](u32) {});
+             return update_tamber_online(adapter, request);
          }}};
     bool written = false;
     for (auto [card, update] : kDrivers) {

@@ -77,12 +77,12 @@ TEST_F(FabricPages, PickOneVirtualPortAndBindIt) {
     SDMDevice* record = nullptr;
     EXPECT_EQ(MENU_Display_VPorts_Selection_Old(physical, &entry, "Pick"), 3);
     EXPECT_EQ(MENU_Display_Select_Phys_Virtual_HBA(physical, &record, "Pick"), 2);
-    ASSERT_TRUE(entry && record);
-    EXPECT_EQ(record->port(), entry->WWPN);
+    ASSERT_TRUE(record);
+    EXPECT_EQ(entry, record) << "both name the port's own";
     EXPECT_EQ(BuildVPortConfigMenu(record), 3);
 
     EXPECT_EQ(ConfigureVirtualPortsMenu(physical), menus::kStay);
-    EXPECT_EQ(entry->vSANBound, 3);
+    EXPECT_EQ(record->vSANBound, 3);
 }
 
 }  // namespace

@@ -4,7 +4,7 @@
 
 #include "cli/commands.h"
 #include "core/board/board.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 

@@ -1,11 +1,12 @@
 // The ports of this host as the FC device-management library reports them, with their targets and LUNs.
 //
 // GetDeviceList() holds one SDMDevice for each instance that the library opened. Commands walk the port list
-// of core/model/ports.h instead: copies of these records in the order that users see. A copy shares the
-// targets.
+// of core/model/ports.h instead: the same records in the order that users see.
 #pragma once
 #include <array>
+#include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -71,12 +72,18 @@ struct SDMTarget {
 
 using TargetList = NamedList<SDMTarget>;
 
-// Bits of SDMDevice::DeviceStatus that outlive a rebuild, and of DeviceStateFlags.
+// Bits of SDMDevice::PolledStatus that outlive a rebuild, and of DeviceStateFlags.
 constexpr u32 kLinkDown = 0x1, kLinkDownNotified = 0x1000;
 constexpr u32 kEventsEnabled = 1u << 31, kTargetFailover = 1u << 27, kLunFailover = 1u << 26;
 
-struct SDMDevice {
-    u32 DeviceStatus = 0;  // notification bits
+constexpr std::size_t kVirtualPortSlots = 126;  // ids 0 to 125 on each physical port
+
+// A port's record, as host programs hold it from the calls about virtual ports.
+struct AdapterEntry {};
+
+struct SDMDevice : AdapterEntry, std::enable_shared_from_this<SDMDevice> {
+    u32 DeviceStatus = 0;  // notification bits, as users see them
+    u32 PolledStatus = 0;  // likewise, as core/model/changes.h has told management hosts
     u32 DeviceHandle = 0;
     u32 DeviceNumber = 0;     // instance
     bool HasAnswered = true;  // chip, node and port properties are known; if not, nothing is changed on it
@@ -86,12 +93,27 @@ struct SDMDevice {
     DEVICEPORTPROPERTY DevicePortProperty{};
     STATISTICS DeviceStatistics{};
     u32 LastIOCount = 0, LastMegabyteCount = 0, LastPollTime = 0;  // of the statistics monitor
-    u32 HardwarePortNumber = 0;                                    // from 1; set on the port list's copies
     std::array<u8, 512> DeviceInitialNVRAM{}, DeviceCurrentNVRAM{};
     u32 DeviceStateFlags = 0;
     std::shared_ptr<TargetList> Targets = std::make_shared<TargetList>();
     u32 BeaconControlFlags = 0;
-    u32 vPortQoSValue = 0, vPortQoSType = 0;  // of a virtual port; type 0 priority, 1 bandwidth
+
+    // From here on it is what the port list (core/model/ports.h) knows.
+    u32 PortNumber = 1;                       // on the board; a virtual port has that of its physical port
+    std::optional<std::string> SerialNumber;  // of the board
+    std::string Description;
+    bool EnableStatus = false;  // the board may be managed
+    std::string cAdapterState;  // "Online", "Link Down" ... when the list was built
+    bool ConfigStatus = false;  // chosen for the current command or menu page
+
+    // By their ids; null for one that the library names and did not open.
+    std::map<u32, std::shared_ptr<SDMDevice>> VirtualPorts;
+    SDMDevice* PhysicalPort = nullptr;  // of a virtual port
+    i16 vSANBound = -1;                 // its virtual fabric, -1 none
+    i16 QoSType = 0;                    // 0 priority, 1 bandwidth
+    i16 QoSBwType = 0;                  // of a bandwidth: 1 percent, 2 rate
+    i16 QoSVal = 0;                     // priority (1 low, 3 medium, 5 high) or percent
+    i16 QoSSettingLock = 0, QoSSettingEnable = 0;
 
     base::Wwn node() const { return base::Wwn(DeviceNodeProperty.WWN); }
     base::Wwn port() const { return base::Wwn(DevicePortProperty.WWN); }
@@ -99,8 +121,6 @@ struct SDMDevice {
     u8 pci_device() const { return static_cast<u8>(DeviceChipProperty.PciSlotNumber >> 3 & 0x1F); }
     u8 pci_function() const { return static_cast<u8>(DeviceChipProperty.PciSlotNumber & 7); }
 };
-
-using DeviceList = std::vector<std::unique_ptr<SDMDevice>>;  // copies, in an order of their owner's
 
 NamedList<SDMDevice>& GetDeviceList();
 

@@ -15,7 +15,7 @@ template <typename Record>
 class NamedList {
   public:
     // Takes a record, or drops it and answers null when both names and the port id are listed already.
-    Record* add(std::unique_ptr<Record> record) {
+    Record* add(std::shared_ptr<Record> record) {
         base::Wwn node = record->node(), port = record->port();
         base::PortId id = record->port_id();
         if (!first_.emplace(Key{kAll, node, port, id}, record.get()).second) return nullptr;
@@ -43,7 +43,7 @@ class NamedList {
     auto end() const { return records_.end(); }
     std::size_t size() const { return records_.size(); }
     bool empty() const { return records_.empty(); }
-    const std::unique_ptr<Record>& operator[](std::size_t i) const { return records_[i]; }
+    const std::shared_ptr<Record>& operator[](std::size_t i) const { return records_[i]; }
 
   private:
     enum Parts : u8 { kAll, kNames, kPort, kId };
@@ -65,6 +65,6 @@ class NamedList {
         return found == first_.end() ? nullptr : found->second;
     }
 
-    std::vector<std::unique_ptr<Record>> records_;
+    std::vector<std::shared_ptr<Record>> records_;
     std::unordered_map<Key, Record*, Hash> first_;
 };

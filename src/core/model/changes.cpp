@@ -59,7 +59,7 @@ int ask_for_rebuild(bool wanted, const char* why) {
 }
 
 void store_events(SDMDevice& port, u32 bits, const EventReader& reader) {
-    u32& status = port.DeviceStatus;
+    u32& status = reader.status;
     if (bits == 0 || bits == status) return;
     status = bits & kLinkDown ? bits | kLinkDownNotified : bits;
     const u32 word = status & kLinkDown ? status : status | kLinkIsUpInAlarm;
@@ -81,7 +81,7 @@ bool handle_events(SDMDevice& port) {
         for (int i = 0; const char* name : names)
             VTCXLogMessage(kInfo, "CoreHandleAEN: Device[%d].Event[%d]: (%s)", instance, i++, name);
     };
-    return follow_events(port, {"CoreHandleAEN", std::to_string(instance), failed, show});
+    return follow_events(port, {port.PolledStatus, "CoreHandleAEN", std::to_string(instance), failed, show});
 }
 
 u32 reasons_of(const DEVICEPORTPROPERTY& link) {
@@ -93,12 +93,12 @@ u32 reasons_of(const DEVICEPORTPROPERTY& link) {
 
 void log_notification(const SDMDevice& port) {
     VTCXLogMessage(kDebug, "CoreHandlePortStateChange: Device (%ld) - Notification status [%04x]",
-                   long{port.DeviceNumber}, port.DeviceStatus);
+                   long{port.DeviceNumber}, port.PolledStatus);
 }
 
 // Both answer whether the link has changed.
 bool follow_link_up(SDMDevice& port, const DEVICEPORTPROPERTY& link) {
-    u32& word = port.DeviceStatus;
+    u32& word = port.PolledStatus;
     const bool was_down = word & kLinkDown, was_told = was_down && word & kLinkDownNotified;
     if (was_down) word &= ~(kLinkDown | kLinkDownNotified);
     if (was_told) {
@@ -115,7 +115,7 @@ bool follow_link_up(SDMDevice& port, const DEVICEPORTPROPERTY& link) {
 }
 
 bool follow_link_down(SDMDevice& port, const DEVICEPORTPROPERTY& link) {
-    u32& word = port.DeviceStatus;
+    u32& word = port.PolledStatus;
     const bool is_new = !(word & kLinkDownNotified);
     word |= kLinkDown;
     log_notification(port);

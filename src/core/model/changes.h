@@ -1,5 +1,5 @@
 // What changes on the adapters by itself: events that the driver has queued, links, the paths of LUNs. The
-// handlers keep the core records' status words in step and tell the management hosts.
+// handlers keep the ports' PolledStatus in step and tell the management hosts.
 #pragma once
 #include <functional>
 #include <optional>
@@ -11,10 +11,11 @@
 
 constexpr int kRebuildWanted = -2;  // of the handlers
 
-// Takes the events that a port has queued into its status word, and tells the management hosts what is new.
-// True when the host's configuration is no longer what the model has.
+// Takes the events that a port has queued into a status word of its, and tells the management hosts what is
+// new. True when the host's configuration is no longer what the model has.
 using EventNames = std::vector<const char*>;
 struct EventReader {
+    u32& status;                                        // DeviceStatus, or PolledStatus
     const char* caller;                                 // in the log,
     std::string port;                                   // and what it calls the port there
     std::function<void(u32 status)> failed;             // of the library, which did not answer

@@ -104,7 +104,7 @@ void DeleteDevice(SDMDevice& port) {
 }
 
 void CreateNewSDMDevice(u32 handle, u32 instance, Bindings& bindings) {
-    auto device = std::make_unique<SDMDevice>();
+    auto device = std::make_shared<SDMDevice>();
     device->DeviceHandle = handle;
     device->DeviceNumber = instance;
     find_failover_level(*device);
@@ -184,13 +184,13 @@ void RemoveAllDevicesFromDeviceList() {
 KnownLinks::KnownLinks() {
     for (const auto& port : GetDeviceList())
         links_.push_back(
-            {port->DeviceNumber, port->port(), port->DeviceStatus & (kLinkDown | kLinkDownNotified)});
+            {port->DeviceNumber, port->port(), port->PolledStatus & (kLinkDown | kLinkDownNotified)});
 }
 
 void KnownLinks::give_back() const {
     for (const Link& link : links_)
         if (SDMDevice* port = GetDeviceList().find(link.port))  // its port id has gone with the link
-            port->DeviceStatus = link.status;
+            port->PolledStatus = link.status;
         else
             VTCXLogMessage(kDebug, "DeviceStatePersist: Cannot find HBA - instance (%d) to maintain",
                            link.instance);

@@ -28,6 +28,6 @@ class KnownLinks {
 
 // Builds it anew after a change and tells management hosts of it. Each port keeps its link-down state. 0
 //
-// The copies of the port list (core/model/ports.h) are left with closed handles and the old targets: a
-// command that goes on with them calls BuildVTCXDevices() first.
+// The port list (core/model/ports.h) keeps the old records, with closed handles: a command that goes on with
+// it calls BuildVTCXDevices() first.
 int CoreReinitializeDevices(int event);

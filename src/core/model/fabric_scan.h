@@ -3,6 +3,5 @@
 
 extern int (*fabric_scanner)();  // set when the library is loaded
 
-// They scan when the scanning option is on. 0, or 1 when the HBA API library has no adapter.
+// Scans when the scanning option is on. 0, or 1 when the HBA API library has no adapter.
 int OSSUpdateCoreDevices();
-int VTCXUpdateCoreDevices();

@@ -5,10 +5,6 @@
 #include "core/driver/failover.h"
 #include "core/runtime/os.h"
 
-namespace {
-std::string host_type, host_version;
-}
-
 int GetHostInformation(HostInformation& record) {
     const HostIdentity& host = OSSGetHostIdentity();
     record.HostName = host.name.substr(0, 63);
@@ -33,21 +29,10 @@ int GetHostInformation(HostInformation& record) {
     return 0;
 }
 
-int getHostSystemType() {
-    host_type = OSSGetHostIdentity().type;
-    host_version = OSSGetHostIdentity().version;
-    return 0;
-}
-
-const std::string& OSSGetHostType() { return host_type; }
-const std::string& OSSGetHostVersion() { return host_version; }
-bool isHostSystemType(const std::string& part) { return host_type.find(part) != host_type.npos; }
-
-bool CoreIsHostSystemType(const std::string& part) {
+bool isHostSystemType(const std::string& part) {
     const std::string& type = OSSGetHostIdentity().type;
     return type.find(part) != type.npos;
 }
 bool CoreIsHostSystemEFISupportedType() {
-    return CoreIsHostSystemType("IA64") || CoreIsHostSystemType("ia64") ||
-           CoreIsHostSystemType("Mac OS X i386");
+    return isHostSystemType("IA64") || isHostSystemType("ia64") || isHostSystemType("Mac OS X i386");
 }

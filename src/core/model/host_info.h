@@ -13,10 +13,5 @@ struct HostInformation {
 };
 int GetHostInformation(HostInformation& record);  // 0
 
-int getHostSystemType();  // keeps the host's type and version for the next three
-const std::string& OSSGetHostType();
-const std::string& OSSGetHostVersion();
 bool isHostSystemType(const std::string& part);  // upper and lower case differ
-// The same at any time, from the host's record.
-bool CoreIsHostSystemType(const std::string& part);
 bool CoreIsHostSystemEFISupportedType();

@@ -47,8 +47,6 @@ void build_device_model() {
     VTCXLogMessage(
         kDebug, command.bMenu ? "CoreInitializeDevices completed." : "CoreOSSInitializeDevices completed.");
     VTCXLogMessage(kDebug, "OSSPostInitializeDevices completed.");
-    getHostSystemType();
-    VTCXLogMessage(kDebug, "getHostSystemType.");
     VTCXGetFabricScanningOption();
     BuildVTCXDevices();
     VTCXLogMessage(kDebug, "BuildVTCXDevices completed.");

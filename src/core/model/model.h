@@ -1,5 +1,5 @@
-// The device model of a command: core records, port list and adapter list, targets. Built when a command
-// starts, released once: by cleanup(), or before the next command reads fresh data.
+// The device model of a command: core records, port list, targets. Built when a command starts, released
+// once: by cleanup(), or before the next command reads fresh data.
 #pragma once
 #include <atomic>
 

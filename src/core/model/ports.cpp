@@ -9,6 +9,7 @@
 #include "core/board/supported_boards.h"
 #include "core/board/vpd.h"
 #include "core/model/board_ports.h"
+#include "core/model/port_state.h"
 #include "core/model/qos.h"
 #include "core/model/virtual_ports.h"
 #include "core/runtime/command.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-DeviceList g_MyDeviceList;
+std::vector<std::shared_ptr<SDMDevice>> g_MyDeviceList;
 
 // The listed ports by what they are asked for, each in list order.
 std::multimap<u32, SDMDevice*> by_instance;
@@ -30,12 +31,11 @@ SDMDevice* first_port(const std::multimap<Key, SDMDevice*>& index, const Key& ke
     return at == end ? nullptr : at->second;
 }
 
-SDMDevice& list_port(const SDMDevice& record, const std::string& serial) {
-    SDMDevice& port = *g_MyDeviceList.emplace_back(std::make_unique<SDMDevice>(record));
+void list_port(SDMDevice& port) {
+    g_MyDeviceList.push_back(port.shared_from_this());
     by_instance.emplace(port.DeviceNumber, &port);
     by_name.emplace(port.port(), &port);
-    by_board[base::lower(serial)].push_back(&port);
-    return port;
+    by_board[base::lower(*port.SerialNumber)].push_back(&port);
 }
 
 // These arrays count as controllers of disks, whatever they answered.
@@ -48,8 +48,7 @@ void mark_array_controllers(const SDMDevice& record) {
 }
 
 struct PhysicalPort {
-    const SDMDevice* record;
-    std::string serial;
+    SDMDevice* record;
     bool with_engine;  // the bridge engine of its board gets an entry behind it
 };
 
@@ -69,61 +68,50 @@ std::vector<PhysicalPort> physical_ports() {
         if (record->DeviceNodeProperty.InterfaceType != kPhysicalInterface) continue;
         // One engine serves the two ports of its board.
         bool with_engine = isJesmontHBA(*record) && ++bridge_ports % 2 == 1;
-        ports.push_back({record.get(), GetSerialNo(record.get()), with_engine});
+        record->SerialNumber = GetSerialNo(record.get());
+        ports.push_back({record.get(), with_engine});
     }
     std::stable_sort(ports.begin(), ports.end(), [](const PhysicalPort& a, const PhysicalPort& b) {
-        return std::tuple(a.serial, a.record->port()) < std::tuple(b.serial, b.record->port());
+        return std::tuple(*a.record->SerialNumber, a.record->port()) <
+               std::tuple(*b.record->SerialNumber, b.record->port());
     });
     return ports;
 }
 
-using SupportedBoards = std::optional<AdapterSubSystemIDList>;
-
-// Adds the entry of a listed port to the adapter list; null when another port has the same names. The
-// installation's adapters file says which boards may be managed; the command line's two family switches can
-// stand in for its word.
-const AdapterEntry* list_entry(SDMDevice& port, const std::string& serial, const SupportedBoards& boards) {
-    AdapterEntry entry = CreateAdapterEntryFromSDMDevice(port, serial);
+// The installation's adapters file says which boards may be managed; the command line's two family switches
+// can stand in for its word.
+void describe(SDMDevice& port, const std::optional<AdapterSubSystemIDList>& boards) {
+    const CHIPPROPERTY& chip = port.DeviceChipProperty;
     bool by_switch = (command.bEnableOrvell && CoreIsOrvell(port)) || (command.bEnableR7V && CoreIsR7V(port));
     if (!boards) {
-        entry.EnableStatus = by_switch;
+        port.EnableStatus = by_switch;
     } else if (const SupportedBoard* board =
-                   FindSubSystemInSubSystemList(*boards, entry.SubSystemID, entry.SubVendorID)) {
-        entry.EnableStatus =
+                   FindSubSystemInSubSystemList(*boards, chip.SubSystemID, chip.SubVendorID)) {
+        port.EnableStatus =
             !isKXP6530(port) && (by_switch || board->Supported.find("TRUE") != std::string::npos);
-        entry.Description = board->Desc;
+        port.Description = board->Desc;
     }
-    return AddNewAdapterToAdapterList(std::move(entry)) == 0 ? &GetAdapterList().back() : nullptr;
-}
-
-// Lists the virtual ports of a physical port, in the order of their ids. All of them have one type of QoS.
-void list_virtual_ports(const AdapterEntry& physical, const SupportedBoards& boards) {
-    std::vector<const SDMDevice*> records;
-    for (const base::Wwn& name : physical.WindowsVPortArray)
-        if (const SDMDevice* record = name.empty() ? nullptr : FindSDMAPIAdapterByWWPN(name);
-            record && isVirtualPortHBA(*record))
-            records.push_back(record);
-    bool mixed = std::any_of(records.begin(), records.end(), [&](const SDMDevice* record) {
-        return record->vPortQoSType != records[0]->vPortQoSType;
-    });
-
-    for (const SDMDevice* record : records) {
-        SDMDevice& port = list_port(*record, physical.SerialNumber);
-        port.HardwarePortNumber = physical.PortNumber;
-        if (chip_of(port).virtual_port_qos) {
-            if (mixed) port.vPortQoSType = 1;
-            port.vPortQoSValue = std::min(port.vPortQoSValue, port.vPortQoSType == 0 ? 5u : 100u);
-        }
-        list_entry(port, physical.SerialNumber, boards);
-    }
+    port.cAdapterState = adapter_status_as_read(port);
+    if (isFCoECNA(port)) bFoundFcoEDevice = true;
 }
 
 }  // namespace
 
-DeviceList& GetMyDeviceList() { return g_MyDeviceList; }
+bool bFoundFcoEDevice, bHasVestraDevice;
+
+std::vector<std::shared_ptr<SDMDevice>>& GetMyDeviceList() { return g_MyDeviceList; }
 
 SDMDevice* find_listed_port(u32 instance) { return first_port(by_instance, instance); }
 SDMDevice* find_listed_port(const base::Wwn& name) { return first_port(by_name, name); }
+
+SDMDevice* FindAdapterInAdapterListByWWN(const base::Wwn& name) {
+    if (auto listed = by_name.lower_bound(name); listed != by_name.end() && listed->first == name)
+        return listed->second;
+    for (const auto& physical : g_MyDeviceList)
+        for (SDMDevice* port : virtual_ports_of(*physical))
+            if (port->port() == name) return port;
+    return nullptr;
+}
 
 SDMDevice* find_engine(SDMDevice* port) {
     if (!port || isFCOeHBA(*port)) return port;
@@ -147,25 +135,18 @@ SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const u8* port_name8) {
     return FindDeviceInDeviceListByDeviceWWPN(base::Wwn(name));
 }
 
-SDMDevice* FindSDMDeviceInSDMDeviceList(u32 instance) {
-    // The scan found them in this order.
-    auto found =
-        std::lower_bound(GetDeviceList().begin(), GetDeviceList().end(), instance,
-                         [](const auto& record, u32 wanted) { return record->DeviceNumber < wanted; });
-    return found == GetDeviceList().end() || (*found)->DeviceNumber != instance ? nullptr : found->get();
-}
-
 int DeleteSDMDeviceFromSDMDeviceList(const SDMDevice* port) {
-    auto found = std::find_if(g_MyDeviceList.begin(), g_MyDeviceList.end(), [port](const auto& listed) {
-        return port && listed->node() == port->node() && listed->port() == port->port();
-    });
-    if (found == g_MyDeviceList.end()) return -1;
-    auto is_it = [gone = found->get()](const auto& row) { return row.second == gone; };
+    auto is_it = [port](const auto& row) { return row.second == port; };
     std::erase_if(by_instance, is_it);
     std::erase_if(by_name, is_it);
-    for (auto& [serial, ports] : by_board) std::erase(ports, found->get());
-    g_MyDeviceList.erase(found);
-    return 0;
+    for (auto& [serial, ports] : by_board) std::erase(ports, port);
+    return std::erase_if(g_MyDeviceList, [port](const auto& listed) { return listed.get() == port; }) ? 0
+                                                                                                      : -1;
+}
+
+bool isAdapterSupported(const SDMDevice* port) { return port && port->EnableStatus; }
+bool DetectSupportedAdapter() {
+    return std::ranges::any_of(g_MyDeviceList, [](const auto& port) { return port->EnableStatus; });
 }
 
 std::vector<SDMDevice*> ports_of_board(const SDMDevice* port) {
@@ -192,8 +173,7 @@ std::string GetAdapterSerialNoFromAPIs(const SDMDevice* port) {
 
 std::string GetAdapterSerialNo(const SDMDevice* port) {
     if (!port) return "N/A";
-    const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
-    return entry ? entry->SerialNumber : GetSerialNo(port);
+    return port->SerialNumber ? *port->SerialNumber : GetSerialNo(port);
 }
 
 int GetAdapterPciPhysicalPortNumber(const SDMDevice* port) {
@@ -203,25 +183,42 @@ int GetAdapterPciPhysicalPortNumber(const SDMDevice* port) {
     return std::max<int>(port->DeviceChipProperty.PortNumber, kByFunction[port->pci_function()]);
 }
 
+int GetPortIndex(const SDMDevice* port) { return port ? static_cast<int>(port->PortNumber) : 1; }
+
 void FreeMyDeviceList() {
+    FreeQoSList();
     by_instance.clear();
     by_name.clear();
     by_board.clear();
     g_MyDeviceList.clear();
-    RemoveAllAdaptersFromAdapterList();
+    bFoundFcoEDevice = bHasVestraDevice = false;
 }
 
 void BuildVTCXDevices() {
     FreeMyDeviceList();
-    SupportedBoards boards =
+    const auto boards =
         BuildSubSystemListFromFile(VTCXGetInstallationDir() + "/adapters_cna_provider.properties");
-    for (const PhysicalPort& physical : physical_ports()) {
-        SDMDevice& port = list_port(*physical.record, physical.serial);
-        port.HardwarePortNumber = static_cast<u32>(GetAdapterPciPhysicalPortNumber(&port));
-        if (const AdapterEntry* entry = list_entry(port, physical.serial, boards))
-            list_virtual_ports(*entry, boards);
-        if (physical.with_engine) {
-            list_port(port, physical.serial).DeviceNodeProperty.InterfaceType = kBridgeEngineInterface;
+    for (const auto& [record, with_engine] : physical_ports()) {
+        SDMDevice& port = *record;
+        const SDMDevice* twin = FindAdapterInAdapterListByWWN(port.port());  // by an administrator's slip
+        port.PortNumber = twin && twin->node() == port.node()
+                              ? twin->PortNumber
+                              : static_cast<u32>(GetAdapterPciPhysicalPortNumber(&port));
+        describe(port, boards);
+        list_port(port);
+        find_virtual_ports(port);
+        for (SDMDevice* own : virtual_ports_of(port)) {
+            if (own->PhysicalPort) continue;  // of another port with the same names
+            own->PhysicalPort = &port;
+            own->PortNumber = port.PortNumber;
+            own->SerialNumber = port.SerialNumber;
+            describe(*own, boards);
+            list_port(*own);
+        }
+        if (with_engine) {
+            const auto engine = std::make_shared<SDMDevice>(port);
+            engine->DeviceNodeProperty.InterfaceType = kBridgeEngineInterface;
+            list_port(*engine);
             bHasVestraDevice = true;
         }
     }

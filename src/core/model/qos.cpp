@@ -6,6 +6,8 @@
 #include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board.h"
+#include "core/model/port_state.h"
+#include "core/model/ports.h"
 #include "core/model/qos_flags.h"
 #include "core/model/virtual_ports.h"
 #include "core/runtime/log.h"
@@ -14,17 +16,13 @@ namespace {
 
 std::vector<vPortList> masterList;
 
-vPortList model_of(const AdapterEntry& physical) {
-    vPortList list{physical.WWPN, physical.QoSType, {}};
-    for (const AdapterEntry* entry : virtual_ports_of(physical))
-        if (IsQoSSupportedDevice(entry->DeviceID))
-            list.ports.push_back({entry->WWPN, entry->QoSType, 0, entry->QoSVal, GetQoSLockState(*entry),
-                                  GetQoSEnableState(*entry), entry->vPortId, entry->PortSpeed});
+vPortList model_of(const SDMDevice& physical) {
+    vPortList list{physical.port(), physical.QoSType, {}};
+    for (const SDMDevice* port : virtual_ports_of(physical))
+        if (IsQoSSupportedDevice(port->DeviceChipProperty.DeviceID))
+            list.ports.push_back({port->port(), port->QoSType, 0, port->QoSVal, GetQoSLockState(*port),
+                                  GetQoSEnableState(*port), GetVirtualPortID(*port), speed_of(*port)});
     return list;
-}
-
-const AdapterEntry* entry_with_qos(const SDMDevice& port) {
-    return chip_of(port).virtual_port_qos ? FindAdapterInAdapterListBySDMDevice(&port) : nullptr;
 }
 
 template <typename Counts>
@@ -161,9 +159,10 @@ std::string GetAdapterEnable(i16 enable) { return enable ? "[Enabled]" : "[Disab
 
 std::vector<vPortList>& GetQoSList() {
     if (masterList.empty())
-        for (const AdapterEntry& entry : GetAdapterList())
-            if (entry.InterfaceType == kPhysicalInterface && IsQoSSupportedDevice(entry.DeviceID))
-                masterList.push_back(model_of(entry));
+        for (const auto& port : GetMyDeviceList())
+            if (port->DeviceNodeProperty.InterfaceType == kPhysicalInterface &&
+                IsQoSSupportedDevice(port->DeviceChipProperty.DeviceID))
+                masterList.push_back(model_of(*port));
     return masterList;
 }
 
@@ -187,12 +186,12 @@ vPortList* GetPhysicalPortList(const base::Wwn& physical_name) {
 
 int CommitChangesToAdapterList() {
     for (const vPortList& list : masterList) {
-        if (AdapterEntry* physical = FindAdapterInAdapterListByWWN(list.WWPN)) {
+        if (SDMDevice* physical = FindAdapterInAdapterListByWWN(list.WWPN)) {
             physical->QoSType = list.QoSType;
             physical->QoSVal = list.QoSType == QOS_BY_PRIORITY;
         }
         for (const QoSvPortEntry& port : list.ports) {
-            AdapterEntry* entry = FindAdapterInAdapterListByWWN(port.WWPN);
+            SDMDevice* entry = FindAdapterInAdapterListByWWN(port.WWPN);
             if (!entry) continue;
             entry->QoSSettingEnable = port.QoSSettingEnable;
             entry->QoSSettingLock = port.QoSSettingLock;
@@ -236,30 +235,27 @@ int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, boo
 int CheckVirtualPortsQoSType(const SDMDevice* port) {
     if (!port) return kHbaNotFound;
     int type = QOS_BY_PRIORITY;
-    if (const AdapterEntry* physical = entry_with_qos(*port))
-        for (const AdapterEntry* entry : virtual_ports_of(*physical))
-            if (type != QOS_BY_BANDWIDTH) type = entry->QoSType;
+    if (chip_of(*port).virtual_port_qos)
+        for (const SDMDevice* own : virtual_ports_of(*port))
+            if (type != QOS_BY_BANDWIDTH) type = own->QoSType;
     return type;
 }
 
 int AddjustVirtualPortsQoS(const SDMDevice* port) {
     if (!port) return kHbaNotFound;
-    const AdapterEntry* physical = entry_with_qos(*port);
-    if (!physical) return 0;
-    const bool by_bandwidth = CheckVirtualPortsQoSType(port) == QOS_BY_BANDWIDTH;
+    if (CheckVirtualPortsQoSType(port) != QOS_BY_BANDWIDTH) return 0;
 
     int total = 0;
-    for (AdapterEntry* entry : virtual_ports_of(*physical)) {
-        entry->PortNumber = physical->PortNumber;
-        if (!by_bandwidth || entry->vPortId >= kVirtualPortsWithQoS || entry->QoSSettingEnable != 1) continue;
-        i16 share = entry->QoSVal;
+    for (SDMDevice* own : virtual_ports_of(*port)) {
+        if (GetVirtualPortID(*own) >= kVirtualPortsWithQoS || own->QoSSettingEnable != 1) continue;
+        i16 share = own->QoSVal;
         total += share;
         if (total <= MAX_BW_PERCENTAGE) continue;
         // From here on each port gives its share back and asks for it again.
-        entry->QoSType = QOS_BY_BANDWIDTH;
-        if (share > 1) entry->QoSVal = 0;
+        own->QoSType = QOS_BY_BANDWIDTH;
+        if (share > 1) own->QoSVal = 0;
         bool changed = false;
-        ValidateQoSTypeAndValue(entry->WWPN, QOS_BY_BANDWIDTH, share, changed);
+        ValidateQoSTypeAndValue(own->port(), QOS_BY_BANDWIDTH, share, changed);
     }
     return 0;
 }

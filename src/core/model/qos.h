@@ -1,10 +1,10 @@
 // Quality of service of virtual ports: a priority, or a share of the physical port's bandwidth in percent.
 // All virtual ports of a physical port have the same type.
 //
-// The settings live in the adapter list. Changes are worked out in a model of it, because a port's share is
-// taken from those of the others. The model is built when it is needed, and freed with the adapter list.
+// The settings live in the ports' records. Changes are worked out in a model of it, because a port's share is
+// taken from those of the others. The model is built when it is needed, and freed with the port list.
 #pragma once
-#include "core/model/adapters.h"
+#include "core/board/device.h"
 
 constexpr i16 QOS_BY_PRIORITY = 0, QOS_BY_BANDWIDTH = 1;
 constexpr i16 kAsPercent = 1, kAsRate = 2;  // how a bandwidth is entered and shown
@@ -63,7 +63,7 @@ float GetQoSMaxLineRate(u32 port_speed);
 float PercentageToSpeed(i16 share, u32 port_speed);
 i16 SpeedToPercentage(float speed, u32 port_speed);  // negative when it is far too much
 
-// The settings of an adapter-list entry in words: "[Priority]", "[High]" or "[4.25 Gbps]", "[Locked]".
+// A port's settings in words: "[Priority]", "[High]" or "[4.25 Gbps]", "[Locked]".
 std::string GetAdapterQoSType(i16 type);
 std::string GetAdapterQoSValue(i16 type, i16 bandwidth_type, i16 value, u32 port_speed);
 std::string GetAdapterLock(i16 lock);

@@ -2,6 +2,8 @@
 
 #include "base/cli_status.h"
 #include "base/text.h"
+#include "core/board/board.h"
+#include "core/model/port_state.h"
 #include "core/model/qos.h"
 #include "core/runtime/log.h"
 #include "core/runtime/paths.h"
@@ -14,46 +16,42 @@ namespace {
 struct Flag {
     const char* name;
     const char *of_virtual_port, *of_physical_port;  // ends of its keys
-    i16 AdapterEntry::*in_entry;
+    i16 SDMDevice::*in_record;
     i16 QoSvPortEntry::*in_model;
     int failed, failed_on_physical_port;
 };
 constexpr Flag kEnable = {"Enable",
                           "qos.enable",
                           "qos.enable",
-                          &AdapterEntry::QoSSettingEnable,
+                          &SDMDevice::QoSSettingEnable,
                           &QoSvPortEntry::QoSSettingEnable,
                           kQosEnableFailed,
                           kQosPortEnableFailed};
-constexpr Flag kLock = {"Lock",
-                        "lock.enable",
-                        "qos.lock",
-                        &AdapterEntry::QoSSettingLock,
-                        &QoSvPortEntry::QoSSettingLock,
-                        kQosLockFailed,
-                        kQosPortLockFailed};
+constexpr Flag kLock = {
+    "Lock",         "lock.enable",     "qos.lock", &SDMDevice::QoSSettingLock, &QoSvPortEntry::QoSSettingLock,
+    kQosLockFailed, kQosPortLockFailed};
 
-std::optional<std::string> key_of(const Flag& flag, const AdapterEntry& entry) {
-    const AdapterEntry* physical =
-        entry.is_virtual() ? FindPhysicalAdapterEntryByVirtualPortInAdapterList(&entry) : &entry;
+std::optional<std::string> key_of(const Flag& flag, const SDMDevice& port) {
+    const bool is_virtual = isVirtualPortHBA(port);
+    const SDMDevice* physical = is_virtual ? port.PhysicalPort : &port;
     if (!physical) {
         VTCXLogMessage(kDebug, "GetQoS%sState: Failed to get the physical port!", flag.name);
         return std::nullopt;
     }
-    const std::string port =
-        "adapter.wwnn." + base::to_text(physical->WWNN) + ".wwpn." + base::to_text(physical->WWPN);
-    return entry.is_virtual() ? port + base::format(".vp%d.%s", entry.vPortId, flag.of_virtual_port)
-                              : port + ".vpp." + flag.of_physical_port;
+    const std::string key =
+        "adapter.wwnn." + base::to_text(physical->node()) + ".wwpn." + base::to_text(physical->port());
+    return is_virtual ? key + base::format(".vp%d.%s", GetVirtualPortID(port), flag.of_virtual_port)
+                      : key + ".vpp." + flag.of_physical_port;
 }
 
-bool get(const Flag& flag, const AdapterEntry& entry) {
-    const auto key = key_of(flag, entry);
+bool get(const Flag& flag, const SDMDevice& port) {
+    const auto key = key_of(flag, port);
     const auto stored = key ? read_host_property(*key) : std::nullopt;
-    return stored ? base::same_word(*stored, "true") : entry.*flag.in_entry != 0;
+    return stored ? base::same_word(*stored, "true") : port.*flag.in_record != 0;
 }
 
-int set(const Flag& flag, AdapterEntry& entry, bool wanted) {
-    const auto key = key_of(flag, entry);
+int set(const Flag& flag, SDMDevice& port, bool wanted) {
+    const auto key = key_of(flag, port);
     if (!key) return flag.failed_on_physical_port;
     const char* value = wanted ? "true" : "false";
     const auto stored = read_host_property(*key);
@@ -61,18 +59,18 @@ int set(const Flag& flag, AdapterEntry& entry, bool wanted) {
         if (set_host_property(*key, value) != 0) {
             VTCXLogMessage(kDebug, "Unable to open preference file (%s).\n",
                            VTCXGetGlobalAliasFileName().c_str());
-            return entry.is_virtual() || !stored ? flag.failed : flag.failed_on_physical_port;
+            return isVirtualPortHBA(port) || !stored ? flag.failed : flag.failed_on_physical_port;
         }
         g_bQoSConfigChanged |= stored.has_value();
     }
-    entry.*flag.in_entry = wanted;
-    if (QoSvPortEntry* node = GetVirtualPort(entry.WWPN)) node->*flag.in_model = wanted;
+    port.*flag.in_record = wanted;
+    if (QoSvPortEntry* node = GetVirtualPort(port.port())) node->*flag.in_model = wanted;
     return kSuccess;
 }
 
 }  // namespace
 
-bool GetQoSEnableState(const AdapterEntry& entry) { return get(kEnable, entry); }
-bool GetQoSLockState(const AdapterEntry& entry) { return get(kLock, entry); }
-int SetQoSEnableState(AdapterEntry& entry, bool enabled) { return set(kEnable, entry, enabled); }
-int SetQoSLockState(AdapterEntry& entry, bool locked) { return set(kLock, entry, locked); }
+bool GetQoSEnableState(const SDMDevice& port) { return get(kEnable, port); }
+bool GetQoSLockState(const SDMDevice& port) { return get(kLock, port); }
+int SetQoSEnableState(SDMDevice& port, bool enabled) { return set(kEnable, port, enabled); }
+int SetQoSLockState(SDMDevice& port, bool locked) { return set(kLock, port, locked); }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/cli_status.h"
+#include "core/model/virtual_ports.h"
 #include "core/runtime/log.h"
 
 namespace {
@@ -126,12 +127,10 @@ int GetUnlockedReservedPercentBw(const QoSvPortEntry& port, const vPortList& lis
 
 int GetRemainingPercentageBW(const SDMDevice* port) {
     if (!port) return kHbaNotFound;
-    const AdapterEntry* physical = FindAdapterInAdapterListBySDMDevice(port);
     int remaining = MAX_BW_PERCENTAGE;
-    if (!physical) return remaining;
-    for (const AdapterEntry* entry : virtual_ports_of(*physical))
-        if (entry->QoSType == QOS_BY_BANDWIDTH && entry->QoSSettingLock && entry->QoSSettingEnable)
-            remaining -= entry->QoSVal;
+    for (const SDMDevice* own : virtual_ports_of(*port))
+        if (own->QoSType == QOS_BY_BANDWIDTH && own->QoSSettingLock && own->QoSSettingEnable)
+            remaining -= own->QoSVal;
     return std::max(remaining, 0);
 }
 

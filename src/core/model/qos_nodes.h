@@ -1,4 +1,4 @@
-// Single steps on the model of core/model/qos.h. They change the model alone: the adapter list gets them with
+// Single steps on the model of core/model/qos.h. They change the model alone: the records get them with
 // CommitChangesToAdapterList(), the alias file never.
 #pragma once
 #include "core/model/qos.h"
@@ -37,7 +37,7 @@ int GetNumOfLockedPorts(const vPortList& list);
 int GetNumOfUnlockedPorts(const vPortList& list);
 int GetUnlockedReservedPercentBw(const QoSvPortEntry& port, const vPortList& list);  // 1 for each other one
 
-// What the locked, enabled shares of a physical port leave, by the adapter list; 8 without a port.
+// What the locked, enabled shares of a physical port leave, by the records; 8 without a port.
 int GetRemainingPercentageBW(const SDMDevice* port);
 
 void PrintQoSList();  // into the debug log

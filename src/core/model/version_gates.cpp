@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "core/model/host_info.h"
 #include "core/model/ports.h"
+#include "core/runtime/os.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
 
@@ -188,12 +189,12 @@ bool isWindowsServerFECImplDriverVersion(const std::string& driver) {
 
 bool isLinux24Kernel() {
     static const Gate gate{kKernel, {{2, No, NoForNow, No}, {4, No, Yes, No}}};
-    return passes(gate, OSSGetHostVersion());
+    return passes(gate, OSSGetHostIdentity().version);
 }
 
 bool isMaxBiDiSupportedKernel() {
     static const Gate gate{kKernel, {{2, No, NoForNow, Yes}, {6, No, NoForNow, Yes}, {31, No, No, Yes}}};
-    return passes(gate, OSSGetHostVersion());
+    return passes(gate, OSSGetHostIdentity().version);
 }
 
 bool isSupportedLinuxSdmApi() {

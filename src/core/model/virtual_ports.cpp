@@ -4,14 +4,31 @@
 
 #include "base/text.h"
 #include "core/board/board.h"
+#include "core/model/driver_kind.h"
 #include "core/model/model.h"
 #include "core/model/port_state.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 
 namespace {
 u32 g_MaxNoVPorts = kVirtualPortSlots;
 std::vector<UserVSAN> g_UserVSANOption;
 const AtModelRelease free_fabrics(FreeUservSANList);
+
+// A VMware driver gives virtual ports instances of their own. Null when there is none with this id.
+SDMDevice* FindVMwareVirtualPort(const SDMDevice& port, u32 id) {
+    if (port.port_id().empty()) return nullptr;
+    std::size_t same = chip_of(port).login_areas ? 1 : 2;  // domain, or domain and area
+    for (const auto& record : GetDeviceList())
+        if (isVirtualPortHBA(*record) && GetVirtualPortID(*record) == id &&
+            record->DeviceNumber != port.DeviceNumber &&
+            record->DeviceChipProperty.PortNumber == std::max(port.PortNumber, 1u) &&
+            std::equal(record->DevicePortProperty.PortID, record->DevicePortProperty.PortID + same,
+                       port.DevicePortProperty.PortID) &&
+            base::same_word(base::field_text(record->DeviceNodeProperty.SerialNumber), *port.SerialNumber))
+            return record.get();
+    return nullptr;
+}
 }  // namespace
 
 std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port) {
@@ -31,19 +48,38 @@ std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port) {
     return ports;
 }
 
-SDMDevice* FindVMwareVirtualPort(const SDMDevice* port, const std::string& serial_number, u32 id) {
-    if (!port || isVirtualPortHBA(*port) || port->port_id().empty()) return nullptr;
-    std::size_t same = chip_of(*port).login_areas ? 1 : 2;  // domain, or domain and area
-    u32 index = port->HardwarePortNumber;
-    if (index == 0) index = static_cast<u32>(GetPortIndex(port));
-    for (const auto& record : GetDeviceList())
-        if (isVirtualPortHBA(*record) && GetVirtualPortID(*record) == id &&
-            record->DeviceNumber != port->DeviceNumber && record->DeviceChipProperty.PortNumber == index &&
-            std::equal(record->DevicePortProperty.PortID, record->DevicePortProperty.PortID + same,
-                       port->DevicePortProperty.PortID) &&
-            base::same_word(base::field_text(record->DeviceNodeProperty.SerialNumber), serial_number))
-            return record.get();
+void find_virtual_ports(SDMDevice& port) {
+    if (!chip_of(port).virtual_ports) return;
+    auto add = [&port](u32 id, const base::Wwn& name) {
+        if (id >= kVirtualPortSlots || !IsWwpnValid(name)) return;
+        SDMDevice* own = FindSDMAPIAdapterByWWPN(name);
+        port.VirtualPorts[id] = own && isVirtualPortHBA(*own) ? own->shared_from_this() : nullptr;
+    };
+    if (isCurrDriverType(&port, "-vm") || isCurrDriverType(&port, "vmw")) {
+        for (u32 id = 0; id < kVirtualPortSlots; ++id)
+            if (const SDMDevice* own = FindVMwareVirtualPort(port, id)) add(id, own->port());
+    } else {
+        for (const VPORT_INFO& found : read_virtual_ports(port)) add(found.id, base::Wwn(found.wwpn));
+    }
+}
+
+std::vector<SDMDevice*> virtual_ports_of(const SDMDevice& port) {
+    std::vector<SDMDevice*> ports;
+    for (const auto& [id, own] : port.VirtualPorts)
+        if (own) ports.push_back(own.get());
+    return ports;
+}
+
+SDMDevice* FindVirtualPortInAdapterListByVPortID(u32 id) {
+    for (const auto& port : GetMyDeviceList())
+        if (isVirtualPortHBA(*port) && GetVirtualPortID(*port) == id) return port.get();
     return nullptr;
+}
+
+u32 ConvertPortSpeedToDecimal(u32 code) {
+    // The code's hexadecimal digits are the decimal ones.
+    bool two_digits = code == 0x10 || code == 0x16 || code == 0x20 || code == 0x32;
+    return two_digits ? code / 16 * 10 + code % 16 : code;
 }
 
 bool IsWwpnValid(const base::Wwn& name) {

@@ -4,15 +4,23 @@
 #include <array>
 #include <vector>
 
-#include "core/model/adapters.h"
+#include "base/outside/sdm.h"
+#include "core/board/device.h"
 
 // The virtual ports of a physical port as the library lists them. This asks the library for each of them:
 // keep the answer.
 std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port);
 
-// The core record of a virtual port under a VMware driver, which gives it an instance of its own. Null when
-// there is none.
-SDMDevice* FindVMwareVirtualPort(const SDMDevice* port, const std::string& serial_number, u32 id);
+// For the build of the port list: which of the core's records are a physical port's virtual ports. One that a
+// command makes afterwards is with its physical port alone, until the next build.
+void find_virtual_ports(SDMDevice& port);
+std::vector<SDMDevice*> virtual_ports_of(const SDMDevice& port);  // by their ids
+SDMDevice* FindVirtualPortInAdapterListByVPortID(u32 id);         // the first that is listed
+
+u32 ConvertPortSpeedToDecimal(u32 code);  // Gb/s
+inline u32 speed_of(const SDMDevice& port) {
+    return ConvertPortSpeedToDecimal(port.DevicePortProperty.PortSpeed);
+}
 
 bool IsWwpnValid(const base::Wwn& name);  // not one of the three ways to say "none"
 

@@ -34,7 +34,7 @@ void print_title(const std::string& title) {
 
 void print_model(const SDMDevice& port) {
     print_field("HBA Model", model_text(port));
-    print_field("HBA Description", GetAdapterDescription(port));
+    print_field("HBA Description", port.Description);
 }
 
 std::string host_name() {

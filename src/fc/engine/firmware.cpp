@@ -88,7 +88,7 @@ void XML_EmitVestraGenInfo(const SDMDevice& port) {
     XmlElement engine("Vestra");
     xml_line("\t\t<GeneralInfo HostName=\"%s\"", host_name().c_str());
     xml_line("\t\tModel=\"%s\"", model_text(port).c_str());
-    xml_line("\t\tDescription=\"%s\"", GetAdapterDescription(port).c_str());
+    xml_line("\t\tDescription=\"%s\"", port.Description.c_str());
     xml_line("\t\tFirmwareVersion=\"%s\" />", running_version(port).c_str());
 }
 

@@ -1,7 +1,7 @@
 #include "fc/engine/parameters.h"
 
 #include "core/board/board.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/writing.h"

@@ -10,7 +10,7 @@ namespace {
 
 template <typename Request>
 int through_first_port(const char* name, Request request) {
-    const DeviceList& ports = GetMyDeviceList();
+    const auto& ports = GetMyDeviceList();
     auto port =
         std::ranges::find_if(ports, [](const auto& listed) { return chip_of(*listed).reports.traloq; });
     const int status = port != ports.end()

@@ -76,11 +76,10 @@ int renew_vpd(Run& run, unsigned seconds_between = 0) {
 // While it lasts the library lets nobody else update the adapter.
 class Session {
   public:
-    Session(const FcFlash& flash, const std::function<void(u32)>& note) : flash_(flash), note_(note) {
+    explicit Session(const FcFlash& flash) : flash_(flash) {
         const u32 status = flash.calls.StartFlashUpdate(flash.handle, 0, &id_);
         trace("TamberOnlineFlashUpdate: SDStartFlashUpdate returns 0x%x (%s)", status, flash.text_of(status));
         open_ = status != SDM_FLASH_SESSION_BUSY;  // other failures do not stop an update
-        if (open_) note_(id_);
     }
     ~Session() {
         if (open_) end();
@@ -93,13 +92,11 @@ class Session {
         open_ = false;
         const u32 status = flash_.calls.EndFlashUpdate(flash_.handle, 0, id_);
         trace("TamberOnlineFlashUpdate: SDEndFlashUpdate returns 0x%x (%s)", status, flash_.text_of(status));
-        if (status == SDM_OK) note_(0);
         return status;
     }
 
   private:
     const FcFlash& flash_;
-    const std::function<void(u32)>& note_;
     u32 id_ = 0;
     bool open_;
 };
@@ -154,7 +151,7 @@ Driver online_driver(std::vector<Step>& steps) {
     return driver;
 }
 
-UpdateResult update_online(Run& run, const std::function<void(u32)>& note_session) {
+UpdateResult update_online(Run& run) {
     constexpr int kSessionMinutes = 15;
     const FcFlash& flash = run.adapter.flash;
     u64 capabilities = 0;
@@ -181,7 +178,7 @@ UpdateResult update_online(Run& run, const std::function<void(u32)>& note_sessio
         return *stop;
     run.announce();
 
-    Session session(flash, note_session);
+    Session session(flash);
     if (!session.is_open())
         return {kFlashSessionBusy,
                 base::format("Flash update session in progress, please wait %d minutes and try again.",
@@ -220,11 +217,9 @@ UpdateResult update_offline(Run& run, bool make_primary_active) {
 
 }  // namespace
 
-UpdateResult update_tamber_online(const Adapter& adapter, const Request& request,
-                                  const std::function<void(u32)>& note_session) {
+UpdateResult update_tamber_online(const Adapter& adapter, const Request& request) {
     std::vector<Step> steps;
-    return run_update(online_driver(steps), adapter, request,
-                      [&](Run& run) { return update_online(run, note_session); });
+    return run_update(online_driver(steps), adapter, request, update_online);
 }
 
 UpdateResult update_tamber_offline(const Adapter& adapter, const Request& request, bool make_primary_active) {

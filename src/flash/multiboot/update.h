@@ -55,10 +55,8 @@ UpdateResult update_breska(const Adapter& adapter, const Request& request);
 
 // Writes the primary image set. Which set runs changes only with `make_primary_active`.
 UpdateResult update_tamber_offline(const Adapter& adapter, const Request& request, bool make_primary_active);
-// Writes the set that is not running and activates it. `note_session` is told the library's session while it
-// lasts, then 0.
-UpdateResult update_tamber_online(const Adapter& adapter, const Request& request,
-                                  const std::function<void(u32)>& note_session);
+// Writes the set that is not running and activates it.
+UpdateResult update_tamber_online(const Adapter& adapter, const Request& request);
 
 // "Flash update failed on this HBA ...", after a call of the FC library.
 std::string write_failure_text(const FcFlash& flash, u32 instance, u32 status);

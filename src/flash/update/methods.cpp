@@ -69,8 +69,7 @@ UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& requ
     // The online update chooses for itself.
     if (!only_primary && VTCXPreferenceGetKeyValue("node.hba.secured.flash.enable") &&
         CheckFlashUpdateCapabilities(port))
-        return update_tamber_online(adapter, request,
-                                    [&](u32 session) { UpdateFlashAccessAdapterEntry(&port, session); });
+        return update_tamber_online(adapter, request);
     return update_tamber_offline(adapter, request, only_primary);
 }
 

@@ -30,20 +30,10 @@ std::string description_line(const std::string& text) { return "        Desc: " 
 std::string header_of(SDMDevice& port) {
     if (isFCOeHBA(port)) return "    FCoE Engine (" + model_text(port) + ")\n";
     const std::string first = port_line(port, isVirtualPortHBA(port));
-    if (!isFCoECNA(port))
-        return first + name_line(port.port()) + description_line(GetAdapterDescription(port));
+    if (!isFCoECNA(port)) return first + name_line(port.port()) + description_line(port.Description);
     return first + "        ENode MAC Addr: " + base::hex_pairs(GetDeviceMacAddress(port).bytes, ":") +
            "\n        WWPN          : " + base::to_text(port.port()) +
-           "\n        Desc          : " + GetAdapterDescription(port) + "\n\n";
-}
-
-std::string header_of(const AdapterEntry& entry) {
-    if (entry.InterfaceType == kBridgeEngineInterface)
-        return "    FCoE Engine (" + entry.Model + ")\n" + description_line(entry.Description);
-    const u32 number = entry.is_virtual() ? entry.vPortId : entry.PortNumber;
-    return port_line(entry.is_virtual(), entry.Number, entry.Model, static_cast<int>(number),
-                     entry.cAdapterState) +
-           name_line(entry.WWPN) + description_line(entry.Description);
+           "\n        Desc          : " + port.Description + "\n\n";
 }
 
 std::string header_of(const SDMTarget& target) {
@@ -78,7 +68,7 @@ std::function<std::string()> fcoe_header(SDMDevice* port, int engine_port) {
             isFCOeHBA(*port)
                 ? format("    FCoE Engine (%s) Port %d\n", model_text(*port).c_str(), engine_port)
                 : port_line(*port, isVirtualPortHBA(*port)) + name_line(port->port());
-        return above + description_line(GetAdapterDescription(*port));
+        return above + description_line(port->Description);
     };
 }
 
@@ -90,8 +80,12 @@ int MENU_DisplayMenuWithFCoE(SDMDevice* port, const Menu& menu, int engine_port)
     return MENU_Display(menu, fcoe_header(port, engine_port));
 }
 
-int MENU_DisplayMenuWithAdapterEntry(const AdapterEntry* entry, const Menu& menu) {
-    return MENU_Display(menu, [&] { return entry ? header_of(*entry) : kAllAdapters; });
+int MENU_DisplayMenuWithAdapterEntry(const SDMDevice& port, const Menu& menu) {
+    return MENU_Display(menu, [&] {
+        return port_line(true, port.DeviceNumber, model_text(port), GetVirtualPortID(port),
+                         port.cAdapterState) +
+               name_line(port.port()) + description_line(port.Description);
+    });
 }
 
 std::function<std::string()> target_header(SDMDevice* port, const SDMTarget* target) {

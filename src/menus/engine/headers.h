@@ -3,14 +3,14 @@
 #pragma once
 #include <optional>
 
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "menus/engine/menu.h"
 
 namespace menus {
 
 int MENU_DisplayMenuWithHBA(SDMDevice* port, const Menu& menu);
 int MENU_DisplayMenuWithFCoE(SDMDevice* port, const Menu& menu, int engine_port);
-int MENU_DisplayMenuWithAdapterEntry(const AdapterEntry* entry, const Menu& menu);
+int MENU_DisplayMenuWithAdapterEntry(const SDMDevice& virtual_port, const Menu& menu);
 int MENU_DisplayMenuWithTarget(SDMDevice* port, const SDMTarget* target, const Menu& menu);
 int MENU_DisplayMenuWithLUN(SDMDevice* port, const SDMTarget* target, std::optional<u16> lun,
                             const Menu& menu);

@@ -45,9 +45,7 @@ int toggle(SDMDevice* port) {
     const u32 state = beacon_to_locate(*port);
     const BeaconOutcome outcome = switch_beacon_over(*port, state);
     VTCXLogMessage(kDebug, "%s", outcome.message.c_str());
-    if (outcome.status == kSuccess)
-        UpdateAdapterBeaconState(*port, state == SDM_BEACON_ON ? SDM_BEACON_OFF : SDM_BEACON_ON);
-    else
+    if (outcome.status != kSuccess)
         say(outcome.status == kBeaconUnsupported
                 ? "HBA beacon is currently not supported with selected HBA!\n"
                 : outcome.message + "\n");

@@ -1,5 +1,5 @@
 // Which ports a picker offers, by its mode.
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "menus/pickers/chip_sets.h"
 #include "menus/pickers/ports.h"
 

@@ -33,21 +33,21 @@ std::string row_of(int number, const std::string& heading, int id, int fabric, c
 
 enum class Rows { kWithMarks, kWithHeading };
 
-Picker<AdapterEntry*> list(SDMDevice& port, const std::string& title, Rows rows,
-                           std::size_t ids = kVirtualPortSlots) {
-    auto picker = picker_for<AdapterEntry*>(port, title);
+Picker<SDMDevice*> list(SDMDevice& port, const std::string& title, Rows rows,
+                        std::size_t ids = kVirtualPortSlots) {
+    auto picker = picker_for<SDMDevice*>(port, title);
     const bool marks = rows == Rows::kWithMarks;
-    for (AdapterEntry* entry : virtual_ports_of(port)) {
-        if (entry->vPortId >= ids) continue;
-        SDMDevice* own = FindDeviceInDeviceListByDeviceWWPN(entry->WWPN);  // a new one has no record yet
-        const std::string row = row_of(picker.next_number(), marks ? "" : model_line(port), entry->vPortId,
-                                       entry->vSANBound, entry->WWPN, own ? *own : port);
-        picker.offer(entry, row + (!marks ? "\n" : entry->ConfigStatus ? " [x]\n" : " [ ]\n"));
+    for (SDMDevice* own : virtual_ports_of(port)) {
+        const u16 id = GetVirtualPortID(*own);
+        if (id >= ids) continue;
+        const std::string row = row_of(picker.next_number(), marks ? "" : model_line(port), id,
+                                       own->vSANBound, own->port(), *own);
+        picker.offer(own, row + (!marks ? "\n" : own->ConfigStatus ? " [x]\n" : " [ ]\n"));
     }
     return picker;
 }
 
-PickedVport ask(const SDMDevice& port, Picker<AdapterEntry*> picker,
+PickedVport ask(const SDMDevice& port, Picker<SDMDevice*> picker,
                 const std::vector<std::pair<int, const char*>>& last_rows = {}) {
     if (picker.next_number() == 1) {
         say("Selected HBA " + base::to_text(port.port()) + " does not have any virtual ports\n");
@@ -89,16 +89,15 @@ PickedVport MENU_Display_VPorts_QoS_Selection(SDMDevice& port, const std::string
 }
 
 int MENU_Display_MultiVPorts_Selection(SDMDevice& port, const std::string& title) {
-    const bool all_marked = !CheckvPortConfigStatusInAdapterList(&port, 1);
-    const auto [code, entry] =
+    const bool all_marked = all_are_marked(port);
+    const auto [code, own] =
         ask(port, list(port, title, Rows::kWithMarks),
             {{kMarkAll, all_marked ? "Deselect All" : "Select All"}, {kProceed, "Proceed"}});
-    if (code == kProceed)
-        return CheckAdapterEntryConfigStatusInAdapterList(&port) ? kProceed : kNothingMarked;
-    if (entry)
-        UpdateAdapterEntryNodeInAdapterList(entry, 1, 0);
+    if (code == kProceed) return CheckAdapterEntryConfigStatusInAdapterList(port) ? kProceed : kNothingMarked;
+    if (own)
+        own->ConfigStatus = !own->ConfigStatus;
     else
-        UpdateAllAdapterEntryNodesInAdapterList(&port, code == kMarkAll && !all_marked);
+        UpdateAllAdapterEntryNodesInAdapterList(port, code == kMarkAll && !all_marked);
     return code < 0 ? code : kStay;
 }
 

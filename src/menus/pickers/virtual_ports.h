@@ -1,14 +1,14 @@
 // Which of a port's virtual ports? A port without any is told so, and the answer is kNoVirtualPorts.
 #pragma once
 #include "core/board/device.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "menus/pickers/picker.h"
 
 namespace menus {
 
 constexpr int kNoVirtualPorts = -25, kApplyQos = -27, kNothingMarked = -30, kProceed = -31;
 
-using PickedVport = Picked<AdapterEntry*>;
+using PickedVport = Picked<SDMDevice*>;
 PickedVport MENU_Display_VPorts_Selection(SDMDevice& port, const std::string& title);
 PickedVport MENU_Display_VPorts_Selection_Old(SDMDevice& port, const std::string& title);  // shows no marks
 PickedVport MENU_Display_VPorts_QoS_Selection(SDMDevice& port, const std::string& title);  // or kApplyQos

@@ -3,7 +3,6 @@
 #include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/model/adapters.h"
 #include "core/runtime/log.h"
 
 namespace {
@@ -60,16 +59,4 @@ u32 UpdateAdapterBeacon(const SDMDevice& port, u32 wanted) {
     if (!stays) VTCXLogMessage(kDebug, "%s", outcome.message.c_str());
     VTCXLogMessage(kDebug, "UpdateAdapterBeacon: returnVal=%d\n", outcome.status);
     return static_cast<u32>(outcome.status);
-}
-
-u32 GetAdapterBeaconState(const SDMDevice& port) {
-    const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(&port);
-    return entry ? entry->BeaconStatus : SDM_BEACON_OFF;
-}
-
-int UpdateAdapterBeaconState(const SDMDevice& port, u32 state) {
-    AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(&port);
-    if (!entry) return kBeaconFailed;
-    entry->BeaconStatus = state;
-    return 0;
 }

@@ -17,10 +17,6 @@ u32 GetAdapterBeaconStatus(const SDMDevice& port, u32& state);
 // unknown.
 u32 UpdateAdapterBeacon(const SDMDevice& port, u32 wanted);
 
-// What menus show, kept in the adapter list.
-u32 GetAdapterBeaconState(const SDMDevice& port);
-int UpdateAdapterBeaconState(const SDMDevice& port, u32 state);  // 0, or 242 for a port that is not listed
-
 // Switches a beacon that is on or off to its other state. With the outcome in words.
 struct BeaconOutcome {
     int status;

@@ -113,7 +113,7 @@ GeneralInfo collect_board(SDMDevice& port, Form form) {
     GeneralInfo info;
     info.host_name = OSSGetHostName();
     info.model = model_text(port);
-    info.description = GetAdapterDescription(port);
+    info.description = port.Description;
     info.adapter_alias = GetAdapterAlias(port, Alias::Adapter);
     info.serial_number = GetAdapterSerialNo(&port);
     if (info.serial_number->empty()) info.serial_number = GetAdapterSerialNoFromAPIs(&port);

@@ -30,7 +30,4 @@ bool Detect4GbHBA() { return detect(4); }
 bool Detect8GbHBA() { return detect(8); }
 bool Detect16GbHBA() { return detect(16); }
 
-u16 GetAdapterOSInstance(const SDMDevice& port) {
-    const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(&port);
-    return entry ? static_cast<u16>(entry->Number) : 255;
-}
+u16 GetAdapterOSInstance(const SDMDevice& port) { return static_cast<u16>(port.DeviceNumber); }

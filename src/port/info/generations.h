@@ -8,7 +8,7 @@ bool Detect8GbHBA();
 bool Detect16GbHBA();  // and 32 Gb
 inline bool DetectQoSSupportedDevice() { return Detect8GbHBA(); }
 
-u16 GetAdapterOSInstance(const SDMDevice& port);  // 255 for a port that is not in the adapter list
+u16 GetAdapterOSInstance(const SDMDevice& port);
 inline int ResyncAllAdaptersFlashVersion() {
     return 0;
 }  // the versions are read with each build of the lists

@@ -2,8 +2,8 @@
 
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/model/adapters.h"
 #include "core/model/port_state.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "report/fields.h"
 
@@ -19,11 +19,6 @@ const char* word(const Word (&words)[N], u32 number, const char* other) {
     return other;
 }
 }  // namespace
-
-std::string GetAdapterDescription(const SDMDevice& port) {
-    const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(&port);
-    return entry ? entry->Description : "";
-}
 
 int shown_port_number(const SDMDevice& port) {
     return isVirtualPortHBA(port) ? GetVirtualPortID(port) : GetPortIndex(&port);

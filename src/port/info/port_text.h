@@ -4,8 +4,6 @@
 
 #include "core/board/board.h"
 
-std::string GetAdapterDescription(const SDMDevice& port);  // of its board
-
 int shown_port_number(const SDMDevice& port);  // a virtual port's id, else the number on the board
 
 std::string speed_text(u32 code);  // "16 Gbps", "Unknown"

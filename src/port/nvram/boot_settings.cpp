@@ -2,8 +2,8 @@
 
 #include "base/cli_status.h"
 #include "core/board/board.h"
-#include "core/model/adapters.h"
 #include "core/model/host_info.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
 #include "hbacli/nvram.h"

@@ -3,7 +3,7 @@
 #include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "port/regions/access.h"
 #include "report/report.h"

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/writing.h"
 #include "port/regions/replace.h"
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/cli_status.h"
+#include "core/model/port_state.h"
 #include "fc/fabric/qos/commands.h"
 #include "fc/fabric/virtual/fabrics.h"
 #include "fc/fabric/virtual/ports.h"
@@ -17,11 +18,11 @@ struct Virtual : HostWithPorts {
         machine.only({"card4"});
         physical = &WithPorts::port(0);
     }
-    AdapterEntry& entry(std::size_t place) const { return *virtual_ports_of(*physical).at(place); }
+    SDMDevice& entry(std::size_t place) const { return *virtual_ports_of(*physical).at(place); }
 
     int ask(std::size_t place, i16 kind, float value, i16 lock = kNotGiven) const {
         UservPortQoSParameters request = {{}, lock, 1, QOS_BY_BANDWIDTH, kind, value, QOS_BW_SPEED_GBPS};
-        entry(place).WWPN.store(request.WWPN);
+        entry(place).port().store(request.WWPN);
         BuildUservPortQoSParameters(&request);
         return UpdateVirtualPorts(physical);
     }
@@ -37,20 +38,20 @@ TEST_F(Virtual, APortThatTheLibraryDoesNotListIsTakenBack) {
     EXPECT_EQ(virtual_ports_of(*physical).size(), 2u);
 
     EXPECT_EQ(CreateVirtualPortHBA(*physical), 0);
-    EXPECT_EQ(base::Wwn(read_virtual_ports(*physical).at(2).wwpn), entry(2).WWPN);
+    EXPECT_EQ(base::Wwn(read_virtual_ports(*physical).at(2).wwpn), entry(2).port());
     EXPECT_EQ(GetNumberOfAvailableVports(*physical), 60);
 }
 
 TEST_F(Virtual, ANewPortDoesNotInheritTheLockOfItsId) {
     ASSERT_EQ(SetQoSLockState(entry(0), true), 0);
-    ASSERT_EQ(FindSolarisVirtualPort(physical, entry(0).SerialNumber.c_str(), 1)->port(), entry(0).WWPN);
-    ASSERT_EQ(ParseVportParameters(kDeleteVports, base::to_text(entry(0).WWPN).c_str()), 0);
+    ASSERT_EQ(FindSolarisVirtualPort(physical, entry(0).SerialNumber->c_str(), 1)->port(), entry(0).port());
+    ASSERT_EQ(ParseVportParameters(kDeleteVports, base::to_text(entry(0).port()).c_str()), 0);
     EXPECT_EQ(ListVirtualPortsHBA_1(physical), 0);
     EXPECT_EQ(DeletevPortInAdapterList(&entry(0)), 0);
     EXPECT_EQ(ListVirtualPortsHBA_1(physical), kVportNone);
 
     EXPECT_EQ(CreateVirtualPortHBA(*physical), 0);
-    EXPECT_EQ(entry(0).vPortId, 1);
+    EXPECT_EQ(GetVirtualPortID(entry(0)), 1);
     EXPECT_FALSE(GetQoSLockState(entry(0)));
 }
 
@@ -94,8 +95,7 @@ TEST_F(Virtual, TheDialogueEnablesAPortThenLocksItsShare) {
 }
 
 TEST_F(Virtual, OneTypeIsForcedOnAll) {
-    ASSERT_TRUE(ModifyAdapterEntryQoSAdapterEntryQoS(FindDeviceInDeviceListByAdapterEntry(&entry(1)),
-                                                     QOS_BY_BANDWIDTH, 60));
+    ASSERT_TRUE(ModifyAdapterEntryQoSAdapterEntryQoS(&entry(1), QOS_BY_BANDWIDTH, 60));
     EXPECT_TRUE(DetectQoSTypeInconsistenciesPerHBA(*physical));
     EXPECT_EQ(ValidateAndAdjustQoSList(&entry(0), QOS_BY_PRIORITY, kHighPriority), kQosTypeInvalid);
     EXPECT_FALSE(DetectQoSTypeInconsistenciesPerHBA(*physical));

@@ -131,7 +131,6 @@ struct TwoGigabitBoard : Flashing {
 TEST_F(TwoGigabitBoard, IsNotUpdatedOnAnItaniumHost) {
     machine.set("host", "machine", "ia64");
     OSSInitialize();
-    getHostSystemType();
     use_two_ports();
     EXPECT_EQ(flash(file_for(chip)), kFlashOptionUnsupported);
     command.bMenu = true;

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/board/board.h"
+#include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "fc/fabric/virtual/fabrics.h"
@@ -15,9 +16,8 @@ int carry_out(const SDMDevice& port, UservPortQoSParameters request) {
     bool neighbours_changed = false;
     if (const int status = ValidateQoSvPortUpdateOptions(port, request, neighbours_changed)) return status;
     const i16 value = request.type == kNotGiven ? kNotGiven : static_cast<i16>(request.value);
-    AdapterEntry& entry = *FindAdapterInAdapterListByWWN(base::Wwn(request.WWPN));
-    if (const int status = SetvPortQoS(entry, request.type, request.lock, request.enable, value))
-        return status;
+    SDMDevice& own = *FindAdapterInAdapterListByWWN(base::Wwn(request.WWPN));
+    if (const int status = SetvPortQoS(own, request.type, request.lock, request.enable, value)) return status;
     return neighbours_changed ? UpdateQoSForVPortsPerHBA(port, request.type) : kSuccess;
 }
 
@@ -143,9 +143,9 @@ int show_virtual_port_qos(const SDMDevice& port, const std::optional<base::Wwn>&
     const XmlDocument document;
     const XmlPort element(&port);
     bool shown = false;
-    for (const AdapterEntry* entry : virtual_ports_of(port)) {
-        const QoSvPortEntry* node = GetVirtualPort(entry->WWPN);
-        if (!node || (name && *name != entry->WWPN)) continue;
+    for (const SDMDevice* own : virtual_ports_of(port)) {
+        const QoSvPortEntry* node = GetVirtualPort(own->port());
+        if (!node || (name && *name != own->port())) continue;
         QoSvPortEntry viewed = *node;
         viewed.QoSBwType = view;
         show(viewed);

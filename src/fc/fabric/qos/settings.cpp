@@ -3,48 +3,47 @@
 #include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board.h"
+#include "core/model/port_state.h"
 #include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "fc/fabric/virtual/marks.h"
 
 namespace {
 
-u32 speed_of(const SDMDevice& port) { return ConvertPortSpeedToDecimal(port.DevicePortProperty.PortSpeed); }
-
-std::optional<i16> percentage_of(const UservPortQoSParameters& request, const AdapterEntry& entry,
+std::optional<i16> percentage_of(const UservPortQoSParameters& request, const SDMDevice& port,
                                  const SDMDevice& physical) {
     if (request.value < 0 ||
         (request.speed_unit != QOS_BW_SPEED_GBPS && request.speed_unit != QOS_BW_SPEED_MBPS))
         return std::nullopt;
     const float speed = request.speed_unit == QOS_BW_SPEED_MBPS ? request.value / 1024 : request.value;
     // There and back again would lose a point.
-    if (entry.QoSType == QOS_BY_BANDWIDTH && speed == PercentageToSpeed(entry.QoSVal, speed_of(physical)))
-        return entry.QoSVal;
-    const i16 share = SpeedToPercentage(speed, entry.PortSpeed);
+    if (port.QoSType == QOS_BY_BANDWIDTH && speed == PercentageToSpeed(port.QoSVal, speed_of(physical)))
+        return port.QoSVal;
+    const i16 share = SpeedToPercentage(speed, speed_of(port));
     return share >= 0 && share <= MAX_BW_PERCENTAGE ? std::optional(share) : std::nullopt;
 }
 
 // What a port had while it was disabled need not fit any more.
-bool has_valid_value(const AdapterEntry& entry) {
-    if (entry.QoSType == QOS_BY_PRIORITY) return is_priority(entry.QoSVal);
-    const vPortList* list = GetVirtualPortList(entry.WWPN);
+bool has_valid_value(const SDMDevice& port) {
+    if (port.QoSType == QOS_BY_PRIORITY) return is_priority(port.QoSVal);
+    const vPortList* list = GetVirtualPortList(port.port());
     return !list || GetTotalPercentageBW(*list) <= MAX_BW_PERCENTAGE;
 }
 
-int store_value(AdapterEntry& entry, i16 type, i16 value) {
-    entry.QoSType = type;
-    entry.QoSVal = value;
-    if (QoSvPortEntry* node = GetVirtualPort(entry.WWPN)) {
+int store_value(SDMDevice& port, i16 type, i16 value) {
+    port.QoSType = type;
+    port.QoSVal = value;
+    if (QoSvPortEntry* node = GetVirtualPort(port.port())) {
         node->QoSType = type;
         node->QoSVal = value;
     }
-    return UpdatevPortQoSTypeAndValue(entry, type, value);
+    return UpdatevPortQoSTypeAndValue(port, type, value);
 }
 
-bool stays_disabled(const AdapterEntry& entry, i16 enable) {
-    if (enable > 0 || GetQoSEnableState(entry)) return false;
+bool stays_disabled(const SDMDevice& port, i16 enable) {
+    if (enable > 0 || GetQoSEnableState(port)) return false;
     VTCXLogMessage(kDebug, "SetvPortQoS: QoS settings is currently disabled with selected virtual port %d",
-                   entry.vPortId);
+                   GetVirtualPortID(port));
     return true;
 }
 
@@ -53,59 +52,57 @@ bool stays_disabled(const AdapterEntry& entry, i16 enable) {
 int ValidateQoSvPortUpdateOptions(const SDMDevice& physical, UservPortQoSParameters& request, bool& changed) {
     const SDMDevice* port = FindDeviceInDeviceListByDeviceWWPN(request.WWPN);
     if (port && !isVirtualPortHBA(*port)) return kVportNameInvalid;
-    const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(port);
-    if (!entry || !std::ranges::count(virtual_ports_of(physical), entry)) return kVportNotFound;
-    if (entry->vPortId > kVirtualPortsWithQoS)
+    if (!port || !std::ranges::count(virtual_ports_of(physical), port)) return kVportNotFound;
+    if (GetVirtualPortID(*port) > kVirtualPortsWithQoS)
         return kQosDisabled;  // lets one more pass than the model counts
     if (request.type == kNotGiven) return kSuccess;
-    changed |= request.type != entry->QoSType;
+    changed |= request.type != port->QoSType;
 
     if (request.type == QOS_BY_BANDWIDTH && request.bandwidth_type == kAsRate) {
-        const std::optional<i16> share = percentage_of(request, *entry, physical);
+        const std::optional<i16> share = percentage_of(request, *port, physical);
         if (!share) return kQosSpeedInvalid;
         request.value = *share;
         request.bandwidth_type = kAsPercent;
     }
     if (!(request.value >= 0 && request.value <= INT16_MAX)) return kQosPercentInvalid;
-    if (GetQoSLockState(*entry) && request.lock != 0) return kVportLocked;
-    if (stays_disabled(*entry, request.enable))
-        return kQosDisabled;  // before its neighbours give anything up
-    return ValidateQoSTypeAndValue(entry->WWPN, request.type, static_cast<i16>(request.value), changed);
+    if (GetQoSLockState(*port) && request.lock != 0) return kVportLocked;
+    if (stays_disabled(*port, request.enable)) return kQosDisabled;  // before its neighbours give anything up
+    return ValidateQoSTypeAndValue(port->port(), request.type, static_cast<i16>(request.value), changed);
 }
 
-int SetvPortQoS(AdapterEntry& entry, i16 type, i16 lock, i16 enable, i16 value) {
-    if (stays_disabled(entry, enable)) return kQosDisabled;
+int SetvPortQoS(SDMDevice& port, i16 type, i16 lock, i16 enable, i16 value) {
+    if (stays_disabled(port, enable)) return kQosDisabled;
     if (type == kNotGiven && lock == kNotGiven && enable == kNotGiven) return -1;
-    const bool was_locked = GetQoSLockState(entry), was_enabled = GetQoSEnableState(entry);
+    const bool was_locked = GetQoSLockState(port), was_enabled = GetQoSEnableState(port);
     if (lock != kNotGiven && (lock != 0) != was_locked)
-        if (const int status = SetQoSLockState(entry, lock)) return status;
+        if (const int status = SetQoSLockState(port, lock)) return status;
     if (enable != kNotGiven && (enable != 0) != was_enabled)
-        if (const int status = SetQoSEnableState(entry, enable)) return status;
+        if (const int status = SetQoSEnableState(port, enable)) return status;
 
-    if (type != kNotGiven) return was_locked && lock != 0 ? kVportLocked : store_value(entry, type, value);
-    if (was_enabled || has_valid_value(entry)) return kSuccess;
-    return store_value(entry, entry.QoSType, entry.QoSType == QOS_BY_PRIORITY ? kLowPriority : 0);
+    if (type != kNotGiven) return was_locked && lock != 0 ? kVportLocked : store_value(port, type, value);
+    if (was_enabled || has_valid_value(port)) return kSuccess;
+    return store_value(port, port.QoSType, port.QoSType == QOS_BY_PRIORITY ? kLowPriority : 0);
 }
 
-int AutoAdjustAndUpdateQoS(const AdapterEntry& entry, i16 type, i16 value, bool& changed) {
+int AutoAdjustAndUpdateQoS(const SDMDevice& port, i16 type, i16 value, bool& changed) {
     if (value < 0) return kValueNegative;
-    if (!GetVirtualPort(entry.WWPN)) {
+    if (!GetVirtualPort(port.port())) {
         VTCXLogMessage(kDebug, "AutoAdjustAndUpdateQoS: Couldn't find matching hba index!");
         return -1;
     }
     if (type != QOS_BY_PRIORITY && type != QOS_BY_BANDWIDTH) return -1;
     if (type == QOS_BY_BANDWIDTH && value > MAX_BW_PERCENTAGE) return kQosPercentInvalid;
-    return ValidateQoSTypeAndValue(entry.WWPN, type, value, changed);
+    return ValidateQoSTypeAndValue(port.port(), type, value, changed);
 }
 
 i16 GetCurrentAdapterQoSType(const SDMDevice& port) {
-    const std::vector<AdapterEntry*> entries = virtual_ports_of(port);
-    return entries.empty() ? QOS_BY_PRIORITY : entries[0]->QoSType;
+    const std::vector<SDMDevice*> ports = virtual_ports_of(port);
+    return ports.empty() ? QOS_BY_PRIORITY : ports[0]->QoSType;
 }
 
 bool IsQoSTypeChanged(const SDMDevice& port, i16 new_type) {
     return std::ranges::any_of(virtual_ports_of(port),
-                               [&](const AdapterEntry* entry) { return entry->QoSType != new_type; });
+                               [&](const SDMDevice* port) { return port->QoSType != new_type; });
 }
 
 bool DetectQoSTypeInconsistenciesPerHBA(const SDMDevice& port) {

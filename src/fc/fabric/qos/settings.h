@@ -12,13 +12,13 @@ constexpr i16 QOS_BW_SPEED_GBPS = 0, QOS_BW_SPEED_MBPS = 1;
 int ValidateQoSvPortUpdateOptions(const SDMDevice& physical, UservPortQoSParameters& request, bool& changed);
 
 // Any of the four may be kNotGiven; -1 when all are.
-int SetvPortQoS(AdapterEntry& entry, i16 type, i16 lock, i16 enable, i16 value);
+int SetvPortQoS(SDMDevice& port, i16 type, i16 lock, i16 enable, i16 value);
 
 // For the pages: a priority, or a percentage.
-int AutoAdjustAndUpdateQoS(const AdapterEntry& entry, i16 type, i16 value, bool& changed);
+int AutoAdjustAndUpdateQoS(const SDMDevice& port, i16 type, i16 value, bool& changed);
 
 // Where the settings would go to the adapter. No driver has a request for them, so they end here.
-inline int UpdatevPortQoSTypeAndValue(const AdapterEntry&, i16 /*type*/, i16 /*value*/) { return 0; }
+inline int UpdatevPortQoSTypeAndValue(const SDMDevice&, i16 /*type*/, i16 /*value*/) { return 0; }
 inline int UpdateQoSForVPortsPerHBA(const SDMDevice&, i16 /*type*/) { return 0; }
 
 // The types of a physical port's virtual ports.

@@ -49,7 +49,7 @@ ElementList BuildSwitchOnlyTopology() { return collect(AddSwitchElementToInterCo
 int rescan_fabric() {
     if (!command.xml())
         dkmoPrint("Scanning FC/FCoE HBAs and Devices. This process may take several minutes...\n");
-    return VTCXUpdateCoreDevices();
+    return OSSUpdateCoreDevices();
 }
 
 SwitchScan::SwitchScan() {

@@ -1,4 +1,4 @@
-// A new virtual port: on the adapter, then in the adapter list.
+// A new virtual port: on the adapter, then with its physical port.
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/ports.h"
@@ -10,50 +10,28 @@
 #include "core/runtime/os.h"
 #include "core/runtime/writing.h"
 #include "fc/fabric/virtual/ports.h"
-#include "port/info/port_text.h"
 #include "report/report.h"
 
 namespace {
 
-AdapterEntry entry_for(const SDMDevice& port, const base::Wwn& name, u32 id) {
-    const CHIPPROPERTY& chip = port.DeviceChipProperty;
-    AdapterEntry entry;
-    entry.Number = port.DeviceNumber;  // its own comes with the next build
-    entry.Handle = port.DeviceHandle;
-    entry.BeaconStatus = port.BeaconControlFlags;
-    entry.EnableStatus = 1;
-    entry.NVRAMType = chip_of(port).nvram_size == 256 ? 1 : 2;
-    entry.vPortId = static_cast<u16>(id);
-    entry.SubVendorID = chip.SubVendorID;
-    entry.SubSystemID = chip.SubSystemID;
-    entry.DeviceID = chip.DeviceID;
-    entry.ChipType = static_cast<u16>(std::atoi(base::format("%x", chip.DeviceID).c_str()));
-    entry.WWNN = entry.WWPN = name;
-    entry.Model = model_text(port);
-    entry.SerialNumber = GetAdapterSerialNo(&port);
-    entry.Description = GetAdapterDescription(port).substr(0, 128);
-    entry.PortID = port.port_id();
-    entry.PortSpeed = ConvertPortSpeedToDecimal(port.DevicePortProperty.PortSpeed);
-    entry.InterfaceType = kVirtualInterface;
+// Its own record comes with the next build. Until then it has that of its physical port, under its own name.
+void AddNewvPortToAdapterList(SDMDevice& port, const base::Wwn& name, u32 id) {
     const bool by_bandwidth =
-        std::ranges::count(virtual_ports_of(port), QOS_BY_BANDWIDTH, &AdapterEntry::QoSType) > 0;
-    entry.QoSType = by_bandwidth ? QOS_BY_BANDWIDTH : QOS_BY_PRIORITY;
-    entry.QoSVal = by_bandwidth ? 0 : kLowPriority;
-    return entry;
-}
-
-void AddNewvPortToAdapterList(const SDMDevice& port, const base::Wwn& name, u32 id) {
-    if (AddAdapterToAdapterList(entry_for(port, name, id)) != 0) return;
-    AdapterEntry* physical = FindAdapterInAdapterListBySDMDevice(&port);
-    if (physical && id < physical->WindowsVPortArray.size()) {
-        physical->WindowsVPortArray[id] = name;
-        VTCXLogMessage(kDebug, "AddNewvPortToAdapterList: Adding physical HBA vPort array [%d] vPort %s", id,
-                       base::to_text(name).c_str());
-    }
+        std::ranges::count(virtual_ports_of(port), QOS_BY_BANDWIDTH, &SDMDevice::QoSType) > 0;
+    const auto made = std::make_shared<SDMDevice>(port);
+    name.store(made->DeviceNodeProperty.WWN);
+    name.store(made->DevicePortProperty.WWN);
+    made->DeviceNodeProperty.InterfaceType = kVirtualInterface;
+    made->DeviceNodeProperty.NumberOfPorts = static_cast<u16>(id);
+    made->cAdapterState.clear();
+    made->VirtualPorts.clear();
+    made->PhysicalPort = &port;
+    made->QoSType = by_bandwidth ? QOS_BY_BANDWIDTH : QOS_BY_PRIORITY;
+    made->QoSVal = by_bandwidth ? 0 : kLowPriority;
+    port.VirtualPorts[id] = made;
     FreeQoSList();
-    AdapterEntry& entry = *FindAdapterInAdapterListByWWN(name);
-    SetQoSEnableState(entry, true);
-    if (GetQoSLockState(entry)) SetQoSLockState(entry, false);  // left by an earlier port with this id
+    SetQoSEnableState(*made, true);
+    if (GetQoSLockState(*made)) SetQoSLockState(*made, false);  // left by an earlier port with this id
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Virtual ports go: from the adapter, and only then from the lists.
 #include "base/text.h"
 #include "core/board/board.h"
+#include "core/model/port_state.h"
 #include "core/model/ports.h"
 #include "core/model/qos.h"
 #include "core/runtime/at_work.h"
@@ -14,29 +15,27 @@
 namespace {
 
 // The library deletes by id alone, and another port's virtual port may have the same.
-bool is_on_adapter(const SDMDevice& port, const AdapterEntry& entry) {
-    const std::optional<VPORT_INFO> found = FindVPortByVPortID(port, entry.vPortId);
-    return found && base::Wwn(found->wwpn) == entry.WWPN;
+bool is_on_adapter(const SDMDevice& port, const SDMDevice& own) {
+    const std::optional<VPORT_INFO> found = FindVPortByVPortID(port, GetVirtualPortID(own));
+    return found && base::Wwn(found->wwpn) == own.port();
 }
 
-bool remove(const SDMDevice& port, AdapterEntry& entry) {
-    if (!delete_on_adapter(port, entry.vPortId)) return false;
-    if (entry.vSANBound != kNoFabric) unbind_from_fabric(entry);
-    if (AdapterEntry* physical = FindAdapterInAdapterListBySDMDevice(&port))
-        std::ranges::replace(physical->WindowsVPortArray, entry.WWPN, base::Wwn());
-    DeleteSDMDeviceFromSDMDeviceList(FindDeviceInDeviceListByAdapterEntry(&entry));
-    DeleteAdapterNodeFromAdapterList(&entry);
+bool remove(SDMDevice& port, SDMDevice& own) {
+    if (!delete_on_adapter(port, GetVirtualPortID(own))) return false;
+    if (own.vSANBound != kNoFabric) unbind_from_fabric(own);
+    DeleteSDMDeviceFromSDMDeviceList(&own);
+    std::erase_if(port.VirtualPorts, [&own](const auto& row) { return row.second.get() == &own; });
     FreeQoSList();
     return true;
 }
 
-int delete_named(const SDMDevice& port, const base::Wwn& name) {
+int delete_named(SDMDevice& port, const base::Wwn& name) {
     const WritingAdapter writing;
-    AdapterEntry* entry = FindAdapterInAdapterListByWWN(name);
-    if (!entry || !is_on_adapter(port, *entry))
+    SDMDevice* own = FindAdapterInAdapterListByWWN(name);
+    if (!own || !is_on_adapter(port, *own))
         return report(kVportNotFound, no_such_virtual_port(name, port.DeviceNumber));
     const std::string shown = base::to_text(name);
-    if (!remove(port, *entry))
+    if (!remove(port, *own))
         return report(kVportDeleteFailed,
                       base::format("Unable to delete vPort %s of HBA instance %u - %s!", shown.c_str(),
                                    port.DeviceNumber, model_text(port).c_str()));
@@ -47,12 +46,12 @@ int delete_named(const SDMDevice& port, const base::Wwn& name) {
 
 enum class Which { kMarked, kAll };
 
-int delete_several(const SDMDevice& port, Which which) {
+int delete_several(SDMDevice& port, Which which) {
     const WritingAdapter writing;
     int deleted = 0, failed = 0;
-    for (AdapterEntry* entry : virtual_ports_of(port))
-        if (entry->ConfigStatus == 1 || which == Which::kAll)
-            ++(is_on_adapter(port, *entry) && remove(port, *entry) ? deleted : failed);
+    for (SDMDevice* own : virtual_ports_of(port))
+        if (own->ConfigStatus || which == Which::kAll)
+            ++(is_on_adapter(port, *own) && remove(port, *own) ? deleted : failed);
     if (which == Which::kAll) {
         // Those that did not answer while the ports were listed have no entry.
         for (const VPORT_INFO& left : read_virtual_ports(port))

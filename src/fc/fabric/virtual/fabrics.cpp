@@ -2,6 +2,7 @@
 
 #include "base/cli_status.h"
 #include "base/text.h"
+#include "core/model/port_state.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
@@ -26,9 +27,8 @@ int unbind(UserVSAN* fabric, std::span<const VirtualPortKey> ports) {
     return std::erase(fabric->iVPortBoundIdList, ports[0]) ? kSuccess : kVfabricNotBound;
 }
 
-VirtualPortKey key_of(const AdapterEntry& entry) {
-    const AdapterEntry* physical = FindPhysicalAdapterEntryByVirtualPortInAdapterList(&entry);
-    return {physical ? physical->WWPN : base::Wwn(), entry.vPortId};
+VirtualPortKey key_of(const SDMDevice& port) {
+    return {port.PhysicalPort ? port.PhysicalPort->port() : base::Wwn(), GetVirtualPortID(port)};
 }
 
 }  // namespace
@@ -55,17 +55,17 @@ int AddUserVSANParameters(int id, int priority, std::span<const VirtualPortKey> 
     return wanted == kBindToFabric ? bind(*fabric, virtual_ports) : kSuccess;
 }
 
-int bind_to_fabric(AdapterEntry& entry, const UserVSAN& fabric) {
-    const VirtualPortKey ports[] = {key_of(entry)};
+int bind_to_fabric(SDMDevice& port, const UserVSAN& fabric) {
+    const VirtualPortKey ports[] = {key_of(port)};
     const int status = AddUserVSANParameters(fabric.id, fabric.QoS, ports, kBindToFabric);
-    if (status == kSuccess) entry.vSANBound = static_cast<i16>(fabric.id);
+    if (status == kSuccess) port.vSANBound = static_cast<i16>(fabric.id);
     return status;
 }
 
-int unbind_from_fabric(AdapterEntry& entry) {
-    const VirtualPortKey ports[] = {key_of(entry)};
-    const int status = AddUserVSANParameters(entry.vSANBound, 0, ports, kUnbindFromFabric);
-    if (status == kSuccess) entry.vSANBound = kNoFabric;
+int unbind_from_fabric(SDMDevice& port) {
+    const VirtualPortKey ports[] = {key_of(port)};
+    const int status = AddUserVSANParameters(port.vSANBound, 0, ports, kUnbindFromFabric);
+    if (status == kSuccess) port.vSANBound = kNoFabric;
     return status;
 }
 

@@ -19,9 +19,9 @@ enum FabricCommand : int { kAddFabric = 1, kSetFabricPriority = 2, kBindToFabric
 int AddUserVSANParameters(int id, int priority, std::span<const VirtualPortKey> virtual_ports,
                           FabricCommand command);
 
-// The same for one port, whose entry follows.
-int bind_to_fabric(AdapterEntry& entry, const UserVSAN& fabric);
-int unbind_from_fabric(AdapterEntry& entry);
+// The same for one port, whose record follows.
+int bind_to_fabric(SDMDevice& port, const UserVSAN& fabric);
+int unbind_from_fabric(SDMDevice& port);
 
 void DisplayUservSANInfo(const UserVSAN& fabric);  // what is bound to it
 void PrintVSANInfo(const UserVSAN& fabric);        // with its number and priority; or as an XML element

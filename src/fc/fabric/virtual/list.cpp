@@ -13,16 +13,11 @@ struct Values {
     Value instance, model, description, id, node_name, port_name, port_id, serial_number, fabric;
 };
 
-Values values_of(const AdapterEntry& entry) {
-    return {std::to_string(entry.Number),
-            entry.Model,
-            entry.Description,
-            std::to_string(entry.vPortId),
-            base::to_text(entry.WWNN),
-            base::to_text(entry.WWPN),
-            base::to_text(entry.PortID),
-            entry.SerialNumber,
-            std::to_string(entry.vSANBound)};
+Values values_of(const SDMDevice& port) {
+    return {
+        std::to_string(port.DeviceNumber),      model_text(port),           port.Description,
+        std::to_string(GetVirtualPortID(port)), base::to_text(port.node()), base::to_text(port.port()),
+        base::to_text(port.port_id()),          GetAdapterSerialNo(&port),  std::to_string(port.vSANBound)};
 }
 
 constexpr Field<Values> kText[] = {
@@ -59,20 +54,20 @@ int report_no_virtual_ports(const SDMDevice& port) {
                   base::format("HBA instance %d does not have any virtual port!", port.DeviceNumber));
 }
 
-int PrintVirtualPortInfo(const AdapterEntry& entry) {
+int PrintVirtualPortInfo(const SDMDevice& port) {
     dkmoPrint(kRule);
-    print_fields(kText, values_of(entry));
+    print_fields(kText, values_of(port));
     return kSuccess;
 }
 
-int XML_EmitVirtualPortInfo(const AdapterEntry& entry) {
-    SDMDevice* port = FindDeviceInDeviceListByDeviceNumber(entry.Number);
-    if (!port) return report_no_adapters();
+int XML_EmitVirtualPortInfo(const SDMDevice& port) {
+    SDMDevice* listed = FindDeviceInDeviceListByDeviceNumber(port.DeviceNumber);
+    if (!listed) return report_no_adapters();
     const XmlDocument document;
     const XmlPort element(nullptr);
-    GetHBADevicePortStatus(*port);
-    xml_line("\t\t<GeneralInfo %s=\"%d\"", command.bXmlOutPut2 ? "Instance" : "Port", entry.Number);
-    xml_fields(kXml, values_of(entry), "/>");
+    GetHBADevicePortStatus(*listed);
+    xml_line("\t\t<GeneralInfo %s=\"%d\"", command.bXmlOutPut2 ? "Instance" : "Port", port.DeviceNumber);
+    xml_fields(kXml, values_of(port), "/>");
     return kSuccess;
 }
 
@@ -80,15 +75,15 @@ int ListVirtualPortsHBA(SDMDevice& port, const std::optional<base::Wwn>& name) {
     if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
     const XmlDocument document;
     std::optional<int> status;
-    for (const AdapterEntry* entry : virtual_ports_of(port))
-        if (name ? entry->WWPN == *name : entry->ConfigStatus == 1)
-            status = command.xml() ? XML_EmitVirtualPortInfo(*entry) : PrintVirtualPortInfo(*entry);
+    for (const SDMDevice* own : virtual_ports_of(port))
+        if (name ? own->port() == *name : own->ConfigStatus)
+            status = command.xml() ? XML_EmitVirtualPortInfo(*own) : PrintVirtualPortInfo(*own);
     if (status) return *status;
     return name ? report(kVportNone, no_such_virtual_port(*name, port.DeviceNumber))
                 : report_no_virtual_ports(port);
 }
 
 int CmdLineListVirtualPortsHBA(SDMDevice& port, const std::optional<base::Wwn>& name) {
-    if (!name) UpdateAllAdapterEntryNodesInAdapterList(&port, 1);
+    if (!name) UpdateAllAdapterEntryNodesInAdapterList(port, true);
     return ListVirtualPortsHBA(port, name);
 }

@@ -1,24 +1,15 @@
-// Virtual ports as menus show, sort and mark them. A mark (ConfigStatus) chooses a virtual port for what the
-// page or command does next.
+// Virtual ports as menus sort and mark them. A mark (ConfigStatus) chooses a virtual port for what the page
+// or command does next.
 #pragma once
-#include "core/model/adapters.h"
+#include "core/model/virtual_ports.h"
 
-std::vector<AdapterEntry*> virtual_ports_of(const SDMDevice& port);  // the listed ones, by their ids
+// The virtual ports of a physical port: mark all; is one marked; are all?
+void UpdateAllAdapterEntryNodesInAdapterList(const SDMDevice& port, bool mark);
+bool CheckAdapterEntryConfigStatusInAdapterList(const SDMDevice& port);
+bool all_are_marked(const SDMDevice& port);
 
-// Stores `entry` over the listed one with its names, and marks it: mode 0 turns the mark over, else it
-// becomes `mark`. 0, or 8 without an entry.
-int UpdateAdapterEntryNodeInAdapterList(const AdapterEntry* entry, u8 mark, int mode);
-
-// The virtual ports of a physical port: mark all; is one marked; is one marked otherwise than `mark`? 8
-// without a port.
-int UpdateAllAdapterEntryNodesInAdapterList(const SDMDevice* port, u8 mark);
-int CheckAdapterEntryConfigStatusInAdapterList(const SDMDevice* port);
-int CheckvPortConfigStatusInAdapterList(const SDMDevice* port, u8 mark);
-
-SDMDevice* FindDeviceInDeviceListByAdapterEntry(const AdapterEntry* entry);        // listed port
-SDMDevice* FindPhysicalPortByVirtualPortInAdapterList(const AdapterEntry* entry);  // core record of its board
-AdapterEntry* UpdatePhysicalAdapterEntryByVirtualPortInAdapterList(
-    const AdapterEntry* entry);  // takes its QoS type
+// Gives the physical port of a virtual one its type of QoS. Null when it has none.
+SDMDevice* UpdatePhysicalAdapterEntryByVirtualPortInAdapterList(const SDMDevice& port);
 
 struct VirtualPortRow {
     i32 instance, id;

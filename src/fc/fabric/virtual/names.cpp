@@ -5,6 +5,7 @@
 #include "base/cli_status.h"
 #include "base/host.h"
 #include "base/text.h"
+#include "core/model/ports.h"
 #include "core/model/virtual_ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
@@ -97,9 +98,7 @@ bool isUniqueValInArray(std::size_t index, int byte) {
 
 int GetNumberOfAvailableVports(const SDMDevice& port) {
     const int most = static_cast<int>(GetMaxVports());
-    const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(&port);
-    const auto used = entry ? std::ranges::count_if(entry->WindowsVPortArray, IsWwpnValid) : 0;
-    const int available = std::max(0, most - static_cast<int>(used));
+    const int available = std::max(0, most - static_cast<int>(port.VirtualPorts.size()));
     VTCXLogMessage(kDebug, "GetNumberOfAvailableVports: Max vPorts supported by driver=%d", most);
     VTCXLogMessage(kDebug, "GetNumberOfAvailableVports: Available vPorts=%d", available);
     return available;

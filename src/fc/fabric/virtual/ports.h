@@ -14,8 +14,8 @@ int ListVirtualPortsHBA(SDMDevice& port, const std::optional<base::Wwn>& name = 
 int CmdLineDeleteVirtualPortHBA(SDMDevice& port, const std::optional<base::Wwn>& name);
 int CmdLineListVirtualPortsHBA(SDMDevice& port, const std::optional<base::Wwn>& name);
 
-int PrintVirtualPortInfo(const AdapterEntry& entry);
-int XML_EmitVirtualPortInfo(const AdapterEntry& entry);  // a document, or a section of one
+int PrintVirtualPortInfo(const SDMDevice& port);
+int XML_EmitVirtualPortInfo(const SDMDevice& port);  // a document, or a section of one
 
 std::optional<VPORT_INFO> FindVPortByVPortID(const SDMDevice& port, u32 id);  // as the library knows it
 

@@ -1,7 +1,7 @@
 #include "fc/nvram/images/defaults.h"
 
 #include "core/board/board.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/model/version_gates.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"

@@ -1,7 +1,7 @@
 #include "fc/nvram/images/load.h"
 
 #include "core/board/board.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
 #include "fc/nvram/images/definition.h"

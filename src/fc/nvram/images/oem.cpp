@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/paths.h"
 #include "core/runtime/prefs.h"

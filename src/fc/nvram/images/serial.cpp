@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "core/board/vpd.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
 #include "fc/nvram/images/definition.h"

@@ -1,8 +1,8 @@
 #include "fc/persist/boot/change.h"
 
 #include "core/board/board.h"
-#include "core/model/adapters.h"
 #include "core/model/model.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
 #include "fc/nvram/parameters/table.h"

@@ -2,7 +2,7 @@
 
 #include "base/checksum.h"
 #include "base/text.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/paths.h"
 #include "flash/regions/tables/layouts.h"

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/model/version_gates.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"

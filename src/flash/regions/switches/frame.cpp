@@ -23,10 +23,8 @@ bool is_meant(const SDMDevice& port, Serves serves, bool allPorts) {
 PortSelection::PortSelection(const SDMDevice& port, bool allPorts, Access access)
     : PortNumber(allPorts ? 0 : static_cast<u8>(GetPortIndex(&port))),
       AccessMode(access),
-      Model(model_text(port)) {
-    if (const AdapterEntry* entry = FindAdapterInAdapterListBySDMDevice(&port))
-        SerialNumber = entry->SerialNumber;
-}
+      SerialNumber(GetAdapterSerialNo(&port)),
+      Model(model_text(port)) {}
 
 std::vector<const SDMDevice*> physical_ports_of(const SDMDevice& port) {
     std::vector<const SDMDevice*> ports;

@@ -1,7 +1,7 @@
 #include "flash/regions/tables/save.h"
 
 #include "base/text.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "flash/regions/tables/layouts.h"
 #include "flash/regions/tables/load.h"

@@ -30,64 +30,63 @@ const char* title_below(const Kind& kind) {
 
 struct Flag {
     const char *on, *off;
-    bool (*get)(const AdapterEntry&);
-    int (*set)(AdapterEntry&, bool);
+    bool (*get)(const SDMDevice&);
+    int (*set)(SDMDevice&, bool);
 };
 constexpr Flag kEnable = {"Enable", "Disable", GetQoSEnableState, SetQoSEnableState},
                kLock = {"Lock", "Unlock", GetQoSLockState, SetQoSLockState};
 
-int flag_menu(const Flag& flag, AdapterEntry& entry, const Kind& kind) {
-    const bool is_on = flag.get(entry);
+int flag_menu(const Flag& flag, SDMDevice& port, const Kind& kind) {
+    const bool is_on = flag.get(port);
     auto row = [&](std::string label, bool wanted) {
         return MenuItem{label + (wanted == is_on ? " (Current)" : ""),
-                        [&, wanted] { return flag.set(entry, wanted); }};
+                        [&, wanted] { return flag.set(port, wanted); }};
     };
     return MENU_DisplayMenuWithAdapterEntry(
-        &entry, {title_below(kind), {row(flag.on, true), row(flag.off, false), return_row(kStay)}});
+        port, {title_below(kind), {row(flag.on, true), row(flag.off, false), return_row(kStay)}});
 }
 
 // Another process may have changed the flags while the menu stood.
-int CheckvPortEnableStatus(const AdapterEntry& entry) {
-    const bool enabled = GetQoSEnableState(entry);
-    if (enabled && !GetQoSLockState(entry)) return kSetValue;
-    say("QoS settings of vPort " + base::to_text(entry.WWPN) + " is currently " +
+int CheckvPortEnableStatus(const SDMDevice& port) {
+    const bool enabled = GetQoSEnableState(port);
+    if (enabled && !GetQoSLockState(port)) return kSetValue;
+    say("QoS settings of vPort " + base::to_text(port.port()) + " is currently " +
         (enabled ? "locked\n" : "disabled\n"));
     return kStay;
 }
 
-int QoSLockUnlockSettingMenu(AdapterEntry& entry, const Kind& kind) {
-    if (GetQoSEnableState(entry)) return flag_menu(kLock, entry, kind);
+int QoSLockUnlockSettingMenu(SDMDevice& port, const Kind& kind) {
+    if (GetQoSEnableState(port)) return flag_menu(kLock, port, kind);
     say("QoS settings is currently disabled for this vPort");
-    return CheckvPortEnableStatus(entry);
+    return CheckvPortEnableStatus(port);
 }
 
-int vPortQoSConfigMenu(AdapterEntry& entry, const Kind& kind) {
-    Menu menu = {title_below(kind),
-                 {{"Enable/Disable QoS", [&] { return flag_menu(kEnable, entry, kind); }}}};
-    if (GetQoSEnableState(entry)) {
-        menu.items.push_back({"Lock/Unlock QoS", [&] { return QoSLockUnlockSettingMenu(entry, kind); }});
-        if (!GetQoSLockState(entry))
-            menu.items.push_back({"Set QoS Value", [&] { return CheckvPortEnableStatus(entry); }});
+int vPortQoSConfigMenu(SDMDevice& port, const Kind& kind) {
+    Menu menu = {title_below(kind), {{"Enable/Disable QoS", [&] { return flag_menu(kEnable, port, kind); }}}};
+    if (GetQoSEnableState(port)) {
+        menu.items.push_back({"Lock/Unlock QoS", [&] { return QoSLockUnlockSettingMenu(port, kind); }});
+        if (!GetQoSLockState(port))
+            menu.items.push_back({"Set QoS Value", [&] { return CheckvPortEnableStatus(port); }});
     }
     menu.items.push_back(return_row());
     return MENU_Display(menu);
 }
 
 // Until a value has been asked for, or the way back.
-int configure(AdapterEntry& entry, const Kind& kind) {
+int configure(SDMDevice& port, const Kind& kind) {
     for (;;) {
-        int code = vPortQoSConfigMenu(entry, kind);
+        int code = vPortQoSConfigMenu(port, kind);
         const bool ends = code == kSetValue || is_way_back(code);
         if (code == kSetValue)
-            code = kind.type == QOS_BY_PRIORITY ? SetvPortPriorityQoSMenu(entry)
-                                                : SetvPortBandwidthTypeQoSMenu(entry, kind.bandwidth_type);
-        if (code != kSuccess && code != kStay && !is_way_back(code)) say(qos_failure(code, entry.WWPN));
+            code = kind.type == QOS_BY_PRIORITY ? SetvPortPriorityQoSMenu(port)
+                                                : SetvPortBandwidthTypeQoSMenu(port, kind.bandwidth_type);
+        if (code != kSuccess && code != kStay && !is_way_back(code)) say(qos_failure(code, port.port()));
         if (ends) return code;
     }
 }
 
 // False when there is nothing to apply.
-bool apply(const SDMDevice& port, const Kind& kind) {
+bool apply_changes(const SDMDevice& port, const Kind& kind) {
     g_bQoSConfigChanged |= IsQoSTypeChanged(port, kind.type);
     if (!g_bQoSConfigChanged) {
         say_and_wait(kNoChanges);
@@ -108,9 +107,9 @@ bool apply(const SDMDevice& port, const Kind& kind) {
 // kToMainMenu, or kStay for the menu above.
 int list_page(SDMDevice& port, const Kind& kind) {
     for (;;) {
-        const auto [code, entry] = MENU_Display_VPorts_QoS_Selection(port, kind.title);
-        if (code == kToMainMenu || (entry && configure(*entry, kind) == kToMainMenu)) return kToMainMenu;
-        if (!entry && (code != kApplyQos || apply(port, kind))) return kStay;
+        const auto [code, own] = MENU_Display_VPorts_QoS_Selection(port, kind.title);
+        if (code == kToMainMenu || (own && configure(*own, kind) == kToMainMenu)) return kToMainMenu;
+        if (!own && (code != kApplyQos || apply_changes(port, kind))) return kStay;
     }
 }
 

@@ -1,11 +1,11 @@
 // The questions for one virtual port's quality of service.
 #pragma once
-#include "core/model/adapters.h"
+#include "core/board/device.h"
 
 namespace menus {
 
 // Both answer the status of the change; the first also the way back.
-int SetvPortPriorityQoSMenu(AdapterEntry& entry);
-int SetvPortBandwidthTypeQoSMenu(AdapterEntry& entry, i16 bandwidth_type);
+int SetvPortPriorityQoSMenu(SDMDevice& port);
+int SetvPortBandwidthTypeQoSMenu(SDMDevice& port, i16 bandwidth_type);
 
 }  // namespace menus

@@ -37,7 +37,7 @@ int ListVirtualPortsSelectionMenu(SDMDevice& port) {
     for (;;) {
         if (const int code = mark_virtual_ports(port, "Display vPorts Menu"); code != kProceed) return code;
         ListVirtualPortsHBA(port);
-        UpdateAllAdapterEntryNodesInAdapterList(&port, 0);
+        UpdateAllAdapterEntryNodesInAdapterList(port, false);
         wait_for_enter();
     }
 }
@@ -47,7 +47,7 @@ int DeleteVirtualPortsSelectionMenu(SDMDevice& port) {
     const std::size_t before = virtual_ports_of(port).size();
     DeleteVirtualPortHBA(port);
     g_bVirtualPortConfigChanged |= virtual_ports_of(port).size() != before;
-    UpdateAllAdapterEntryNodesInAdapterList(&port, 0);
+    UpdateAllAdapterEntryNodesInAdapterList(port, false);
     wait_for_enter();
     return kToPreviousMenu;
 }

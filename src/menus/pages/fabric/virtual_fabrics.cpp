@@ -1,6 +1,7 @@
 // The user's virtual fabrics: what is bound to them, and their priority.
 #include "base/text.h"
 #include "core/board/board.h"
+#include "core/model/port_state.h"
 #include "menus/engine/headers.h"
 #include "menus/engine/notices.h"
 #include "menus/engine/prompts.h"
@@ -37,28 +38,28 @@ bool agrees(const std::string& question) {
     }
 }
 
-std::string words_for(const AdapterEntry& entry) {
-    return base::format("vPort %d (%s)", entry.vPortId, base::to_text(entry.WWPN).c_str());
+std::string words_for(const SDMDevice& own) {
+    return base::format("vPort %d (%s)", GetVirtualPortID(own), base::to_text(own.port()).c_str());
 }
 
-void bind(SDMDevice& port, AdapterEntry& entry) {
+void bind(SDMDevice& port, SDMDevice& own) {
     const UserVSAN* fabric = vSANsDisplayMenu(port, false, "Bind vPorts to VF").item;
-    if (!fabric || !agrees(base::format("\n\tBind vPort %d to VF %d?", entry.vPortId, fabric->id))) return;
-    if (entry.vSANBound != kNoFabric)
-        return say_and_wait(words_for(entry) +
-                            base::format(" is currently bound to vF %d!\n", entry.vSANBound));
-    const std::string what = words_for(entry) + base::format(" to vF %d (QoS=%d)", fabric->id, fabric->QoS);
-    say_and_wait(bind_to_fabric(entry, *fabric) == 0 ? "Binding " + what + "..., done\n"
-                                                     : "Unable to bind " + what + "!\n");
+    if (!fabric || !agrees(base::format("\n\tBind vPort %d to VF %d?", GetVirtualPortID(own), fabric->id)))
+        return;
+    if (own.vSANBound != kNoFabric)
+        return say_and_wait(words_for(own) + base::format(" is currently bound to vF %d!\n", own.vSANBound));
+    const std::string what = words_for(own) + base::format(" to vF %d (QoS=%d)", fabric->id, fabric->QoS);
+    say_and_wait(bind_to_fabric(own, *fabric) == 0 ? "Binding " + what + "..., done\n"
+                                                   : "Unable to bind " + what + "!\n");
 }
 
-void unbind(AdapterEntry& entry) {
-    if (entry.vSANBound == kNoFabric) return say_and_wait(words_for(entry) + " is not currently bound!\n");
-    if (!agrees(base::format("\n\tUnbind vPort %d from VF %d?", entry.vPortId, entry.vSANBound)))
+void unbind(SDMDevice& own) {
+    if (own.vSANBound == kNoFabric) return say_and_wait(words_for(own) + " is not currently bound!\n");
+    if (!agrees(base::format("\n\tUnbind vPort %d from VF %d?", GetVirtualPortID(own), own.vSANBound)))
         return wait_for_enter();
-    const std::string what = words_for(entry) + base::format(" from VF %d", entry.vSANBound);
-    say_and_wait(unbind_from_fabric(entry) == 0 ? "Unbinding " + what + " ..., done"
-                                                : "Unable to unbind " + what + "!\n");
+    const std::string what = words_for(own) + base::format(" from VF %d", own.vSANBound);
+    say_and_wait(unbind_from_fabric(own) == 0 ? "Unbinding " + what + " ..., done"
+                                              : "Unable to unbind " + what + "!\n");
 }
 
 void set_priority(const UserVSAN& fabric) {
@@ -88,11 +89,11 @@ int vSANsConfigMenu(SDMDevice& port, FabricCommand request) {
     if (!is_served(port)) return 0;
     const bool binds = request == kBindToFabric;
     for (;;) {
-        const auto [code, entry] =
+        const auto [code, own] =
             MENU_Display_VPorts_Selection(port, binds ? "Bind vPorts Menu" : "Unbind vPorts Menu");
         if (code == kNoVirtualPorts) return kToPreviousMenu;
-        if (!entry) return offer_refresh_after_change().value_or(code);
-        binds ? bind(port, *entry) : unbind(*entry);
+        if (!own) return offer_refresh_after_change().value_or(code);
+        binds ? bind(port, *own) : unbind(*own);
     }
 }
 

@@ -1,7 +1,7 @@
 // The bridge engine's parameters, shown and changed. Nothing reaches the engine before "Save Changes".
 #include <bitset>
 
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
 #include "core/runtime/writing.h"

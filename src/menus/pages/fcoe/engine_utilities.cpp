@@ -1,7 +1,7 @@
 // The bridge engine's utilities: firmware, counters, logs, and what the preferences add for those who debug
 // it.
 #include "base/text.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/prefs.h"
 #include "fc/engine/firmware.h"
 #include "fc/engine/logs.h"

@@ -1,5 +1,5 @@
 // HBA Parameters: a port's settings shown, changed, and set back.
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
 #include "fc/nvram/images/defaults.h"

@@ -1,7 +1,7 @@
 // Boot Device: a port's boot targets and switches, collected and then written in one go.
 #include "core/board/board.h"
-#include "core/model/adapters.h"
 #include "core/model/model.h"
+#include "core/model/ports.h"
 #include "core/runtime/writing.h"
 #include "fc/persist/boot/change.h"
 #include "fc/persist/boot/display.h"

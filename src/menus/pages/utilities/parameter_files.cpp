@@ -1,6 +1,6 @@
 // Utilities for the HBA parameters as a whole: from a file, to a file, from another maker's template.
 #include "core/board/board.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
 #include "fc/nvram/images/load.h"

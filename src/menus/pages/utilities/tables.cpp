@@ -1,7 +1,7 @@
 #include "menus/pages/utilities/tables.h"
 
 #include "cna/mpi_table.h"
-#include "core/model/adapters.h"
+#include "core/model/ports.h"
 #include "core/runtime/text.h"
 #include "flash/regions/tables/load.h"
 #include "flash/regions/tables/save.h"
