@@ -24,8 +24,8 @@ class [[nodiscard]] AdaptersLock {
 };
 std::string no_adapters_lock();  // why a change was refused, for the user
 
-// The turn to write, from before the read of what is to be changed. It is taken after a library's own lock,
-// and nests within one library only.
+// The turn to write, from before the read of what is to be changed. It is taken after a library's own lock.
+// A thread may nest it, through the other libraries, too.
 //     const base::AdapterWrite turn;
 //     if (!turn) return ...;
 //

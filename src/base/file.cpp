@@ -9,7 +9,6 @@
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
-#include <set>
 #include <utility>
 
 #include "base/host.h"
@@ -96,7 +95,26 @@ FileId id_of(int descriptor) {
     return {facts.st_dev, facts.st_ino};
 }
 
-thread_local std::set<FileId> t_locked;
+// The thread that holds a lock stands in the times of the lock's file: the three libraries of a process see
+// it there, and it finds room on a full disk.
+struct Holder {
+    time_t thread, processes;  // containers that share the folder number their threads alike
+    bool operator==(const Holder&) const = default;
+};
+Holder this_thread() {
+    struct stat numbering {};
+    ::stat("/proc/self/ns/pid", &numbering);
+    return {::gettid(), static_cast<time_t>(numbering.st_ino & 0x3FFFFFFF)};
+}
+Holder holder_of(int descriptor) {
+    struct stat facts {};
+    ::fstat(descriptor, &facts);
+    return {facts.st_atim.tv_sec, facts.st_mtim.tv_sec};
+}
+void mark(int descriptor, const Holder& holder) {
+    const timespec times[] = {{holder.thread, 0}, {holder.processes, 0}};
+    ::futimens(descriptor, times);
+}
 }  // namespace
 
 std::optional<std::vector<u8>> read(const std::string& path, u64 most) {
@@ -225,15 +243,17 @@ Lock::Lock(const std::string& path) : name_(behind_links(path) + ".lock") {
     while (!held_) {
         Descriptor file(::open(name_.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
         if (!file) return;
-        const FileId id = id_of(file.get());
-        held_ = t_locked.contains(id);
-        if (held_) return;
-        while (::flock(file.get(), LOCK_EX) != 0)
-            if (errno != EINTR) return;
+        if (::flock(file.get(), LOCK_EX | LOCK_NB) != 0) {
+            held_ = holder_of(file.get()) == this_thread();
+            if (held_) return;
+            while (::flock(file.get(), LOCK_EX) != 0)
+                if (errno != EINTR) return;
+        }
         // The holder before us has removed his file: then the turn is his who locks the next one.
         struct stat named {};
-        if (::lstat(name_.c_str(), &named) != 0 || FileId(named.st_dev, named.st_ino) != id) continue;
-        t_locked.insert(id);
+        if (::lstat(name_.c_str(), &named) != 0 || FileId(named.st_dev, named.st_ino) != id_of(file.get()))
+            continue;
+        mark(file.get(), this_thread());
         descriptor_ = file.keep_open();
         held_ = true;
     }
@@ -241,7 +261,6 @@ Lock::Lock(const std::string& path) : name_(behind_links(path) + ".lock") {
 
 Lock::~Lock() {
     if (descriptor_ < 0) return;
-    t_locked.erase(id_of(descriptor_));
     ::unlink(name_.c_str());
     ::flock(descriptor_, LOCK_UN);  // closing is not enough while a forked child has the descriptor
     ::close(descriptor_);
