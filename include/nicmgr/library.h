@@ -49,7 +49,7 @@ CNA_STATUS cnaGetEventLogFilter(CNA_UINT32* level);
  * around flash writes and refreshes, is "NPARMutexKey".
  *
  * The result is the id, or 0 after a failure; but a host's first semaphore set has the id 0 too, and it is
- * the lock that tells. It tries `timeout` / 10 times, 100 ms apart. */
+ * the lock that tells. It waits `timeout` / 10 times 100 ms. */
 CNA_UINT32 cnaCreateNicMgrAccessMutex(const char* name, CNA_UINT32 length);
 CNA_STATUS cnaLockNicMgrAccessMutex(CNA_UINT32 id, CNA_UINT32 timeout);
 CNA_STATUS cnaUnlockNicMgrAccessMutex(CNA_UINT32 id);

@@ -11,7 +11,7 @@ namespace base {
 
 namespace {
 enum Semaphore { kFree, kNesting, kSemaphores };
-constexpr std::chrono::milliseconds kBetweenTries{100};
+constexpr std::chrono::milliseconds kTry{100};
 constexpr u32 kTimeoutPerTry = 10;  // so a time-out in "milliseconds" lasts ten times as long; callers know
 }  // namespace
 
@@ -49,9 +49,11 @@ bool AccessLock::take(u32 timeout) {
     guard.unlock();
 
     for (u32 tries = timeout / kTimeoutPerTry; tries > 0; --tries) {
-        if (host::change_semaphore(id, kFree, -1) == 0) return begin_holding(id);
-        if (errno != EAGAIN && errno != EINTR) return false;
-        host::wait(kBetweenTries);
+        if (host::change_semaphore(id, kFree, -1, kTry) == 0) return begin_holding(id);
+        if (errno == EINTR)
+            host::wait(kTry);  // the try lasts as long as any other
+        else if (errno != EAGAIN)
+            return false;
     }
     return false;
 }

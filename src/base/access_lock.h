@@ -21,7 +21,8 @@ class AccessLock {
     bool open(u32 key);
     std::optional<int> id() const;  // nothing before a good open(); 0 is an id like any other
 
-    // Tries `timeout` / 10 times, 100 ms apart. Fails at once when there is no set, or it has been removed.
+    // Tries `timeout` / 10 times, for 100 ms each. Fails at once when there is no set, or it has been
+    // removed.
     bool take(u32 timeout);
 
     enum class Release { Done, NotHolder, Failed };

@@ -14,9 +14,12 @@ constexpr SimIpc kSystem = {
     .get_semaphores = [](u32 key, int count,
                          int flags) { return ::semget(static_cast<key_t>(key), count, flags); },
     .change_semaphore =
-        [](int id, int number, int by) {
-            sembuf change{static_cast<u16>(number), static_cast<short>(by), SEM_UNDO | IPC_NOWAIT};
-            return ::semop(id, &change, 1);
+        [](int id, int number, int by, u64 wait_us) {
+            sembuf change{static_cast<u16>(number), static_cast<short>(by),
+                          static_cast<short>(SEM_UNDO | (wait_us ? 0 : IPC_NOWAIT))};
+            const timespec most{static_cast<time_t>(wait_us / 1'000'000),
+                                static_cast<long>(wait_us % 1'000'000 * 1000)};
+            return ::semtimedop(id, &change, 1, &most);
         },
     .set_semaphore = [](int id, int number, int value) { return ::semctl(id, number, SETVAL, long{value}); },
     .semaphore_value = [](int id, int number) { return ::semctl(id, number, GETVAL); },
@@ -36,7 +39,9 @@ const SimIpc& ipc() { return simhost && simhost()->ipc ? *simhost()->ipc : kSyst
 }  // namespace
 
 int get_semaphores(u32 key, int count, int flags) { return ipc().get_semaphores(key, count, flags); }
-int change_semaphore(int id, int number, int by) { return ipc().change_semaphore(id, number, by); }
+int change_semaphore(int id, int number, int by, std::chrono::microseconds wait) {
+    return ipc().change_semaphore(id, number, by, static_cast<u64>(wait.count()));
+}
 int set_semaphore(int id, int number, int value) { return ipc().set_semaphore(id, number, value); }
 int semaphore_value(int id, int number) { return ipc().semaphore_value(id, number); }
 int remove_semaphores(int id) { return ipc().remove_semaphores(id); }

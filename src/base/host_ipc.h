@@ -3,13 +3,16 @@
 #pragma once
 #include <sys/ipc.h>
 
+#include <chrono>
+
 #include "base/types.h"
 
 namespace base::host {
 
 int get_semaphores(u32 key, int count, int flags);  // the set's id, which may be 0
-// Never waits (EAGAIN), and is undone when the process ends.
-int change_semaphore(int id, int number, int by);
+// Is undone when the process ends. Who waits gets the semaphore in his turn, before anybody who asks later;
+// it is EAGAIN when he has waited for nothing.
+int change_semaphore(int id, int number, int by, std::chrono::microseconds wait = {});
 int set_semaphore(int id, int number, int value);
 int semaphore_value(int id, int number);
 int remove_semaphores(int id);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <sys/sem.h>
 
+#include <atomic>
 #include <thread>
 
 #include "base/access_lock.h"
@@ -78,6 +79,22 @@ TEST_F(Ipc, ThreadsTakeTurns) {
     work();
     other.join();
     EXPECT_EQ(count, 400);
+}
+
+TEST_F(Ipc, AThreadThatAsksAgainAtOnceComesAfterThoseWhoWait) {
+    constexpr int kTurns = 10, kFarTooMany = 1000;
+    std::atomic<int> turns = 0;
+    std::thread other([&] {
+        while (turns < kTurns)
+            if (AccessLock::Held(lock, kLong)) ++turns;
+    });
+    int ours = 0;
+    for (; turns < kTurns && ours < kFarTooMany; ++ours) {
+        AccessLock::Held held(lock, kLong);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));  // some work
+    }
+    other.join();
+    EXPECT_LT(ours, kFarTooMany);
 }
 
 TEST_F(Ipc, WithoutASetNobodyWaits) {

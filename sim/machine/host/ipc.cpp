@@ -8,7 +8,10 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <chrono>
+#include <thread>
 
+#include "sim/machine/host/clock.h"
 #include "sim/machine/host/nodes.h"
 #include "sim/machine/machine.h"
 
@@ -183,6 +186,30 @@ SystemResult set(Table& table, int id, int number, int to) {
     return {};
 }
 
+// One waiter of a set asks, as long as he may; the others queue behind him for the byte that has its number.
+template <typename Change>
+int in_turn(int id, u64 wait_us, Change change_now) {
+    const int queue = ::open(Session()->place("state/ipc.queue").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    struct flock place {
+        .l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = id, .l_len = 1, .l_pid = 0
+    };
+    while (::fcntl(queue, F_OFD_SETLKW, &place) != 0 && errno == EINTR) continue;
+
+    const u64 since = now_us(true);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(real_length_us(wait_us));
+    int result;
+    while ((result = change_now()) != 0 && errno == EAGAIN && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::microseconds(100));
+    const int error = errno;
+    if (result != 0 && error == EAGAIN) have_waited(since, wait_us);
+
+    place.l_type = F_UNLCK;  // closing is not enough while a forked child has the descriptor
+    ::fcntl(queue, F_OFD_SETLK, &place);
+    ::close(queue);
+    errno = error;
+    return result;
+}
+
 std::string segment_file(const Machine& machine, int id) {
     return machine.place("state/ipc.segment" + std::to_string(id));
 }
@@ -212,8 +239,11 @@ constinit const SimIpc kIpc = {
             });
         },
     .change_semaphore =
-        [](int id, int number, int by) {
-            return serve("semop", [&](Table& table, Machine&) { return change(table, id, number, by); });
+        [](int id, int number, int by, u64 wait_us) {
+            auto change_now = [&] {
+                return serve("semop", [&](Table& table, Machine&) { return change(table, id, number, by); });
+            };
+            return wait_us == 0 ? change_now() : in_turn(id, wait_us, change_now);
         },
     .set_semaphore =
         [](int id, int number, int value) {

@@ -10,7 +10,7 @@ extern "C" {
 // Semaphores and shared segments, as base/host_ipc.h tells them.
 struct SimIpc {
     int (*get_semaphores)(u32 key, int count, int flags);
-    int (*change_semaphore)(int id, int number, int by);
+    int (*change_semaphore)(int id, int number, int by, u64 wait_us);
     int (*set_semaphore)(int id, int number, int value);
     int (*semaphore_value)(int id, int number);
     int (*remove_semaphores)(int id);
