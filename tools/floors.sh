@@ -26,7 +26,7 @@ fc/diag:        $room
 fc/nvram:       $room
 fc/persist:     $room fc/nvram
 fc/fabric:      $room
-fc/engine:      $room
+fc/bridge:      $room
 flash/update:   $room
 flash/regions:  $room
 cna:            $room
@@ -73,6 +73,9 @@ iscsimgr/api:      flash/lib iscsimgr
                 if (inside(file, folder[i]) && length(folder[i]) > length(home)) home = folder[i]
             if (home == "") { print "src/" file ": no such room in tools/floors.sh"; bad = 1; next }
             if (wanted ~ /\.\.\//) { print "src/" file ":" at[2] ": name " wanted " from the top of src/"; bad = 1; next }
+            if (home == "base" && wanted ~ /^(hbacli|nicmgr|iscsimgr)/ && wanted !~ /(_records|\/address)\.h$/) {
+                print "src/" file ":" at[2] ": base/ knows no library, only records that drivers take, too"; bad = 1
+            }
             if (wanted ~ /^(nicmgr|iscsimgr)\/[^\/]*$/) next  # public headers, from include/
             if (inside(wanted, "hbacli") && home ~ /^(flash\/(lib|multiboot)|nicmgr|iscsimgr)/) {
                 print "src/" file ":" at[2] ": " home "/ does without the engine, so without " wanted; bad = 1

@@ -25,7 +25,7 @@
 #include "core/runtime/writing.h"
 #include "hbacli/commands.h"
 #include "hbacli/menus.h"
-#include "menus/engine/menu.h"
+#include "menus/frame/menu.h"
 #include "menus/main_menu.h"
 #include "report/report.h"
 #include "report/version.h"

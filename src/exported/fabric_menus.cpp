@@ -1,7 +1,7 @@
 #include "hbacli/fabric_menus.h"
 
 #include "fc/fabric/virtual/marks.h"
-#include "menus/engine/headers.h"
+#include "menus/frame/headers.h"
 #include "menus/pages/fabric/pages.h"
 #include "menus/pages/fabric/virtual.h"
 #include "menus/pickers/virtual_ports.h"

@@ -3,6 +3,8 @@
 
 #include "base/flash_layout.h"
 #include "base/guard.h"
+#include "base/rom.h"
+#include "core/board/board.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
@@ -15,7 +17,6 @@
 #include "port/nvram/image.h"
 #include "port/nvram/told.h"
 #include "port/regions/access.h"
-#include "port/regions/boot_code.h"
 #include "port/walk/told.h"
 #include "report/report.h"
 
@@ -142,9 +143,13 @@ int FCUpdateOrvellOptionRom(SDMDevice* port, const uint8_t* buffer, uint32_t reg
 }
 
 int PreserveFlashDefaultArea(SDMDevice* port, const uint8_t* currentImage, uint8_t* newImage, uint32_t size) {
-    if (!currentImage || !newImage) return -1;
+    if (!port || !currentImage || !newImage) return -1;
     return base::guarded(-1, [=] {
-        return CorePreserveKXPDefaults(port, {currentImage, size}, {newImage, size});
+        auto log = [](bool is_error, const char* text) {
+            is_error ? void(CoreLogMessage(kError, "%s", text)) : VTCXLogMessage(kDebug, "%s", text);
+        };
+        const bool keeps = chip_of(*port).bios_defaults;
+        return keeps && base::keep_bios_defaults({currentImage, size}, {newImage, size}, log) ? 0 : -1;
     });
 }
 

@@ -2,7 +2,7 @@
 
 #include "core/model/ports.h"
 #include "core/runtime/at_work.h"
-#include "fc/engine/panic.h"
+#include "fc/bridge/panic.h"
 #include "report/report.h"
 #include "survey/survey.h"
 

@@ -10,7 +10,7 @@
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
-#include "port/info/generations.h"
+#include "menus/generations.h"
 
 namespace menus {
 

@@ -4,7 +4,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/paths.h"
 #include "menus/control.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/fabric/pages.h"
 #include "menus/pages/pages.h"
 #include "report/version.h"

@@ -1,9 +1,9 @@
 // What the bridge engine answers: logs, panic record, parameters, counters.
 #include "core/runtime/command.h"
-#include "fc/engine/logs.h"
-#include "fc/engine/panic.h"
-#include "fc/engine/parameters.h"
-#include "port/engine/counters.h"
+#include "fc/bridge/logs.h"
+#include "fc/bridge/panic.h"
+#include "fc/bridge/parameters.h"
+#include "port/bridge/counters.h"
 #include "tests/fuzz/fuzz.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {

@@ -9,7 +9,7 @@
 #include "fc/fabric/topology/report.h"
 #include "fc/fabric/virtual/ports.h"
 #include "hbacli/fabric_menus.h"
-#include "menus/engine/menu.h"
+#include "menus/frame/menu.h"
 #include "menus/pages/fabric/pages.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/host_with_ports.h"

@@ -2,7 +2,7 @@
 #include "core/board/board.h"
 #include "hbacli/menus.h"
 #include "hbacli/survey.h"
-#include "menus/engine/menu.h"
+#include "menus/frame/menu.h"
 #include "tests/menus/answering.h"
 
 using namespace menus;

@@ -7,7 +7,7 @@
 
 #include "base/outside/cvsw.h"
 #include "hbacli/fabric_menus.h"
-#include "menus/engine/menu.h"
+#include "menus/frame/menu.h"
 #include "menus/pages/fabric/pages.h"
 #include "tests/support/host_with_ports.h"
 

@@ -1,9 +1,9 @@
 #include "hbacli/fabric.h"
 #include "base/host.h"
+#include "fc/diag/ping.h"
+#include "fc/fabric/topology/config_server.h"
+#include "fc/fabric/topology/name_server.h"
 #include "port/fabric/adapter.h"
-#include "port/fabric/config_server.h"
-#include "port/fabric/name_server.h"
-#include "port/fabric/ping.h"
 #include "tests/support/host_with_ports.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "port/engine/counters.h"
+#include "port/bridge/counters.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "core/model/version_gates.h"
-#include "port/info/generations.h"
+#include "menus/generations.h"
 #include "port/targets/beacon_list.h"
 #include "port/targets/target_display.h"
 #include "tests/support/host_with_ports.h"

@@ -3,12 +3,12 @@
 #include "cli/commands/engine_help.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
-#include "fc/engine/firmware.h"
-#include "fc/engine/logs.h"
-#include "fc/engine/memory.h"
-#include "fc/engine/panic.h"
-#include "fc/engine/parameters.h"
-#include "fc/engine/statistics.h"
+#include "fc/bridge/firmware.h"
+#include "fc/bridge/logs.h"
+#include "fc/bridge/memory.h"
+#include "fc/bridge/panic.h"
+#include "fc/bridge/parameters.h"
+#include "fc/bridge/statistics.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "base/text.h"
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
+#include "fc/diag/ping.h"
 #include "fc/diag/run.h"
 #include "fc/diag/target_passes.h"
 #include "port/fabric/adapter.h"
-#include "port/fabric/ping.h"
 #include "port/targets/link_errors.h"
 #include "port/targets/lookup.h"
 

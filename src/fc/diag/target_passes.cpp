@@ -5,9 +5,9 @@
 #include "core/model/scsi.h"
 #include "core/runtime/log.h"
 #include "fc/diag/exclusions.h"
+#include "fc/diag/ping.h"
 #include "fc/diag/run.h"
 #include "port/fabric/adapter.h"
-#include "port/fabric/ping.h"
 #include "port/targets/link_errors.h"
 #include "port/targets/lookup.h"
 

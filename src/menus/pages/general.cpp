@@ -1,7 +1,7 @@
 // General Information: the host, its adapters, and all that they tell.
 #include "fc/info/general.h"
 
-#include "menus/engine/prompts.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/fabric/pages.h"
 #include "menus/pages/pages.h"
 #include "menus/pickers/ports.h"

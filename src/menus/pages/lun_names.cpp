@@ -2,9 +2,9 @@
 
 #include "fc/info/lun_names.h"
 #include "fc/info/lun_section.h"
-#include "menus/engine/headers.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/headers.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 #include "menus/pickers/targets.h"
 #include "port/targets/lookup.h"
 #include "port/targets/target_section.h"

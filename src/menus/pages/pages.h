@@ -1,4 +1,4 @@
-// The pages behind the rows of the main menu. Each runs until it is left, and answers how (engine/menu.h).
+// The pages behind the rows of the main menu. Each runs until it is left, and answers how (frame/menu.h).
 #pragma once
 
 namespace menus {

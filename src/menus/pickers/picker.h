@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "base/text.h"
-#include "menus/engine/menu.h"
+#include "menus/frame/menu.h"
 
 namespace menus {
 

@@ -1,6 +1,6 @@
 #include "menus/pickers/target_rows.h"
 
-#include "menus/engine/headers.h"
+#include "menus/frame/headers.h"
 #include "port/targets/lookup.h"
 
 namespace menus {

@@ -7,7 +7,7 @@
 #include "core/runtime/prompt.h"
 #include "core/runtime/terminal.h"
 #include "fc/diag/exclusions.h"
-#include "menus/engine/headers.h"
+#include "menus/frame/headers.h"
 #include "port/targets/link_speed.h"
 #include "port/targets/lookup.h"
 

@@ -8,7 +8,7 @@
 #include "core/runtime/terminal.h"
 #include "fc/fabric/virtual/fabrics.h"
 #include "fc/fabric/virtual/ports.h"
-#include "menus/engine/headers.h"
+#include "menus/frame/headers.h"
 #include "menus/pickers/ports.h"
 
 namespace menus {

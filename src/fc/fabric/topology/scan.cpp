@@ -6,9 +6,9 @@
 #include "core/model/fabric_scan.h"
 #include "core/runtime/log.h"
 #include "fc/fabric/switch/login.h"
+#include "fc/fabric/topology/config_server.h"
 #include "fc/fabric/topology/picture.h"
 #include "port/fabric/adapter.h"
-#include "port/fabric/config_server.h"
 
 namespace {
 

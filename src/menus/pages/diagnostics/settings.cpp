@@ -4,8 +4,8 @@
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
 #include "fc/diag/exclusions.h"
-#include "menus/engine/headers.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/headers.h"
+#include "menus/frame/prompts.h"
 #include "menus/pickers/targets.h"
 #include "port/info/port_query.h"
 

@@ -1,9 +1,9 @@
 // QoS: a priority or a share of the bandwidth for each virtual port of a port.
 #include "base/cli_status.h"
 #include "fc/fabric/qos/settings.h"
-#include "menus/engine/headers.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/headers.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/fabric/pages.h"
 #include "menus/pages/fabric/qos_values.h"
 #include "menus/pickers/ports.h"

@@ -5,8 +5,8 @@
 #include "core/runtime/prompt.h"
 #include "core/runtime/terminal.h"
 #include "fc/fabric/qos/settings.h"
-#include "menus/engine/headers.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/headers.h"
+#include "menus/frame/prompts.h"
 
 namespace menus {
 namespace {

@@ -5,8 +5,8 @@
 #include "core/runtime/terminal.h"
 #include "fc/fabric/switch/commands.h"
 #include "fc/fabric/topology/lists.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/fabric/pages.h"
 #include "menus/pickers/picker.h"
 

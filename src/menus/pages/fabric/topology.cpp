@@ -9,7 +9,7 @@
 #include "core/runtime/settings.h"
 #include "fc/fabric/topology/lists.h"
 #include "fc/fabric/topology/report.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/fabric/pages.h"
 
 namespace menus {

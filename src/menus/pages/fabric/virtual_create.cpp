@@ -1,9 +1,9 @@
 // Create vPorts: how many, under which names.
 #include "base/text.h"
 #include "fc/fabric/virtual/ports.h"
-#include "menus/engine/headers.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/headers.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/fabric/virtual.h"
 #include "menus/pickers/virtual_ports.h"
 

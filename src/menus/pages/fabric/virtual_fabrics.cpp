@@ -2,9 +2,9 @@
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/port_state.h"
-#include "menus/engine/headers.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/headers.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/fabric/virtual.h"
 #include "menus/pickers/virtual_ports.h"
 

@@ -1,7 +1,7 @@
 // The pages of an FCoE bridge engine.
 #pragma once
 #include "core/board/device.h"
-#include "menus/engine/menu.h"
+#include "menus/frame/menu.h"
 
 namespace menus {
 

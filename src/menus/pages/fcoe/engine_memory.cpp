@@ -1,9 +1,9 @@
 // The bridge engine's memory: a range is read, edited byte by byte, and written back.
 #include "base/text.h"
-#include "fc/engine/memory.h"
-#include "menus/engine/headers.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "fc/bridge/memory.h"
+#include "menus/frame/headers.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/fcoe/engine.h"
 
 namespace menus {

@@ -5,10 +5,10 @@
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
 #include "core/runtime/writing.h"
-#include "fc/engine/parameters.h"
-#include "menus/engine/headers.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "fc/bridge/parameters.h"
+#include "menus/frame/headers.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/fcoe/engine.h"
 
 namespace menus {

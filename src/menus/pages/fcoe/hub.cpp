@@ -1,7 +1,7 @@
 // FCoE: which port, and then the utilities of a converged adapter or of a bridge engine.
 #include "core/board/board.h"
 #include "core/model/ports.h"
-#include "menus/engine/notices.h"
+#include "menus/frame/notices.h"
 #include "menus/pages/fcoe/converged.h"
 #include "menus/pages/fcoe/engine.h"
 #include "menus/pages/pages.h"

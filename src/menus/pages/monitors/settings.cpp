@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "core/runtime/text.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/prompts.h"
 
 namespace menus {
 namespace {

@@ -1,6 +1,6 @@
 // The pages on which the settings of a monitor are changed. They answer kStay, or kToMainMenu.
 #pragma once
-#include "menus/engine/menu.h"
+#include "menus/frame/menu.h"
 #include "port/worker/settings.h"
 
 namespace menus {

@@ -7,7 +7,7 @@
 #include "core/runtime/prefs.h"
 #include "fc/monitor/link_status.h"
 #include "fc/monitor/temperature.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/monitors/settings.h"
 #include "menus/pages/pages.h"
 #include "menus/pickers/ports.h"

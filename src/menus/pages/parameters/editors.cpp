@@ -1,7 +1,7 @@
 #include "menus/pages/parameters/editors.h"
 
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 
 namespace menus {
 namespace {

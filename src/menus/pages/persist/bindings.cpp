@@ -2,7 +2,7 @@
 
 #include "fc/persist/binding/change.h"
 #include "fc/persist/binding/display.h"
-#include "menus/engine/headers.h"
+#include "menus/frame/headers.h"
 #include "menus/pages/pages.h"
 
 namespace menus {

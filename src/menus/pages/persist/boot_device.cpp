@@ -5,7 +5,7 @@
 #include "core/runtime/writing.h"
 #include "fc/persist/boot/change.h"
 #include "fc/persist/boot/display.h"
-#include "menus/engine/headers.h"
+#include "menus/frame/headers.h"
 #include "menus/pages/pages.h"
 #include "menus/pages/persist/common.h"
 #include "port/targets/lookup.h"

@@ -2,8 +2,8 @@
 #pragma once
 #include "fc/persist/binding/list.h"
 #include "fc/persist/change.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 #include "menus/pickers/ports.h"
 #include "menus/pickers/target_rows.h"
 

@@ -4,7 +4,7 @@
 #include "fc/persist/features/driver.h"
 #include "fc/persist/luns/change.h"
 #include "fc/persist/luns/display.h"
-#include "menus/engine/headers.h"
+#include "menus/frame/headers.h"
 #include "menus/pages/pages.h"
 #include "menus/pages/persist/common.h"
 

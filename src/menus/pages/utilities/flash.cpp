@@ -8,12 +8,12 @@
 #include "flash/update/methods.h"
 #include "flash/update/save.h"
 #include "flash/update/versions.h"
-#include "menus/engine/headers.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/headers.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
+#include "menus/generations.h"
 #include "menus/pages/utilities/utilities.h"
 #include "menus/pickers/adapters.h"
-#include "port/info/generations.h"
 #include "port/nvram/san_boot.h"
 
 namespace menus {

@@ -6,8 +6,8 @@
 #include "flash/regions/tables/load.h"
 #include "flash/regions/tables/save.h"
 #include "flash/regions/tables/versions.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/utilities/utilities.h"
 
 namespace menus {

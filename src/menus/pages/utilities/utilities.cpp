@@ -3,8 +3,8 @@
 
 #include "core/board/board.h"
 #include "core/model/ports.h"
-#include "menus/engine/notices.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/notices.h"
+#include "menus/frame/prompts.h"
 #include "menus/pages/pages.h"
 #include "menus/pages/utilities/tables.h"
 #include "menus/pickers/adapters.h"

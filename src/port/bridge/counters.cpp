@@ -1,5 +1,5 @@
 // Scripts match the labels and elements, the odd ones too.
-#include "port/engine/counters.h"
+#include "port/bridge/counters.h"
 
 #include "base/text.h"
 

@@ -1,12 +1,12 @@
-#include "fc/engine/parameters.h"
+#include "fc/bridge/parameters.h"
 
 #include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/writing.h"
-#include "fc/engine/engine.h"
-#include "port/engine/access.h"
+#include "fc/bridge/engine.h"
+#include "port/bridge/access.h"
 #include "report/report.h"
 #include "report/xml.h"
 

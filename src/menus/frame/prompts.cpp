@@ -1,4 +1,4 @@
-#include "menus/engine/prompts.h"
+#include "menus/frame/prompts.h"
 
 #include "core/model/model.h"
 #include "core/runtime/prompt.h"

@@ -1,4 +1,4 @@
-#include "port/fabric/ping.h"
+#include "fc/diag/ping.h"
 
 #include <random>
 

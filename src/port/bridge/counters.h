@@ -1,6 +1,6 @@
 // The counters of the engine's blocks of statistics: 8 bytes each, one behind the other.
 #pragma once
-#include "port/engine/field_table.h"
+#include "port/bridge/field_table.h"
 
 const FieldTable& ASICPortStatTable();
 const FieldTable& CPU_LIF_StatTable();

@@ -1,13 +1,13 @@
-#include "fc/engine/panic.h"
+#include "fc/bridge/panic.h"
 
 #include "base/host.h"
 #include "base/text.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
-#include "fc/engine/engine.h"
-#include "fc/engine/logs.h"
-#include "port/engine/access.h"
-#include "port/engine/counters.h"
+#include "fc/bridge/engine.h"
+#include "fc/bridge/logs.h"
+#include "port/bridge/access.h"
+#include "port/bridge/counters.h"
 #include "report/report.h"
 #include "report/xml.h"
 

@@ -1,4 +1,4 @@
-#include "fc/engine/firmware.h"
+#include "fc/bridge/firmware.h"
 
 #include <filesystem>
 
@@ -8,8 +8,8 @@
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
-#include "fc/engine/engine.h"
-#include "port/engine/access.h"
+#include "fc/bridge/engine.h"
+#include "port/bridge/access.h"
 #include "port/info/port_text.h"
 #include "port/walk/told.h"
 #include "report/fields.h"

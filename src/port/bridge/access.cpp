@@ -1,4 +1,4 @@
-#include "port/engine/access.h"
+#include "port/bridge/access.h"
 
 #include "base/cli_status.h"
 #include "base/host.h"

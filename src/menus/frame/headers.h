@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "core/model/ports.h"
-#include "menus/engine/menu.h"
+#include "menus/frame/menu.h"
 
 namespace menus {
 

@@ -1,12 +1,12 @@
-#include "fc/engine/memory.h"
+#include "fc/bridge/memory.h"
 
 #include "base/text.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/writing.h"
-#include "fc/engine/engine.h"
+#include "fc/bridge/engine.h"
 #include "hbacli/numbers.h"
-#include "port/engine/access.h"
+#include "port/bridge/access.h"
 #include "report/report.h"
 #include "report/xml.h"
 

@@ -1,10 +1,10 @@
-#include "menus/engine/notices.h"
+#include "menus/frame/notices.h"
 
 #include "base/cli_status.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "flash/update/request.h"
-#include "menus/engine/prompts.h"
+#include "menus/frame/prompts.h"
 
 namespace menus {
 

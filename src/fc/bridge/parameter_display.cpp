@@ -1,7 +1,7 @@
 // The engine's parameters as text and as XML.
 #include "core/runtime/prefs.h"
-#include "fc/engine/engine.h"
-#include "fc/engine/parameters.h"
+#include "fc/bridge/engine.h"
+#include "fc/bridge/parameters.h"
 #include "report/fields.h"
 
 namespace {

@@ -1,10 +1,10 @@
-#include "fc/engine/statistics.h"
+#include "fc/bridge/statistics.h"
 
 #include "base/text.h"
 #include "core/runtime/command.h"
-#include "fc/engine/engine.h"
-#include "port/engine/access.h"
-#include "port/engine/counters.h"
+#include "fc/bridge/engine.h"
+#include "port/bridge/access.h"
+#include "port/bridge/counters.h"
 #include "report/report.h"
 #include "report/xml.h"
 

@@ -1,4 +1,4 @@
-#include "menus/engine/menu.h"
+#include "menus/frame/menu.h"
 
 #include <cstdio>
 

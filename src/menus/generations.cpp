@@ -1,4 +1,4 @@
-#include "port/info/generations.h"
+#include "menus/generations.h"
 
 #include "core/board/board.h"
 #include "core/model/ports.h"

@@ -1,4 +1,4 @@
-#include "port/fabric/config_server.h"
+#include "fc/fabric/topology/config_server.h"
 
 #include "core/runtime/log.h"
 

@@ -1,7 +1,7 @@
-#include "fc/engine/panic.h"
-#include "fc/engine/parameters.h"
+#include "fc/bridge/panic.h"
+#include "fc/bridge/parameters.h"
 #include "hbacli/survey.h"
-#include "port/engine/access.h"
+#include "port/bridge/access.h"
 #include "tests/support/host_with_ports.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "fc/engine/engine.h"
+#include "fc/bridge/engine.h"
 
 #include "core/board/board.h"
 #include "core/model/board_ports.h"

@@ -1,4 +1,4 @@
-#include "port/fabric/name_server.h"
+#include "fc/fabric/topology/name_server.h"
 
 #include "core/runtime/log.h"
 #include "core/runtime/prompt.h"

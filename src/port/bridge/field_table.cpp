@@ -1,4 +1,4 @@
-#include "port/engine/field_table.h"
+#include "port/bridge/field_table.h"
 
 #include "base/host.h"
 #include "base/text.h"

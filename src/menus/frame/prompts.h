@@ -4,7 +4,7 @@
 #include <string>
 
 #include "base/types.h"
-#include "menus/engine/menu.h"
+#include "menus/frame/menu.h"
 
 namespace menus {
 

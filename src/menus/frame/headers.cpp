@@ -1,4 +1,4 @@
-#include "menus/engine/headers.h"
+#include "menus/frame/headers.h"
 
 #include "base/text.h"
 #include "core/board/board.h"

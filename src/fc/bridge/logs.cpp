@@ -1,10 +1,10 @@
-#include "fc/engine/logs.h"
+#include "fc/bridge/logs.h"
 
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
-#include "fc/engine/engine.h"
-#include "port/engine/access.h"
+#include "fc/bridge/engine.h"
+#include "port/bridge/access.h"
 #include "report/fields.h"
 #include "report/report.h"
 
