@@ -15,6 +15,7 @@ struct BoardField {
     FlashRegionCode region;
     u32 read, offset;
 };
+// Fails also when the region is erased: whoever wrote it was killed, and its values are lost.
 CV_STATUS read_board(Interface ifname, BoardField field, std::vector<u8>& region);
 CV_STATUS read_board_word(Interface ifname, BoardField field, u32& value);
 CV_STATUS read_board_version(Interface ifname, BoardField field, std::string& text);

@@ -95,6 +95,17 @@ TEST_F(Front, APortsSwitchLeavesTheOtherPortAndKeepsTheChecksum) {
     EXPECT_EQ(base::sum32(base::Bytes(flash(orvell)).subspan(0x4000, 20480)), 0u);
 }
 
+TEST_F(Front, WhatAKilledWriterLeftErasedIsNoSettingAndNoBasisForOne) {
+    for (auto [ifname, address] : {std::pair{r7v, 0x3E8000u}, {orvell, 0x4000u}}) {
+        poke(ifname, address, std::vector<u8>(20480, 0xFF));
+        const std::vector<u8> left = flash(ifname);
+        bool on = false;
+        EXPECT_EQ(cv_check_pxe_status(ifname, on), CV_BAD_LAYOUT);
+        EXPECT_EQ(cv_change_pxe_status(ifname, false), CV_BAD_LAYOUT);
+        EXPECT_TRUE(flash(ifname) == left);
+    }
+}
+
 TEST_F(Front, TheParityModeComesWithTheNextReset) {
     u32 mode = 9, count = 9;
     EXPECT_EQ(cv_change_parity_control_field(r7v, 4), CV_BAD_ARGUMENT);
