@@ -24,6 +24,11 @@ void make_folder(const std::string& path) {
 AdaptersLock::AdaptersLock() {
     make_folder(folder());
     if (file::is_ours(folder())) lock_.emplace(locked_name());
+    if (lock_ && lock_->descriptor() >= 0) host::keep_while_programs_run(lock_->descriptor());
+}
+
+AdaptersLock::~AdaptersLock() {
+    if (lock_ && lock_->descriptor() >= 0) host::keep_while_programs_run(-1);
 }
 
 std::string no_adapters_lock() { return "Unable to lock the adapters (" + locked_name() + ".lock)!"; }

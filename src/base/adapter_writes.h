@@ -17,6 +17,9 @@ namespace base {
 class [[nodiscard]] AdaptersLock {
   public:
     AdaptersLock();
+    ~AdaptersLock();
+    AdaptersLock(const AdaptersLock&) = delete;
+    AdaptersLock& operator=(const AdaptersLock&) = delete;
     explicit operator bool() const { return lock_ && *lock_; }
 
   private:

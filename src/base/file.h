@@ -42,6 +42,7 @@ class [[nodiscard]] Lock {
     Lock(const Lock&) = delete;
     Lock& operator=(const Lock&) = delete;
     explicit operator bool() const { return held_; }  // false when its folder cannot be written
+    int descriptor() const { return descriptor_; }    // -1 in an inner scope
 
   private:
     std::string name_;     // of the lock's own file, beside the other: a replaced file is another one

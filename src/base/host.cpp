@@ -84,6 +84,8 @@ struct Start {
     posix_spawnattr_t signals;
 };
 
+thread_local int t_kept = -1;
+
 constexpr int kNotStarted = 127, kStatusUnknown = 126;
 
 int run_and_wait(const Start& start, char* const* argv) {
@@ -103,17 +105,20 @@ void close_all_from(int first) {
 // A host program may ignore SIGCHLD, or collect all children itself, and nobody hears the exit status then.
 // So a process in between waits for the program and tells it through a pipe. After fork() only system calls
 // are allowed, for other threads may have held any lock.
-[[noreturn]] void stand_between(const Start& start, char* const* argv, int output, int told) {
-    constexpr int kTold = STDERR_FILENO + 1;
+[[noreturn]] void stand_between(const Start& start, char* const* argv, int output, int told, int kept) {
+    constexpr int kTold = STDERR_FILENO + 1, kKept = kTold + 1;
     sigset_t all;
     sigfillset(&all);
     sigprocmask(SIG_BLOCK, &all, nullptr);
     std::signal(SIGCHLD, SIG_DFL);
     if (output >= 0) ::dup2(output, STDOUT_FILENO);
     ::fcntl(STDOUT_FILENO, F_SETFD, 0);  // in a daemon without files the pipe itself may have this number
+    kept = ::fcntl(kept, F_DUPFD, kKept + 1);
     if (told != kTold) ::dup2(told, kTold);
     ::fcntl(kTold, F_SETFD, FD_CLOEXEC);
-    close_all_from(kTold + 1);  // the host's files and connections are its own
+    if (kept >= 0) ::dup2(kept, kKept);
+    ::fcntl(kKept, F_SETFD, FD_CLOEXEC);
+    close_all_from(kept >= 0 ? kKept + 1 : kKept);  // the host's files and connections are its own
     const int exit_code = run_and_wait(start, argv);
     std::ignore = ::write(kTold, &exit_code, sizeof exit_code);
     _exit(0);
@@ -137,6 +142,8 @@ struct Pipe {
 
 }  // namespace
 
+void keep_while_programs_run(int descriptor) { t_kept = descriptor; }
+
 RunResult run_on_system(const std::vector<std::string>& arguments, Output output) {
     const std::vector<const char*> argv = argument_list(arguments);
     const Start start;
@@ -147,7 +154,7 @@ RunResult run_on_system(const std::vector<std::string>& arguments, Output output
     if (between < 0) return result;
     if (between == 0)
         stand_between(start, const_cast<char* const*>(argv.data()),
-                      output == Output::Returned ? text.ends[1] : -1, told.ends[1]);
+                      output == Output::Returned ? text.ends[1] : -1, told.ends[1], t_kept);
     text.close_writer();
     told.close_writer();
     result.output = read_to_end(text.ends[0]);
@@ -198,7 +205,8 @@ RunResult run(const std::vector<std::string>& arguments, Output output) {
     if (arguments.empty()) return {};
     std::vector<const char*> argv = argument_list(arguments);
     RunResult result;
-    if (machine() && machine()->run(argv.data(), append, &result.output, &result.exit_code)) return result;
+    if (machine() && machine()->run(argv.data(), t_kept, append, &result.output, &result.exit_code))
+        return result;
     return run_on_system(arguments, output);
 }
 

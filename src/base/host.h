@@ -34,6 +34,9 @@ enum class Output { Returned, OfTheHost };  // the latter outlives this process
 RunResult run(const std::vector<std::string>& arguments, Output output = Output::Returned);
 RunResult run_on_system(const std::vector<std::string>& arguments,  // also on a simulated machine
                         Output output = Output::Returned);
+// A program that this thread starts may go on when the process is killed. Until its end, the system keeps the
+// descriptor open, and so the lock that it holds. -1: none.
+void keep_while_programs_run(int descriptor);
 
 struct Identity {
     utsname system{};

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/bytes.h"
+#include "base/host.h"
 #include "sim/machine/host/clock.h"
 #include "sim/machine/host/files.h"
 #include "sim/machine/host/ipc.h"
@@ -42,8 +43,9 @@ constexpr SimHost kDoors = {
             return sim::make_node(path, major, minor, result) ? give(answer, result) : 0;
         },
     .run =
-        [](const char* const argv[], void (*out)(void*, const char*, std::size_t), void* context,
+        [](const char* const argv[], int kept, void (*out)(void*, const char*, std::size_t), void* context,
            int* exit_code) {
+            base::host::keep_while_programs_run(kept);
             std::vector<std::string> arguments;
             for (; *argv; ++argv) arguments.emplace_back(*argv);
             sim::ProgramResult result = sim::run_program(arguments);

@@ -28,8 +28,8 @@ struct SimHost {
     int (*ioctl)(int fd, unsigned long request, void* argument, int* result);
     int (*close)(int fd, int* result);
     int (*make_node)(const char* path, u32 mode, u32 major, u32 minor, int* result);
-    int (*run)(const char* const argv[], void (*out)(void*, const char*, std::size_t), void* context,
-               int* exit_code);
+    int (*run)(const char* const argv[], int kept, void (*out)(void*, const char*, std::size_t),
+               void* context, int* exit_code);
     const char* (*path)(const char* fixed_path, char* buffer,
                         std::size_t size);                 // place in the machine's root
     int (*identity)(struct utsname* name, u32* real_uid);  // 0

@@ -3,6 +3,7 @@
 
 #include <fstream>
 #include <sstream>
+#include <thread>
 
 #include "base/host.h"
 #include "tests/nicmgr/flash/host.h"
@@ -131,6 +132,16 @@ TEST_F(Update, OnOtherHostsTheToolsWriteTheImage) {
     CNA_ADAPTER_PROPERTIES properties;
     ASSERT_EQ(cnaGetAdapterProperties(r7, &properties), CNA_STATUS_OK);
     EXPECT_STREQ(properties.FlashFWVersion, "4.00.600");
+}
+
+TEST_F(Update, AKilledHostsToolKeepsItsTurnToTheEnd) {
+    const CNA_HANDLE r7v = adapter(kR7v);
+    const std::vector<u8> image = image_of(Family::R7V);
+    machine.forget_calls();
+    Child host([&](Child&) { return static_cast<int>(load(r7v, image)); });
+    for (::alarm(60); writes().empty();) std::this_thread::yield();
+    host.kill();
+    EXPECT_EQ(compare(r7v, image), CNA_STATUS_OK);
 }
 
 TEST_F(Update, TheToolsImageIsReadBackOnACardWithoutFcoeToo) {
