@@ -158,9 +158,10 @@ TEST_F(Preferences, OnlyOurOwnFilesMakeAnInstallation) {
     EXPECT_EQ(VTCXGetInstallationDir(), fs::current_path().string());
     EXPECT_EQ(VTCXPreferenceGetKeyValue("k"), 1);
     EXPECT_EQ(GetCommandLineOptionStatus("B"), -1);
-    fs::create_directory("nvramdefs");
+    fs::create_directories("nvramdefs/default");
+    const std::string definition = write("nvramdefs/default/nvram66.dat", "as shipped");
     EXPECT_EQ(installed_folder("nvramdefs"), fs::current_path() / "nvramdefs");
-    fs::permissions("nvramdefs", fs::perms::others_write, fs::perm_options::add);
+    fs::permissions(definition, fs::perms::others_write, fs::perm_options::add);
     EXPECT_EQ(installed_folder("nvramdefs"),
               base::host::path("/opt/Corvane_Corporation/TessarocCLI/nvramdefs"));
     fs::permissions(adapters, fs::perms::others_write, fs::perm_options::add);

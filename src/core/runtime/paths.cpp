@@ -26,6 +26,15 @@ bool readable(const std::string& path) { return ::access(path.c_str(), R_OK) == 
 
 bool found_elsewhere = false;  // in /tmp or the working directory, where anybody may have put a file
 
+bool is_ours_throughout(const std::string& folder) {
+    using namespace std::filesystem;
+    std::error_code failed;
+    bool ours = base::file::is_ours(folder);
+    recursive_directory_iterator file(folder, directory_options::follow_directory_symlink, failed), end;
+    for (; ours && !failed && file != end; file.increment(failed)) ours = base::file::is_ours(file->path());
+    return ours && !failed;
+}
+
 int read_installation() {
     hold_standard_files();
     auto installed = [](const char* name) {
@@ -48,7 +57,7 @@ std::string default_directory() { return base::host::path("/opt/Corvane_Corporat
 const std::string& VTCXGetInstallationDir() { return installed_files.directory; }
 std::string installed_folder(const std::string& name) {
     const std::string folder = installed_files.directory + "/" + name;
-    return found_elsewhere && !base::file::is_ours(folder) ? default_directory() + "/" + name : folder;
+    return found_elsewhere && !is_ours_throughout(folder) ? default_directory() + "/" + name : folder;
 }
 
 const std::string& VTCXGetConfigFileName() { return installed_files.preferences; }
