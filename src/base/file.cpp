@@ -95,24 +95,20 @@ FileId id_of(int descriptor) {
     return {facts.st_dev, facts.st_ino};
 }
 
-// The thread that holds a lock stands in the times of the lock's file: the three libraries of a process see
-// it there, and it finds room on a full disk.
-struct Holder {
-    time_t thread, processes;  // containers that share the folder number their threads alike
-    bool operator==(const Holder&) const = default;
-};
-Holder this_thread() {
-    struct stat numbering {};
+// The thread that holds a lock, as the modification time of the lock's file: the three libraries of a process
+// see it there, it needs no room on a full disk, and reading the file leaves it alone.
+time_t this_thread() {
+    constexpr int kThreadBits = 22, kNumberingBits = 9;  // all file systems keep 31 bits of seconds
+    struct stat numbering {};                            // containers number their threads alike
     ::stat("/proc/self/ns/pid", &numbering);
-    return {::gettid(), static_cast<time_t>(numbering.st_ino & 0x3FFFFFFF)};
+    return static_cast<time_t>(numbering.st_ino % (1u << kNumberingBits) << kThreadBits) | ::gettid();
 }
-Holder holder_of(int descriptor) {
+bool is_held_by(time_t thread, int descriptor) {
     struct stat facts {};
-    ::fstat(descriptor, &facts);
-    return {facts.st_atim.tv_sec, facts.st_mtim.tv_sec};
+    return ::fstat(descriptor, &facts) == 0 && facts.st_mtim.tv_sec == thread;
 }
-void mark(int descriptor, const Holder& holder) {
-    const timespec times[] = {{holder.thread, 0}, {holder.processes, 0}};
+void mark_as_held_by(time_t thread, int descriptor) {
+    const timespec times[] = {{0, UTIME_OMIT}, {thread, 0}};
     ::futimens(descriptor, times);
 }
 }  // namespace
@@ -244,7 +240,7 @@ Lock::Lock(const std::string& path) : name_(behind_links(path) + ".lock") {
         Descriptor file(::open(name_.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
         if (!file) return;
         if (::flock(file.get(), LOCK_EX | LOCK_NB) != 0) {
-            held_ = holder_of(file.get()) == this_thread();
+            held_ = is_held_by(this_thread(), file.get());
             if (held_) return;
             while (::flock(file.get(), LOCK_EX) != 0)
                 if (errno != EINTR) return;
@@ -253,7 +249,7 @@ Lock::Lock(const std::string& path) : name_(behind_links(path) + ".lock") {
         struct stat named {};
         if (::lstat(name_.c_str(), &named) != 0 || FileId(named.st_dev, named.st_ino) != id_of(file.get()))
             continue;
-        mark(file.get(), this_thread());
+        mark_as_held_by(this_thread(), file.get());
         descriptor_ = file.keep_open();
         held_ = true;
     }

@@ -90,7 +90,9 @@ TEST_F(Files, AreOursOnlyWithTheLinkThatLeadsThere) {
 TEST_F(Files, ChangesOfTwoProcessesUnderTheLockAreAllKept) {
     auto append_letters = [&](Child&) {
         for (int i = 0; i < 40; ++i) {
-            base::file::Lock lock(path), again(folder / "./kept");
+            const base::file::Lock lock(path);
+            base::file::read(path + ".lock");  // as a search through the folder does
+            const base::file::Lock again(folder / "./kept");
             std::string text = base::file::read_text(path).value_or("") + "x";
             if (!lock || !again || !base::file::replace(path, base::bytes_of(text))) return 1;
         }
