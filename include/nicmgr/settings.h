@@ -92,7 +92,8 @@ CNA_ASSERT_SIZE(CNA_WAKEONLAN_CFG, 272);
 CNA_STATUS cnaGetCNAParamSupportInfo(CNA_HANDLE port, CNA_PARAM_SUPPORT* support);
 /* Restarts the interface with what was set without `needReset`. */
 CNA_STATUS cnaActivateConfigParameters(CNA_HANDLE port);
-/* Sets what /etc/agent.properties says under host.cna.ethernet.default.linux., else built-in values. */
+/* Sets what /etc/agent.properties says under host.cna.ethernet.default.linux., else built-in values. Nothing
+ * is written when that file cannot be read. What the port lacks is passed over. */
 CNA_STATUS cnaSetPortDefaultConfigParameters(CNA_HANDLE port);
 
 /* Link and frames. */

@@ -151,8 +151,7 @@ CNA_STATUS cnaGetAdapterVPDInfo(CNA_HANDLE handle, CNA_VPD_INFO* info) {
     return on_adapter(__func__, handle, info, [&](Adapter& adapter) {
         if (adapter.accessMode == AccessMode::Sd) return sdGetVPDInfo2(*adapter.device, *info);
         if (adapter.accessMode != AccessMode::Fr) return CNA_STATUS_NOT_SUPPORTED;
-        return with_interface(Use::Reads, adapter.netCfgGuid,
-                              [&] { return frGetVPDInfo2(adapter.netCfgGuid, *info); });
+        return with_interface(Use::Reads, adapter, [&] { return frGetVPDInfo2(adapter.netCfgGuid, *info); });
     });
 }
 

@@ -44,7 +44,8 @@ CNA_STATUS open_cached(const char* call, const CacheCNAPort& record, Adapter& ad
                 .deviceInstance = record.bus_instance,
                 .netCfgGuid = record.WMI_GuidInstName}};
     if (record.PortType == AccessMode::Fr)
-        return with_interface(Use::Asks, adapter.netCfgGuid, [] { return CNA_STATUS_OK; });
+        return driver_result("cna_open_handle", adapter.netCfgGuid,
+                             nic::OpenInterface(adapter.netCfgGuid).status());
     if (record.PortType != AccessMode::Sd) return CNA_STATUS_NOT_SUPPORTED;
     const u32 status = open_fc_device(record.bus_instance, adapter.device);
     if (status) LOG_ERROR("%s() : sdSDOpenDevice failed (0x%x) (%s)", call, WITH_FC_TEXT(status));

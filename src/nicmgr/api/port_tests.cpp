@@ -1,12 +1,12 @@
-// Port tests: each runs on a thread of its own and knows its port by the interface's name alone, so that the
-// host may close the port at once.
+// Port tests: each runs on a thread of its own and with its own record of the port, so that the host may
+// close the port at once.
 #include <thread>
 
 #include "base/host.h"
 #include "nicmgr/api/events.h"
 #include "nicmgr/api/port_call.h"
 #include "nicmgr/chip/front.h"
-#include "nicmgr/ground/access_mutex.h"
+#include "nicmgr/ground/nic_calls.h"
 
 using namespace std::chrono_literals;
 
@@ -38,9 +38,8 @@ CV_STATUS run(const std::string& ifname, u32& result) {
 }
 
 CV_STATUS run_eeprom_test(const std::string& ifname, u32& result) {
-    const WriteLock lock;  // it writes to the flash
     std::string info;
-    const CV_STATUS status = lock ? nic::cv_eeprom_test(ifname, result, info) : CNA_STATUS_MUTEX;
+    const CV_STATUS status = nic::cv_eeprom_test(ifname, result, info);
     if (!status) LOG_INFO("frNoParamTestThreadFunction: cv_eeprom_test() returned info=%s", info.c_str());
     return status;
 }
@@ -59,6 +58,7 @@ struct TestKind {
     CV_STATUS (*run)(const std::string& ifname, u32& result);
     u32 (*error_code)(u32 result);
     std::chrono::milliseconds pause{};  // after each cycle of a test that repeats
+    Use use = Use::Asks;
 
     bool repeats() const { return pause > 0ms; }
 };
@@ -68,7 +68,7 @@ constexpr TestKind kTests[] = {
     {CNA_TEST_INTERNAL_LOOPBACK, kInternalLoop, "cv_ilb_test", run<nic::cv_ilb_test>, internal_code, 2600ms},
     {CNA_TEST_HARDWARE, kOnce, "cv_hw_test", run<nic::cv_hw_test>, hardware_code},
     {CNA_TEST_CONTROL_REGISTERS, kOnce, "cv_cr_test", run<nic::cv_cr_test>, same_code},
-    {CNA_TEST_EEPROM, kOnce, "cv_eeprom_test", run_eeprom_test, eeprom_code},
+    {CNA_TEST_EEPROM, kOnce, "cv_eeprom_test", run_eeprom_test, eeprom_code, {}, Use::Writes},
     {CNA_TEST_INTERRUPT, kOnce, "cv_int_test", run_interrupt_test, same_code},
     {CNA_TEST_LINK, kOnce, "cv_link_test", nic::cv_link_test, same_code},
     {CNA_TEST_LED, kOnce, "cv_led_test", run<nic::cv_led_test>, led_code},
@@ -77,9 +77,8 @@ constexpr TestKind kTests[] = {
 
 class PortTest {
   public:
-    PortTest(const TestKind& kind, const CNA_PORT_TEST_CFG& config, std::string ifname)
-        : kind_(kind), config_(config), ifname_(std::move(ifname)), status_{kind.id,          0, 0, 0,
-                                                                            CNA_TEST_RUNNING, 0} {}
+    PortTest(const TestKind& kind, const CNA_PORT_TEST_CFG& config, const cna_port_data& port)
+        : kind_(kind), config_(config), port_(port), status_{kind.id, 0, 0, 0, CNA_TEST_RUNNING, 0} {}
 
     static CNA_STATUS start(std::shared_ptr<PortTest> test, CNA_HANDLE& handle);
     void stop();  // no event follows
@@ -98,7 +97,7 @@ class PortTest {
 
     const TestKind& kind_;
     const CNA_PORT_TEST_CFG config_;
-    const std::string ifname_;
+    const cna_port_data port_;
 
     // Under the process lock.
     CNA_HANDLE handle_ = 0;
@@ -149,13 +148,16 @@ void PortTest::wait_for_its_end() {
 }
 
 std::optional<u32> PortTest::run_cycle() {
+    Port port{port_};
     u32 result = 0;
     CV_STATUS status = nic::CV_OK;
-    if (const nic::OpenInterface open(ifname_); open.status()) {
-        LOG_WARNING("%s: cna_open_handle() failed with error %d", kind_.names.worker, open.status());
+    const CNA_STATUS reached = with_interface(kind_.use, port, [&] {
+        status = kind_.run(port.netCfgGuid, result);
+        return CNA_STATUS_OK;
+    });
+    if (reached) {
+        LOG_WARNING("%s: cna_open_handle() failed with error %d", kind_.names.worker, reached);
         return std::nullopt;
-    } else {
-        status = kind_.run(ifname_, result);
     }
     if (status && kind_.repeats())
         LOG_DEBUG("%s: error %d received calling %s", kind_.names.worker, status, kind_.operation);
@@ -219,7 +221,7 @@ CNA_STATUS cnaStartPortTest(CNA_HANDLE handle, CNA_PORT_TEST_CFG config, CNA_HAN
             LOG_DEBUG("frStartPortTest: testCfg.LoopBack.LoopCount must be > 0 if not loopContinuously");
             return CNA_STATUS_CONFLICT;
         }
-        return PortTest::start(std::make_shared<PortTest>(*kind, config, port.netCfgGuid), *test);
+        return PortTest::start(std::make_shared<PortTest>(*kind, config, port), *test);
     });
 }
 

@@ -9,14 +9,14 @@ template <typename Work>
 CNA_STATUS on_nic_port(const char* call, CNA_HANDLE handle, bool arguments_given, Work work) {
     return on_port(call, handle, 0, arguments_given, [&](Port& port) {
         LOG_DEBUG("%s() accessMode=%d", call, static_cast<int>(port.accessMode));
-        return port.accessMode == AccessMode::Fr ? work(port.netCfgGuid) : CNA_STATUS_NOT_SUPPORTED;
+        return port.accessMode == AccessMode::Fr ? work(port) : CNA_STATUS_NOT_SUPPORTED;
     });
 }
 
 // One operation of the driver layer.
 #define ON_DRIVER(use, handle, given, operation, ...) \
     on_nic_port(__func__, handle, given,              \
-                [&](const std::string& ifname) { return ASK_DRIVER(use, ifname, operation, __VA_ARGS__); })
+                [&](Port& port) { return ASK_DRIVER(use, port, operation, __VA_ARGS__); })
 
 // The caller's record changes only after a success.
 template <typename Record>
@@ -42,24 +42,24 @@ CNA_STATUS cnaGetSRIOVCapabilities(CNA_HANDLE handle, CNA_SRIOV_CAPS* caps1, CNA
     });
 }
 
-CNA_STATUS cnaGetSRIOVStatus_v2(CNA_HANDLE port, CNA_UINT32* enabled, CNA_UINT32* vf1, CNA_UINT32* vf2,
+CNA_STATUS cnaGetSRIOVStatus_v2(CNA_HANDLE handle, CNA_UINT32* enabled, CNA_UINT32* vf1, CNA_UINT32* vf2,
                                 CNA_UINT32*) {
-    return on_nic_port(__func__, port, true, [&](const std::string& ifname) {
+    return on_nic_port(__func__, handle, true, [&](Port& port) {
         if (!enabled || !vf1 || !vf2) return CNA_STATUS_BAD_PARAMETER;
         nic::SriovSettings stored{};
-        const CNA_STATUS status = ASK_DRIVER(Use::Reads, ifname, cv_get_sriov_status, stored);
+        const CNA_STATUS status = ASK_DRIVER(Use::Reads, port, cv_get_sriov_status, stored);
         if (!status)
             std::tie(*enabled, *vf1, *vf2) = std::tuple(stored.enabled, stored.counts[0], stored.counts[1]);
         return status;
     });
 }
 
-CNA_STATUS cnaSetSRIOVStatus(CNA_HANDLE port, CNA_UINT32* enabled, CNA_UINT32* vf1, CNA_UINT32* vf2,
+CNA_STATUS cnaSetSRIOVStatus(CNA_HANDLE handle, CNA_UINT32* enabled, CNA_UINT32* vf1, CNA_UINT32* vf2,
                              CNA_UINT32*) {
-    return on_nic_port(__func__, port, true, [&](const std::string& ifname) {
+    return on_nic_port(__func__, handle, true, [&](Port& port) {
         if (!enabled || !vf1 || !vf2) return CNA_STATUS_BAD_PARAMETER;
         const nic::SriovSettings wanted = {*enabled, {*vf1, *vf2}};
-        return ASK_DRIVER(Use::Writes, ifname, cv_change_sriov_status, wanted);
+        return ASK_DRIVER(Use::Writes, port, cv_change_sriov_status, wanted);
     });
 }
 

@@ -110,7 +110,7 @@ CNA_STATUS sdGetNicBootVersions(Port& port, BootVersions& versions) {
 }
 
 CNA_STATUS frGetNicBootVersions(Port& port, BootVersions& versions) {
-    return with_interface(Use::Reads, port.netCfgGuid, [&] {
+    return with_interface(Use::Reads, port, [&] {
         std::vector<u8> chain(kBootRegionSize);
         const CV_STATUS status = read_boot_headers(port.netCfgGuid, chain);
         if (!status) return boot_versions_in(chain, AccessMode::Fr, versions);

@@ -107,11 +107,10 @@ CachedPort FindCacheCNAPortByIFGuid(std::string_view ifname) {
 }
 
 CachedPort FindCacheCNAPortByMacAddr(const CNA_MACADDR& address) {
-    return search(
-        [&](const CacheCNAPort& one) {
-            return one.CnaFlashMacAddr == address || (is_set(address) && one.CnaCurrentMacAddr == address);
-        },
-        [&] { return "adapter MAC Addr=" + text_of(address); });
+    auto describe = [&] { return "adapter MAC Addr=" + text_of(address); };
+    if (CachedPort own = search([&](auto& one) { return one.CnaFlashMacAddr == address; }, describe))
+        return own;
+    return search([&](auto& one) { return is_set(address) && one.CnaCurrentMacAddr == address; }, describe);
 }
 
 CachedPort FindCacheCNAPortByWWN(const CNA_WWN& wwn) {

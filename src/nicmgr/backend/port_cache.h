@@ -81,7 +81,7 @@ class CacheDraft {
 
 // The first record that fits, or null. They work without cache mode, too.
 CachedPort FindCacheCNAPortByIFGuid(std::string_view ifname);
-CachedPort FindCacheCNAPortByMacAddr(const CNA_MACADDR& address);  // permanent or current
+CachedPort FindCacheCNAPortByMacAddr(const CNA_MACADDR& address);  // permanent, or else current
 CachedPort FindCacheCNAPortByWWN(const CNA_WWN& wwn);              // of port or node
 CachedPort FindCacheCNAAdapterBySN(std::string_view serial);
 CachedPort FindCacheCNAPortBySNAndPortNumber(std::string_view serial, u32 number);

@@ -4,6 +4,7 @@
 #include "nicmgr/backend/fr/ports.h"
 #include "nicmgr/backend/port_cache.h"
 #include "nicmgr/backend/sd/ports.h"
+#include "nicmgr/backend/settings.h"
 #include "nicmgr/ground/state.h"
 #include "nicmgr/ground/trace.h"
 #include "nicmgr/hostinfo/interfaces.h"
@@ -39,8 +40,14 @@ CNA_STATUS open_port_by_interface(const std::string& ifname, Port& port) {
     if (CNA_STATUS status = findInterfaceFromIfName(ifname, interface)) return status;
     if (!interface.IsCorvane) return CNA_STATUS_FOREIGN_PORT;
     if (interface.IsTeam || interface.IsVLAN) return CNA_STATUS_WRONG_PORT_TYPE;
-    const CNA_STATUS status = open_port_by_address(interface.PhysicalMacAddr, port);
-    return status && open_port_by_address(interface.MacAddr, port) ? status : CNA_STATUS_OK;
+    // The interfaces of a bond have one address in common, but the cache knows them by their names, too.
+    const CachedPort listed = cnaIsCacheDataMode() ? FindCacheCNAPortByIFGuid(ifname) : nullptr;
+    const bool has_own = listed && listed->PortType == AccessMode::Fr;
+    const CNA_STATUS status =
+        open_port_by_address(has_own ? listed->CnaFlashMacAddr : interface.PhysicalMacAddr, port);
+    if (status && open_port_by_address(interface.MacAddr, port)) return status;
+    std::string own;
+    return !setting::IfName.get(port, own) && own != ifname ? CNA_STATUS_NOT_FOUND : CNA_STATUS_OK;
 }
 
 CNA_STATUS open_port_by_wwn(const CNA_WWN& wwn, Port& port) {

@@ -40,10 +40,11 @@ struct cna_port_data {
 // A payload, for the length of one call. The cache build has ports without a handle.
 struct Adapter : cna_adapter_data {
     CNA_HANDLE handle = 0;
+    bool confirmed = false;  // this call has seen that the device is still the adapter's
 };
 struct Port : cna_port_data {
     CNA_HANDLE handle = 0;
-    bool confirmed = false;  // this call has seen that the device is still the port's
+    bool confirmed = false;  // likewise
 };
 
 class PortTest;

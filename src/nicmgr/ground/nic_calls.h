@@ -2,27 +2,39 @@
 #pragma once
 #include "nicmgr/driver/registers.h"
 #include "nicmgr/ground/access_mutex.h"
+#include "nicmgr/ground/handles.h"
 #include "nicmgr/ground/trace.h"
 
 // A status of the driver layer in this library's terms. A failure is logged.
 CNA_STATUS driver_result(const char* operation, const std::string& ifname, CV_STATUS status);
 
-// Opens an interface for `work`, in its turn.
-template <typename Work>
-CNA_STATUS with_interface(Use use, const std::string& ifname, Work work) {
+// Whether the interface of a port still has its permanent address, that of an adapter its serial number:
+// CNA_STATUS_INVALID_HANDLE for one that doesn't. The names of interfaces change owners while a host runs.
+CNA_STATUS check_owner(const Port& port);
+CNA_STATUS check_owner(const Adapter& adapter);
+
+// Opens the interface of a port or an adapter for `work`, in its turn. There is no other way to write to one:
+// whose it is gets asked once in a call, and anew before each write.
+template <typename Owner, typename Work>
+CNA_STATUS with_interface(Use use, Owner& owner, Work work) {
     const NparLock turn(use);
     if (!turn) return CNA_STATUS_MUTEX;
-    const nic::OpenInterface open(ifname);
-    return open.status() ? driver_result("cna_open_handle", ifname, open.status()) : work();
+    const nic::OpenInterface open(owner.netCfgGuid);
+    if (open.status()) return driver_result("cna_open_handle", owner.netCfgGuid, open.status());
+    if (use == Use::Writes) owner.confirmed = false;
+    const CNA_STATUS status = owner.confirmed ? CNA_STATUS_OK : check_owner(owner);
+    owner.confirmed = !status;
+    return status ? status : work();
 }
 
 // The same for one operation of the driver layer.
-#define ASK_DRIVER(use, ifname, operation, ...)                                                      \
-    with_interface(use, ifname, [&] {                                                                \
-        return driver_result(#operation, ifname, nic::operation(ifname __VA_OPT__(, ) __VA_ARGS__)); \
+#define ASK_DRIVER(use, owner, operation, ...)                                             \
+    with_interface(use, owner, [&] {                                                       \
+        return driver_result(#operation, owner.netCfgGuid,                                 \
+                             nic::operation(owner.netCfgGuid __VA_OPT__(, ) __VA_ARGS__)); \
     })
 
-// The address that the chip has for the function holds over the one in flash.
+// The address that the chip has for the function holds over the one in flash, which is read only without it.
 CV_STATUS cna_get_permanent_mac(const std::string& ifname, CNA_MACADDR& address);
 CV_STATUS cna_get_current_mac(const std::string& ifname, CNA_MACADDR& address);
 

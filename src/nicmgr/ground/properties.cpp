@@ -70,8 +70,7 @@ CNA_STATUS replace_value(PropertyFile& file, const std::string& key, const std::
     return status;
 }
 
-std::optional<std::string> shared_setting(const char* getter, const std::string& key) {
-    const PropertyFile file = openPropertyFile();
+std::optional<std::string> setting_in(const PropertyFile& file, const char* getter, const std::string& key) {
     if (const std::string* text = file.find(key)) return *text;
     if (file)
         LOG_WARNING("%s(%s) - Property key was not found", getter, key.c_str());
@@ -171,22 +170,23 @@ CNA_STATUS listed_ports(const PropertyFile& file, std::vector<Place>& places) {
     return CNA_STATUS_OK;
 }
 
-u32 getPropertyUINT32(const std::string& key, u32 default_value) {
-    const auto text = shared_setting(__func__, key);
+u32 getPropertyUINT32(const PropertyFile& file, const std::string& key, u32 default_value) {
+    const auto text = setting_in(file, __func__, key);
     const u32 value = text ? static_cast<u32>(number_in(*text)) : default_value;
     LOG_DEBUG("getPropertyUINT32(%s) - returns value [%u]", key.c_str(), value);
     return value;
 }
 
-bool getPropertyBOOLEAN(const std::string& key, bool default_value) {
-    const auto text = shared_setting(__func__, key);
+bool getPropertyBOOLEAN(const PropertyFile& file, const std::string& key, bool default_value) {
+    const auto text = setting_in(file, __func__, key);
     const bool value = text ? truth_of(*text) : default_value;
     LOG_DEBUG("getPropertyBOOLEAN(%s) - returns value [%s]", key.c_str(), value ? "true " : "false");
     return value;
 }
 
-std::string getPropertyString(const std::string& key, const std::string& default_value) {
-    const std::string value = shared_setting(__func__, key).value_or(default_value);
+std::string getPropertyString(const PropertyFile& file, const std::string& key,
+                              const std::string& default_value) {
+    const std::string value = setting_in(file, __func__, key).value_or(default_value);
     LOG_DEBUG("getPropertyString(%s) - returns value [%s]", key.c_str(), value.c_str());
     return value;
 }

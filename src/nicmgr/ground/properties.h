@@ -48,7 +48,8 @@ u32 port_count(const PropertyFile& file, u32 adapter);
 // The ports of all adapters that the file counts; without that count its status.
 CNA_STATUS listed_ports(const PropertyFile& file, std::vector<Place>& places);
 
-// Settings in /etc; the default when the file or the key is missing.
-u32 getPropertyUINT32(const std::string& key, u32 default_value);
-bool getPropertyBOOLEAN(const std::string& key, bool default_value);
-std::string getPropertyString(const std::string& key, const std::string& default_value);
+// Settings; the default when the file or the key is missing.
+u32 getPropertyUINT32(const PropertyFile& file, const std::string& key, u32 default_value);
+bool getPropertyBOOLEAN(const PropertyFile& file, const std::string& key, bool default_value);
+std::string getPropertyString(const PropertyFile& file, const std::string& key,
+                              const std::string& default_value);

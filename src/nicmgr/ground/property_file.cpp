@@ -45,13 +45,17 @@ PropertyFile cnaDemoOpen() {
     return file;
 }
 
-PropertyFile openPropertyFile() {
-    PropertyFile file = cnaPrefOpenPreferenceFile(base::host::path(kSharedFile));
-    if (file)
+CNA_STATUS openPropertyFile(PropertyFile& file) {
+    errno = 0;
+    auto text = base::file::read_text(base::host::path(kSharedFile));
+    const bool missing = !text && errno == ENOENT;
+    if (text) {
+        file = PropertyFile(std::move(*text));
         LOG_DEBUG("openPropertyFile( 1 ) - [%s], success", kSharedFile);
-    else
+    } else {
         LOG_WARNING("openPropertyFile( 1 ) - [%s], Failed", kSharedFile);
-    return file;
+    }
+    return text || missing ? CNA_STATUS_OK : CNA_STATUS_FILE_ACCESS;
 }
 
 CNA_STATUS change_properties(const std::function<CNA_STATUS(PropertyFile&)>& change) {

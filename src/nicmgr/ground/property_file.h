@@ -14,8 +14,10 @@ struct PropertyFile : base::Preferences {
 
 void cnaInitDemo();  // decides gDemoEnabled
 
-PropertyFile cnaDemoOpen();       // the one of the mode
-PropertyFile openPropertyFile();  // always the one in /etc
+PropertyFile cnaDemoOpen();  // the one of the mode
+// Always the one in /etc, to be read. A missing one is empty; CNA_STATUS_FILE_ACCESS for one that cannot be
+// read.
+CNA_STATUS openPropertyFile(PropertyFile& file);
 
 // Reads the file of the mode, lets `change` work on it and writes what it has set, while other writers wait.
 // The result is that of `change`; CNA_STATUS_FILE_ACCESS without a file; CNA_STATUS_NO_PROPERTY when it could

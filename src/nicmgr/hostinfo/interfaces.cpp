@@ -205,12 +205,17 @@ CNA_STATUS findInterfaceFromIfIndex(u32 index, CNA_INTERFACE_ATTR& found) {
     return last_of_host([&](const CNA_INTERFACE_ATTR& one) { return one.IfIndex == index; }, found);
 }
 
-CNA_STATUS findInterfaceFromMACAddr(const CNA_MACADDR& address, CNA_INTERFACE_ATTR& found) {
+CNA_STATUS findInterfaceFromMACAddr(const CNA_MACADDR& address, u32 function, CNA_INTERFACE_ATTR& found) {
     const auto interfaces = known_interfaces();
     auto has_address = [&](const CNA_INTERFACE_ATTR& one) {
         return one.MacAddr == address || one.PhysicalMacAddr == address;
     };
-    return first_of(std::views::reverse(*interfaces), has_address, found);
+    const bool is_shared = std::ranges::count_if(*interfaces, has_address) > 1;
+    auto is_it = [&](const CNA_INTERFACE_ATTR& one) {
+        u32 own = 0;
+        return has_address(one) && (!is_shared || (!nic::cv_get_functn_id(one.Name, own) && own == function));
+    };
+    return first_of(std::views::reverse(*interfaces), is_it, found);
 }
 
 CNA_STATUS find_demo_interface(const PropertyFile& file, const std::string& name, Place& place) {

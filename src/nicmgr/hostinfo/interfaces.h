@@ -14,10 +14,11 @@ using Interfaces = std::vector<CNA_INTERFACE_ATTR>;
 std::shared_ptr<const Interfaces> known_interfaces(bool fresh = false);
 void forget_interfaces();
 
-// CNA_STATUS_NOT_FOUND for none. The first two ask the host, the third the known list.
+// CNA_STATUS_NOT_FOUND for none. The first two ask the host, the third the known list. The interfaces of a
+// bond share one address: of several the one of the PCI function is meant.
 CNA_STATUS findInterfaceFromIfName(const std::string& name, CNA_INTERFACE_ATTR& found);
 CNA_STATUS findInterfaceFromIfIndex(u32 index, CNA_INTERFACE_ATTR& found);
-CNA_STATUS findInterfaceFromMACAddr(const CNA_MACADDR& address, CNA_INTERFACE_ATTR& found);
+CNA_STATUS findInterfaceFromMACAddr(const CNA_MACADDR& address, u32 function, CNA_INTERFACE_ATTR& found);
 
 CNA_STATUS find_demo_interface(const PropertyFile& file, const std::string& name, Place& place);
 

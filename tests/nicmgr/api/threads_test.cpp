@@ -94,6 +94,21 @@ TEST_F(PortTestThreads, EachCycleSendsAnEventAndTheLastTellsTheEnd) {
     EXPECT_EQ(cnaStartPortTest(port("eth2"), {.TestID = CNA_TEST_LINK}, &test), CNA_STATUS_NOT_SUPPORTED);
 }
 
+TEST_F(PortTestThreads, ATestLeavesAnInterfaceThatNowBelongsToAnotherPort) {
+    CNA_PORT_TEST_CFG config{};
+    config.LoopBack = {CNA_TEST_EEPROM, 1, {}, false, false, {}};
+    const CNA_HANDLE handle = port("eth10");
+    CNA_HANDLE test = 0;
+    machine.set("eth10", "ifname", "eth11");
+    machine.set("eth11", "ifname", "eth10");
+    machine.forget_calls();
+    ASSERT_EQ(cnaStartPortTest(handle, config, &test), CNA_STATUS_OK);
+    wait_for(test, has_ended);
+    EXPECT_EQ(got(cnaGetPortTestStatus, test).Status, CNA_TEST_ABORTED);
+    EXPECT_EQ(flash_writes(), 0u);
+    EXPECT_EQ(cnaDestroyPortTest(test), CNA_STATUS_OK);
+}
+
 TEST_F(PortTestThreads, AnEndlessTestEndsWhenItIsDestroyed) {
     const CNA_HANDLE test = begin("eth10", CNA_TEST_INTERNAL_LOOPBACK, 0);
     wait_for(test, has_begun);

@@ -30,8 +30,7 @@ CNA_STATUS read_versions(CNA_HANDLE handle, CNA_IMAGEVERSIONS& versions) {
     u32 revision = 0;
     if (CNA_STATUS status = STEP(kCall, cnaOpenPortByAdapter, handle, 0, &first.handle)) return status;
     if (CNA_STATUS status = STEP(kCall, cnaParsePortHandle, first.handle, port)) return status;
-    if (CNA_STATUS status = ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_get_chip_revision_bin, revision))
-        return status;
+    if (CNA_STATUS status = ASK_DRIVER(Use::Asks, port, cv_get_chip_revision_bin, revision)) return status;
 
     const FlashLibrary library;
     CVFU_FW_IMAGE_VERSIONS found = {};
@@ -91,8 +90,8 @@ CNA_STATUS read_boot_settings(CNA_HANDLE handle, CNA_BOOTINFO& info) {
         LOG_ERROR("cnaGetAdapterBootInfo: adapter not found in cache");
         return CNA_STATUS_INVALID_HANDLE;
     }
-    const std::string& ifname = cached->WMI_GuidInstName;
-    return with_interface(Use::Reads, ifname, [&] {
+    const std::string& ifname = adapter.netCfgGuid = cached->WMI_GuidInstName;
+    return with_interface(Use::Reads, adapter, [&] {
         CNA_STATUS result = CNA_STATUS_OK;
         for (u32 port : storage_ports(ifname)) {
             const CNA_STATUS status =
@@ -143,9 +142,8 @@ CNA_STATUS change_board_config(const char* call, CNA_HANDLE handle, const char* 
         if (STEP(call, getCacheAdapterDeviceID, adapter.serialNo, ids)) return CNA_STATUS_INVALID_HANDLE;
         std::string text;  // read before others have to wait for us
         if (CNA_STATUS status = read_board_file(call, path, text)) return status;
-        const std::string& ifname = cached->WMI_GuidInstName;
-        return with_interface(Use::Writes, ifname,
-                              [&] { return apply_board_file(call, ifname, ids, text, how); });
+        return with_interface(Use::Writes, adapter,
+                              [&] { return apply_board_file(call, adapter.netCfgGuid, ids, text, how); });
     });
 }
 }  // namespace

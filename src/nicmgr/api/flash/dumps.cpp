@@ -15,9 +15,9 @@ CNA_STATUS save_dump(CNA_HANDLE handle, const char* path, u32* size, bool captur
     if (adapter.accessMode != AccessMode::Fr) return CNA_STATUS_NOT_SUPPORTED;
     if (CNA_STATUS status = classify(adapter, kind)) return status;
     if (CNA_STATUS status = cached_adapter(kCall, adapter, "load", cached)) return status;
-    return with_interface(Use::Asks, cached->WMI_GuidInstName, [&]() -> CNA_STATUS {
+    return with_interface(Use::Asks, adapter, [&]() -> CNA_STATUS {
         u64 length = 0;
-        const CV_STATUS status = nic::cv_get_fw_mini_dump(cached->WMI_GuidInstName, path, length, capture);
+        const CV_STATUS status = nic::cv_get_fw_mini_dump(adapter.netCfgGuid, path, length, capture);
         if (size) *size = static_cast<u32>(length);
         if (status) LOG_ERROR("cna_get_fw_dump failed   error %d", status);
         return status;  // not translated: hosts know these numbers

@@ -21,13 +21,12 @@ std::optional<std::array<int, 3>> numbers_of(const std::string& version) {
     return numbers;
 }
 
-CNA_STATUS cnaFrValidateFlashImage(const Adapter& adapter, const u8* image, int size,
-                                   CNA_BOOLEAN* downgrade) {
+CNA_STATUS cnaFrValidateFlashImage(Adapter& adapter, const u8* image, int size, CNA_BOOLEAN* downgrade) {
     CachedPort cached;
     u32 revision = 0;  // stays so when it cannot be read
     if (CNA_STATUS status = cached_adapter(__func__, adapter, "validate", cached)) return status;
     if (adapter.accessMode == AccessMode::Fr)
-        ASK_DRIVER(Use::Asks, cached->WMI_GuidInstName, cv_get_chip_revision_bin, revision);
+        ASK_DRIVER(Use::Asks, adapter, cv_get_chip_revision_bin, revision);
 
     // A Kallor image names its cards by their FCoE functions, not by the NIC functions that adapters tell.
     const CHIPPROPERTY& chip = cached->DeviceChipProperty;
@@ -59,14 +58,13 @@ CNA_STATUS compare_with_flash(CNA_HANDLE handle, const u8* image, int size) {
     PciIds ids;
     u32 revision = 0;
     if (CNA_STATUS status = cached_adapter(kCall, adapter, "post validate", cached)) return status;
-    const std::string& ifname = cached->WMI_GuidInstName;
-    if (CNA_STATUS status = ASK_DRIVER(Use::Asks, ifname, cv_get_chip_revision_bin, revision)) return status;
+    if (CNA_STATUS status = ASK_DRIVER(Use::Asks, adapter, cv_get_chip_revision_bin, revision)) return status;
     if (CNA_STATUS status = STEP(kCall, getCacheAdapterDeviceID, adapter.serialNo, ids)) return status;
     const FlashLibrary library;
     return library_result(
         kCall, "cvfuPostValidateFirmwareImage",
-        cvfuPostValidateFirmwareImage(port_id(ifname), ids.device, ids.subsystem, ids.sub_vendor, revision,
-                                      cached->CnaAdapterProperty.Model, size, image));
+        cvfuPostValidateFirmwareImage(port_id(adapter.netCfgGuid), ids.device, ids.subsystem, ids.sub_vendor,
+                                      revision, cached->CnaAdapterProperty.Model, size, image));
 }
 
 template <typename... Arguments>

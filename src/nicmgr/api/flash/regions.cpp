@@ -12,7 +12,7 @@ CNA_STATUS on_driver_port(Use use, CNA_HANDLE handle, bool arguments_given, Work
         Port port;
         if (cnaParsePortHandle(handle, port) != CNA_STATUS_OK) return CNA_STATUS_INVALID_HANDLE;
         if (port.accessMode != AccessMode::Fr) return CNA_STATUS_NOT_SUPPORTED;
-        return with_interface(use, port.netCfgGuid, [&] { return work(port.netCfgGuid); });
+        return with_interface(use, port, [&] { return work(port.netCfgGuid); });
     });
 }
 

@@ -86,8 +86,8 @@ CNA_STATUS cnaChipReset(CNA_HANDLE handle) {
         if (!lock) return CNA_STATUS_MUTEX;
         if (CNA_STATUS status = frGetInstalledPorts(before))
             LOG_ERROR("cnaChipReset(): frGetInstalledPorts() failed with error %d", status);
-        const std::string& ifname = cached->WMI_GuidInstName;
-        return with_interface(Use::Writes, ifname, [&] { return reset_and_wait(ifname, before); });
+        return with_interface(Use::Writes, adapter,
+                              [&] { return reset_and_wait(adapter.netCfgGuid, before); });
     });
 }
 

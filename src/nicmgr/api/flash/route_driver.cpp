@@ -146,30 +146,29 @@ CNA_STATUS reset(CNA_HANDLE adapter, const UpdateOptions& options) {
 }
 
 // After a failure health monitoring stays off: a reset would start half an image.
-CNA_STATUS update_r7v_generation(CNA_HANDLE adapter, const CacheCNAPort& cached, ImageSource& image,
+CNA_STATUS update_r7v_generation(Adapter& adapter, const CacheCNAPort& cached, ImageSource& image,
                                  const UpdateOptions& options) {
     bool paused = false;
     CNA_STATUS result =
-        options.pause_health_monitoring ? pause_health_monitoring(adapter, paused) : CNA_STATUS_OK;
+        options.pause_health_monitoring ? pause_health_monitoring(adapter.handle, paused) : CNA_STATUS_OK;
     if (result == CNA_STATUS_NOT_SUPPORTED) result = CNA_STATUS_OK;
 
-    const std::string& ifname = cached.WMI_GuidInstName;
-    const CNA_STATUS written = with_interface(Use::Writes, ifname, [&] {
-        set_quiescent(ifname, true);
+    const CNA_STATUS written = with_interface(Use::Writes, adapter, [&] {
+        set_quiescent(adapter.netCfgGuid, true);
         const CNA_STATUS status = write_by_chip_and_host(cached, image, options.progress);
-        set_quiescent(ifname, false);
+        set_quiescent(adapter.netCfgGuid, false);
         return status;
     });
     if (written) result = written;
-    if (!result && options.read_back) result = read_back(adapter, image, options);
-    if (!result && paused) result = resume_health_monitoring(adapter);
-    if (!result && options.reset_chip) result = reset(adapter, options);
+    if (!result && options.read_back) result = read_back(adapter.handle, image, options);
+    if (!result && paused) result = resume_health_monitoring(adapter.handle);
+    if (!result && options.reset_chip) result = reset(adapter.handle, options);
     tell(options, CNA_FLASH_FINISHED);
     return result;
 }
 }  // namespace
 
-CNA_STATUS cnaFrLoadFlashImage(const Adapter& adapter, ImageSource& image, const UpdateOptions& options) {
+CNA_STATUS cnaFrLoadFlashImage(Adapter& adapter, ImageSource& image, const UpdateOptions& options) {
     AdapterClass kind;
     if (CNA_STATUS status = classify(adapter, kind)) return status;
     if (kind == AdapterClass::R7)
@@ -181,8 +180,7 @@ CNA_STATUS cnaFrLoadFlashImage(const Adapter& adapter, ImageSource& image, const
 
     CachedPort cached;
     if (CNA_STATUS status = cached_adapter(kCall, adapter, "load", cached)) return status;
-    if (kind != AdapterClass::R7) return update_r7v_generation(adapter.handle, *cached, image, options);
+    if (kind != AdapterClass::R7) return update_r7v_generation(adapter, *cached, image, options);
     if (NicMgr_CheckESXType() == CNA_ESX_OS_TYPE_VISOR) image.need_bytes();  // the flasher tells of a failure
-    return with_interface(Use::Writes, cached->WMI_GuidInstName,
-                          [&] { return write_r7(cached->WMI_GuidInstName, image); });
+    return with_interface(Use::Writes, adapter, [&] { return write_r7(adapter.netCfgGuid, image); });
 }

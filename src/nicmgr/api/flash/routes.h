@@ -10,4 +10,4 @@ struct UpdateOptions {
 };
 
 CNA_STATUS load_kallor_image(const Adapter& adapter, const ImageSource& image);  // through the FC library
-CNA_STATUS cnaFrLoadFlashImage(const Adapter& adapter, ImageSource& image, const UpdateOptions& options);
+CNA_STATUS cnaFrLoadFlashImage(Adapter& adapter, ImageSource& image, const UpdateOptions& options);

@@ -4,16 +4,19 @@ CNA_STATUS checked_adapter(const char* caller, CNA_HANDLE handle, Adapter& adapt
     return STEP(caller, validateAdapterHandle, handle, adapter);
 }
 
-CNA_STATUS cached_adapter(const char* caller, const Adapter& adapter, const char* purpose,
-                          CachedPort& cached) {
+CNA_STATUS cached_adapter(const char* caller, Adapter& adapter, const char* purpose, CachedPort& cached) {
     if (purpose && !cnaIsCacheDataMode()) {
         LOG_ERROR("%s(): Cache mode required for R7V %s image", caller, purpose);
         return CNA_STATUS_NOT_SUPPORTED;
     }
     cached = FindCacheCNAAdapterBySN(adapter.serialNo);
-    if (cached) return CNA_STATUS_OK;
-    LOG_ERROR("%s(): Unable to find Cached Adapter by Serial Number", caller);
-    return CNA_STATUS_INVALID_HANDLE;
+    if (!cached) {
+        LOG_ERROR("%s(): Unable to find Cached Adapter by Serial Number", caller);
+        return CNA_STATUS_INVALID_HANDLE;
+    }
+    adapter.confirmed &= adapter.netCfgGuid == cached->WMI_GuidInstName;
+    adapter.netCfgGuid = cached->WMI_GuidInstName;
+    return CNA_STATUS_OK;
 }
 
 CNA_STATUS classify(const Adapter& adapter, AdapterClass& kind) {

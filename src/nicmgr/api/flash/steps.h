@@ -14,9 +14,9 @@ inline CNA_STATUS logged_step(const char* caller, const char* name, CNA_STATUS s
 
 CNA_STATUS checked_adapter(const char* caller, CNA_HANDLE handle, Adapter& adapter);
 
-// The cache's record of an adapter's first port. With a `purpose`, cache mode must be on.
-CNA_STATUS cached_adapter(const char* caller, const Adapter& adapter, const char* purpose,
-                          CachedPort& cached);
+// The cache's record of an adapter's first port, through which it is then reached. With a `purpose`, cache
+// mode must be on.
+CNA_STATUS cached_adapter(const char* caller, Adapter& adapter, const char* purpose, CachedPort& cached);
 
 CNA_STATUS classify(const Adapter& adapter, AdapterClass& kind);
 

@@ -95,7 +95,7 @@ CNA_STATUS frGetDCBXCapabilities(Port& port, CNA_DCBX_CAPABILITIES& caps) {
 
 CNA_STATUS frGetDCBXConfig(Port& port, CNA_DCBX_PORT_CONFIG& config) {
     Profile profile(__func__);
-    return with_interface(Use::Reads, port.netCfgGuid, [&] { return read_config(port, config); });
+    return with_interface(Use::Reads, port, [&] { return read_config(port, config); });
 }
 
 CNA_STATUS frGetDCBXEnabled(Port& port, CNA_BOOLEAN& enabled) {
@@ -136,13 +136,13 @@ CNA_STATUS frGetDCBXTLVParams(Port& port, CNA_DCBX_TLV& params) {
         return CNA_STATUS_NOT_SUPPORTED;
     u8 reply[kDcbxSize] = {};
     u32 size = sizeof reply;
-    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_get_dcbx_tlv_v2, reply, size);
+    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port, cv_get_dcbx_tlv_v2, reply, size);
     if (!status) params = parse_dcbx_reply(reply);
     return status;
 }
 
 CNA_STATUS frGetRawDCBXTLVParams(Port& port, u8* buffer, u32& size) {
     Profile profile(__func__);
-    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_get_dcbx_tlv_v2, buffer, size);
+    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port, cv_get_dcbx_tlv_v2, buffer, size);
     return status == CNA_STATUS_DRIVER_BUFFER ? CNA_STATUS_BUFFER_TOO_SMALL : status;
 }

@@ -106,7 +106,7 @@ CNA_STATUS frGetMiniDumpPhase2Caps(Port& port, CNA_MINIDUMP_PHASE2_CAPS& caps) {
 CNA_STATUS frGetWOLConfig(Port& port, CNA_WAKEONLAN_CFG& config) {
     Profile profile(__func__);
     bool on = false;
-    const CNA_STATUS status = ASK_DRIVER(Use::Reads, port.netCfgGuid, cv_check_wol_status, on);
+    const CNA_STATUS status = ASK_DRIVER(Use::Reads, port, cv_check_wol_status, on);
     config = {};
     config.Enabled = on;
     return status;
@@ -114,22 +114,22 @@ CNA_STATUS frGetWOLConfig(Port& port, CNA_WAKEONLAN_CFG& config) {
 
 CNA_STATUS frSetWOLConfig(Port& port, CNA_WAKEONLAN_CFG config, int) {
     Profile profile(__func__);
-    return ASK_DRIVER(Use::Writes, port.netCfgGuid, cv_change_wol_status, config.Enabled != 0);
+    return ASK_DRIVER(Use::Writes, port, cv_change_wol_status, config.Enabled != 0);
 }
 
 CNA_STATUS frSetPXEEnabled(Port& port, int enabled, int) {
     Profile profile(__func__);
-    return ASK_DRIVER(Use::Writes, port.netCfgGuid, cv_change_pxe_status, enabled != 0);
+    return ASK_DRIVER(Use::Writes, port, cv_change_pxe_status, enabled != 0);
 }
 
 CNA_STATUS frSetParityControl(Port& port, u32 setting, int) {
-    return ASK_DRIVER(Use::Writes, port.netCfgGuid, cv_change_parity_control_field, setting);
+    return ASK_DRIVER(Use::Writes, port, cv_change_parity_control_field, setting);
 }
 
 CNA_STATUS frGetPXEEnabled(Port& port, CNA_BOOLEAN& enabled) {
     Profile profile(__func__);
     bool on = false;
-    const CNA_STATUS status = ASK_DRIVER(Use::Reads, port.netCfgGuid, cv_check_pxe_status, on);
+    const CNA_STATUS status = ASK_DRIVER(Use::Reads, port, cv_check_pxe_status, on);
     enabled = on;
     return status;
 }
@@ -138,8 +138,7 @@ CNA_STATUS frGetParityInfo(Port& port, CNA_PORT_PARITY& info) {
     Profile profile(__func__);
     info = {};
     u32 setting = 0, errors = 0;
-    if (CNA_STATUS status =
-            ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_check_parity_control_field, setting, errors))
+    if (CNA_STATUS status = ASK_DRIVER(Use::Asks, port, cv_check_parity_control_field, setting, errors))
         return status;
     info.ErrorCount = errors;
     if (setting <= CVTOOLS_PARITY_ALL)
@@ -152,37 +151,37 @@ CNA_STATUS frGetParityInfo(Port& port, CNA_PORT_PARITY& info) {
 
 CNA_STATUS frGetPortBeaconStatus(Port& port, u32& beacon) {
     u32 state = 0;
-    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_get_beacon_state, state);
+    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port, cv_get_beacon_state, state);
     if (!status && state <= 1) beacon = state ? CNA_BEACON_ON : CNA_BEACON_OFF;
     return status;
 }
 
 CNA_STATUS frSetPortBeaconStatus(Port& port, u32 beacon, int) {
-    return ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_beacon_test, beacon == CNA_BEACON_ON);
+    return ASK_DRIVER(Use::Asks, port, cv_beacon_test, beacon == CNA_BEACON_ON);
 }
 
 CNA_STATUS frGetBoardTemperature(Port& port, u32& temperature) {
-    return ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_get_temperature, temperature);
+    return ASK_DRIVER(Use::Asks, port, cv_get_temperature, temperature);
 }
 
 CNA_STATUS frGetFwMiniDumpState(Port& port, u32& state) {
     Profile profile(__func__);
-    return ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_get_fw_mini_dump_state, state);
+    return ASK_DRIVER(Use::Asks, port, cv_get_fw_mini_dump_state, state);
 }
 
 CNA_STATUS frSetFwMiniDumpState(Port& port, u32 state, int) {
     Profile profile(__func__);
-    return ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_set_fw_mini_dump_state, state);
+    return ASK_DRIVER(Use::Asks, port, cv_set_fw_mini_dump_state, state);
 }
 
 CNA_STATUS frGetFwMiniDumpCaptureMask(Port& port, i32& mask) {
     i32 read = 0;
-    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_get_fw_mini_dump_capture_mask, read);
+    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port, cv_get_fw_mini_dump_capture_mask, read);
     if (!status) mask = is_capture_mask(read) ? read : kAnyCaptureMask;
     return status;
 }
 
 CNA_STATUS frSetFwMiniDumpCaptureMask(Port& port, i32 mask, int) {
     if (!is_capture_mask(mask) && mask != kAnyCaptureMask) return CNA_STATUS_OUT_OF_RANGE;
-    return ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_set_fw_mini_dump_capture_mask, mask);
+    return ASK_DRIVER(Use::Asks, port, cv_set_fw_mini_dump_capture_mask, mask);
 }

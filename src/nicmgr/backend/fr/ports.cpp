@@ -16,7 +16,7 @@ CNA_STATUS open_cached(const char* caller, const CacheCNAPort& record, Port& por
         return CNA_STATUS_NOT_FOUND;
     }
     port = record.port();
-    const CNA_STATUS status = with_interface(Use::Asks, port.netCfgGuid, [] { return CNA_STATUS_OK; });
+    const CNA_STATUS status = with_interface(Use::Asks, port, [] { return CNA_STATUS_OK; });
     if (status && not_opened) LOG_ERROR("%s", not_opened);
     return status;
 }
@@ -141,16 +141,13 @@ CNA_STATUS frOpenPortByAdapter(const Adapter& adapter, u32 index, Port& port) {
     return CNA_STATUS_NOT_FOUND;
 }
 
-CNA_STATUS frGetPortDeviceHandle(const Port& port) {
+CNA_STATUS frGetPortDeviceHandle(Port& port) {
     Profile profile(__func__);
-    return profile.leave(with_interface(Use::Asks, port.netCfgGuid, [] { return CNA_STATUS_OK; }));
+    return profile.leave(with_interface(Use::Asks, port, [] { return CNA_STATUS_OK; }));
 }
 
-CNA_STATUS frGetAdapterDeviceHandle(const Adapter& adapter) {
-    std::string serial;
-    if (CNA_STATUS status = ASK_DRIVER(Use::Reads, adapter.netCfgGuid, cv_get_serial_id, serial))
-        return status;
-    return serial.substr(0, 31) == adapter.serialNo ? CNA_STATUS_OK : CNA_STATUS_INVALID_HANDLE;
+CNA_STATUS frGetAdapterDeviceHandle(Adapter& adapter) {
+    return with_interface(Use::Reads, adapter, [] { return CNA_STATUS_OK; });
 }
 
 CNA_STATUS frGetPhysicalMACAddress(Port& port, CNA_MACADDR& address) {
@@ -159,7 +156,7 @@ CNA_STATUS frGetPhysicalMACAddress(Port& port, CNA_MACADDR& address) {
         address = port.portPhysAddr;
         return CNA_STATUS_OK;
     }
-    return with_interface(Use::Reads, port.netCfgGuid, [&] {
+    return with_interface(Use::Reads, port, [&] {
         const CV_STATUS status = cna_get_permanent_mac(port.netCfgGuid, address);
         if (!status && is_set(address)) return CNA_STATUS_OK;
         if (status)
@@ -176,7 +173,7 @@ CNA_STATUS frGetPhysicalMACAddress(Port& port, CNA_MACADDR& address) {
 
 CNA_STATUS frGetCurrentAddress(Port& port, CNA_MACADDR& address) {
     Profile profile(__func__);
-    return with_interface(Use::Asks, port.netCfgGuid, [&] {
+    return with_interface(Use::Asks, port, [&] {
         return driver_result("cna_get_current_mac", port.netCfgGuid,
                              cna_get_current_mac(port.netCfgGuid, address));
     });
@@ -189,19 +186,19 @@ CNA_STATUS frGetIfName(Port& port, std::string& ifname) {
 
 CNA_STATUS frGetLinkProperties(Port& port, CNA_LINK_PROPERTIES& link) {
     Profile profile(__func__);
-    return with_interface(Use::Asks, port.netCfgGuid, [&] { return read_link(port.netCfgGuid, link); });
+    return with_interface(Use::Asks, port, [&] { return read_link(port.netCfgGuid, link); });
 }
 
 CNA_STATUS frGetXGMACStatistics(Port& port, CNA_XGMAC_STATISTICS& statistics) {
     CNA_CV_NIC_STATISTICS driver{};
-    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_statistics_info, driver);
+    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port, cv_statistics_info, driver);
     statistics = mac_view(driver);
     return status;
 }
 
 CNA_STATUS frGetNICStatistics(Port& port, CNA_CV_NIC_STATISTICS& statistics) {
     statistics = {};
-    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port.netCfgGuid, cv_statistics_info, statistics);
+    const CNA_STATUS status = ASK_DRIVER(Use::Asks, port, cv_statistics_info, statistics);
     if (!status) mark_uncounted(statistics);
     return status;
 }

@@ -9,8 +9,9 @@
 CNA_STATUS frOpenPortByPhysMACAddr(const CNA_MACADDR& address, Port& port);
 CNA_STATUS frOpenPortByAdapter(const Adapter& adapter, u32 index, Port& port);
 
-CNA_STATUS frGetPortDeviceHandle(const Port& port);           // whether its interface opens
-CNA_STATUS frGetAdapterDeviceHandle(const Adapter& adapter);  // and has the adapter's serial number
+// Whether its interface opens and is still its own.
+CNA_STATUS frGetPortDeviceHandle(Port& port);
+CNA_STATUS frGetAdapterDeviceHandle(Adapter& adapter);
 
 Getter<CNA_MACADDR> frGetPhysicalMACAddress, frGetCurrentAddress;
 Getter<std::string> frGetIfName;

@@ -6,8 +6,8 @@
 #include "nicmgr/backend/sd/settings.h"
 #include "nicmgr/driver/queries.h"
 #include "nicmgr/ground/addresses.h"
+#include "nicmgr/ground/nic_calls.h"
 #include "nicmgr/ground/state.h"
-#include "nicmgr/ground/trace.h"
 #include "nicmgr/hostinfo/interfaces.h"
 
 namespace {
@@ -18,6 +18,18 @@ CNA_STATUS on_socket(Port& port, Work work) {
     if (const auto socket = nic::Device::socket(ifname)) return work(socket);
     LOG_ERROR("Error calling socket(AF_INET, SOCK_DGRAM, 0) for %s", ifname.c_str());
     return CNA_STATUS_SYSTEM_CALL;
+}
+
+CNA_STATUS find_interface(const Port& port, CNA_INTERFACE_ATTR& interface) {
+    const u32 function = port.devicePortNo;  // of its two Ethernet functions
+    const CNA_STATUS status = findInterfaceFromMACAddr(port.portPhysAddr, function, interface);
+    return status ? findInterfaceFromMACAddr(port.portCurrAddr, function, interface) : status;
+}
+
+// The names of interfaces change owners while a host runs, and the known list is older.
+bool has_other_address(const CNA_INTERFACE_ATTR& interface) {
+    CNA_MACADDR now;
+    return cna_get_current_mac(interface.Name, now) || now != interface.MacAddr;
 }
 
 bool wake_on_lan_request(const char* caller, const nic::Device& socket, u32 command, ethtool_wolinfo& wol) {
@@ -67,8 +79,11 @@ void read_link(const nic::Device& device, CNA_LINK_PROPERTIES& link) {
 
 CNA_STATUS sdGetIfName(Port& port, std::string& ifname) {
     CNA_INTERFACE_ATTR interface;
-    CNA_STATUS status = findInterfaceFromMACAddr(port.portPhysAddr, interface);
-    if (status) status = findInterfaceFromMACAddr(port.portCurrAddr, interface);
+    CNA_STATUS status = find_interface(port, interface);
+    if (!status && has_other_address(interface)) {
+        known_interfaces(true);
+        status = find_interface(port, interface);
+    }
     if (status)
         LOG_ERROR("sdGetIfName() - findInterfaceFromMACAddr(%s) returned error %u:%s",
                   text_of(port.portPhysAddr).c_str(), WITH_TEXT(status));

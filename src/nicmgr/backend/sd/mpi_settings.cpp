@@ -56,6 +56,7 @@ CNA_STATUS edit_config(const char* caller, Port& port, Edit edit,
                        const char* what = "Port Configuration Param") {
     const WriteLock lock;
     if (!lock) return CNA_STATUS_MUTEX;
+    port.confirmed = false;  // it may have moved while we waited
     return with_record(
         caller, port, mpi::kPortConfig, [&](std::vector<u8>& region, base::MutableBytes config) {
             const std::vector<u8> before(config.begin(), config.end());

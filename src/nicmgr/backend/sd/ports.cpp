@@ -148,9 +148,17 @@ CNA_STATUS sdOpenPortByAdapter(Adapter& adapter, u32 index, Port& port) {
     return nearest ? through(*nearest) : CNA_STATUS_NOT_FOUND;
 }
 
+// The place of a function in the scan does not tell its port, for those before it may be silent. The flash
+// has the names of both.
 CNA_STATUS sdOpenPortByPortWWN(const CNA_WWN& wwn, Port& port) {
-    for (KallorScan scan(__func__, kMostFcInstances); auto function = scan.next();)
-        if (port_name(__func__, *function) == wwn) return port_of(*function, function->port, port);
+    for (KallorScan scan(__func__, kMostFcInstances); auto function = scan.next();) {
+        if (port_name(__func__, *function) != wwn) continue;
+        for (u32 number = 0; number < kPortsOfAdapter; ++number) {
+            FcoeNames names;
+            if (CNA_STATUS status = read_fcoe_names(*function->device, number, names)) return status;
+            if (names.wwn == wwn) return port_of(*function, number, port);
+        }
+    }
     return CNA_STATUS_NOT_FOUND;
 }
 

@@ -1,0 +1,160 @@
+// A write goes to the port that was named, or nowhere.
+#include <filesystem>
+
+#include "base/file.h"
+#include "base/flash_regions.h"
+#include "base/host.h"
+#include "tests/nicmgr/api/library.h"
+
+namespace {
+
+class RightPort : public WithLibrary {
+  protected:
+    void swap_names(const char* first, const char* second) {
+        machine.set(first, "ifname", second);
+        machine.set(second, "ifname", first);
+    }
+    std::string description() const {
+        return base::file::read_text(machine.directory + "/machine.txt").value_or("");
+    }
+};
+
+struct Write {
+    const char *name, *ifname;
+    CNA_STATUS (*write)(CNA_HANDLE port);
+};
+
+CNA_STATUS wake(CNA_HANDLE port) {
+    CNA_WAKEONLAN_CFG config{};
+    return cnaSetWOLConfig(port, config);
+}
+
+CNA_STATUS set_virtual_functions(CNA_HANDLE port) {
+    u32 on = 1, count = 4;
+    return cnaSetSRIOVStatus(port, &on, &count, &count, nullptr);
+}
+
+CNA_STATUS erase_region(CNA_HANDLE port) {
+    std::vector<u8> erased(1024, 0xFF);
+    return cnaSDSetOptionRomRegion(port, kRegionDcbx0, 1024, erased.data());
+}
+
+const Write kWrites[] = {
+    {"Wake", "eth8", wake},
+    {"Boot", "eth6", [](CNA_HANDLE port) { return cnaSetPXEEnabled(port, 0); }},
+    {"Parity", "eth6", [](CNA_HANDLE port) { return cnaSetParityControl(port, CVTOOLS_PARITY_NONE); }},
+    {"Beacon", "eth10", [](CNA_HANDLE port) { return cnaSetPortBeaconStatus(port, CNA_BEACON_ON); }},
+    {"VirtualFunctions", "eth8", set_virtual_functions},
+    {"Bandwidth", "eth8", [](CNA_HANDLE port) { return cnaSRIOVSetVfBandwidth(port, 2, 10, 40, nullptr); }},
+    {"SpoofCheck", "eth8", [](CNA_HANDLE port) { return cnaSRIOVSetVfAntiMacSpoofChk(port, 2, 1, nullptr); }},
+    {"Region", "eth6", erase_region},
+    {"Defaults", "eth8", cnaSetPortDefaultConfigParameters},
+};
+
+void PrintTo(const Write& write, std::ostream* out) { *out << write.name; }
+
+class EachWrite : public RightPort, public testing::WithParamInterface<Write> {};
+INSTANTIATE_TEST_SUITE_P(RightPort, EachWrite, testing::ValuesIn(kWrites),
+                         [](auto& row) { return std::string(row.param.name); });
+
+TEST_P(EachWrite, IsRefusedOnceItsInterfaceBelongsToAnotherPort) {
+    const std::string first = GetParam().ifname,
+                      sibling = "eth" + std::to_string(std::stoi(first.substr(3)) + 1);
+    const char* elsewhere = first == "eth6" ? "eth8" : "eth6";
+    start();
+    const CNA_HANDLE handle = port(first.c_str());
+    ASSERT_EQ(set_virtual_functions(port("eth8")), CNA_STATUS_OK);
+    for (const std::string& other : {sibling, std::string(elsewhere)}) {
+        SCOPED_TRACE(other);
+        swap_names(first.c_str(), other.c_str());
+        machine.forget_calls();
+        const std::string before = description();
+        EXPECT_EQ(GetParam().write(handle), CNA_STATUS_INVALID_HANDLE);
+        EXPECT_EQ(flash_writes(), 0u);
+        EXPECT_TRUE(machine.calls("nic:0x89F4/5").empty() && machine.calls("nic:0x89F4/6").empty());
+        EXPECT_EQ(description(), before);
+        machine.set(first, "ifname", first);
+        machine.set(other, "ifname", other);
+    }
+    EXPECT_EQ(GetParam().write(handle), CNA_STATUS_OK);
+}
+
+TEST_F(RightPort, ANameMeansItsNewPortAfterARefreshAndNoneBefore) {
+    start();
+    swap_names("eth8", "eth9");
+    CNA_HANDLE named = 0;
+    EXPECT_NE(cnaOpenPortByIfName("eth8", &named), CNA_STATUS_OK);
+    cnaRefreshCacheData();
+    ASSERT_EQ(cnaOpenPortByIfName("eth8", &named), CNA_STATUS_OK);
+    EXPECT_EQ(cnaMAC_CMP(got(cnaGetPhysicalMACAddress, named), address_of("eth9")), 0);
+}
+
+TEST_F(RightPort, AnInterfaceOfABondIsOpenedByItsOwnAddress) {
+    machine.set("eth8", "permanent_mac", machine.get("eth8", "mac"));
+    machine.set("eth8", "mac", machine.get("eth9", "mac"));
+    start();
+    for (auto [ifname, number] : {std::pair{"eth8", 0u}, {"eth9", 1u}}) {
+        CNA_HANDLE named = 0;
+        ASSERT_EQ(cnaOpenPortByIfName(ifname, &named), CNA_STATUS_OK);
+        EXPECT_EQ(got(cnaGetPhysicalMACAddress, named).Data[5], number) << ifname;
+    }
+}
+
+TEST_F(RightPort, AKallorPortInABondIsNotTakenForTheOther) {
+    start();
+    port("eth3");  // the flash has its own address by now
+    machine.set("eth3", "mac", machine.get("eth2", "mac"));
+    cnaRefreshCacheData();
+    CNA_HANDLE first = 0, second = 0;
+    ASSERT_EQ(cnaOpenPortByIfName("eth2", &first), CNA_STATUS_OK);
+    EXPECT_EQ(cnaSetMTU(first, 9000, false), CNA_STATUS_OK);
+    EXPECT_EQ(machine.get("eth2", "mtu") + machine.get("eth3", "mtu"), "90001500");
+    EXPECT_NE(cnaOpenPortByIfName("eth3", &second), CNA_STATUS_OK);
+}
+
+TEST_F(RightPort, AKallorPortFindsItsInterfaceUnderItsNewName) {
+    start();
+    const CNA_HANDLE handle = port("eth2");
+    swap_names("eth2", "eth3");
+    EXPECT_EQ(cnaSetMTU(handle, 9000, false), CNA_STATUS_OK);
+    EXPECT_EQ(wake(handle), CNA_STATUS_OK);
+    EXPECT_EQ(machine.get("eth2", "mtu") + machine.get("eth3", "mtu"), "90001500");
+    EXPECT_EQ(machine.get("eth2", "wol"), "0");
+}
+
+TEST_F(RightPort, AKallorPortIsTheOneWithTheNameThoughTheFirstFunctionIsSilent) {
+    const CNA_WWN second{{0x21, 1, 0xB4, 0xC0, 0x4A, 7, 0, 3}};
+    machine.add("fault", "silent",
+                {{"call", "SDOpenDevice"}, {"on", "fc9"}, {"status", "0x20000071"}, {"times", "0"}});
+    cnaLoadLibrary();
+    CNA_HANDLE handle = 0;
+    ASSERT_EQ(cnaOpenPortByPortWWN(second, &handle), CNA_STATUS_OK);
+    EXPECT_EQ(cnaSetFlowControl(handle, CNA_FLOWCONTROL_ON), CNA_STATUS_OK);
+    machine.remove("silent");
+    EXPECT_EQ(got(cnaGetFlowControl, port("eth2"), nullptr), CNA_FLOWCONTROL_OFF);
+    EXPECT_EQ(got(cnaGetFlowControl, port("eth3"), nullptr), CNA_FLOWCONTROL_ON);
+}
+
+// The board of the second port forbids to wake by it.
+TEST_F(RightPort, DefaultsLeaveOutWhatAPortCannotTake) {
+    start();
+    const CNA_HANDLE r7v = port("eth7");
+    ASSERT_EQ(cnaSetPXEEnabled(r7v, 0), CNA_STATUS_OK);
+    EXPECT_EQ(cnaSetPortDefaultConfigParameters(r7v), CNA_STATUS_OK);
+    EXPECT_TRUE(got(cnaGetPXEEnabled, r7v, true));
+}
+
+TEST_F(RightPort, DefaultsThatCannotBeReadAreNotWritten) {
+    const std::string file = base::host::path("/etc/agent.properties");
+    std::filesystem::remove(file);
+    std::filesystem::create_directory(file);
+    start();
+    for (const char* ifname : {"eth3", "eth8"}) {
+        const CNA_HANDLE handle = port(ifname);
+        machine.forget_calls();
+        EXPECT_EQ(cnaSetPortDefaultConfigParameters(handle), CNA_STATUS_FILE_ACCESS) << ifname;
+        EXPECT_EQ(flash_writes(), 0u) << ifname;
+    }
+}
+
+}  // namespace
