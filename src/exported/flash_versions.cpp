@@ -23,7 +23,7 @@ void print_adapter_versions(const SDMDevice& port) {
     const std::string efi = node.BIValid & kEfiKnown ? two_parts(node.BIEfiVersion) : "N/A";
 
     const bool is_itanium = isHostSystemType("ia64");
-    if (is_itanium && chip.update_class > 0)
+    if (is_itanium && chip.update_class() > 0)
         print_field("EFI Version", efi);
     else
         print_field(!is_itanium && isFcodeVersion(boot_code) ? "FCode Version" : "BIOS Version", boot_code);
@@ -32,7 +32,7 @@ void print_adapter_versions(const SDMDevice& port) {
     print_field("Flash BIOS Version", boot_code);
     print_field("Flash FCode Version",
                 node.BIValid & kFcodeKnown
-                    ? (chip.update_class > 0 ? two_parts : three_parts)(node.BIFCodeVersion)
+                    ? (chip.update_class() > 0 ? two_parts : three_parts)(node.BIFCodeVersion)
                     : "N/A");
     print_field("Flash EFI Version", efi);
     if (!chip.loop_era)

@@ -6,6 +6,7 @@
 
 #include "core/board/board_lists.h"
 #include "core/board/board_table.h"
+#include "flash/lib/boot_images.h"
 
 namespace {
 
@@ -33,6 +34,24 @@ TEST(BoardTables, ChipsAreFoundByTheirCode) {
     for (const Chip& chip : all_chips()) {
         EXPECT_EQ(codes[chip.code]++, 0) << chip.code;
         for (u16 device : chip.devices) EXPECT_TRUE(device == 0 || devices[device]++ == 0) << device;
+    }
+}
+
+// The flash-update library has a table of its own. What it makes for a chip, it must also take.
+TEST(BoardTables, ChipsWhoseFlashIsUpdatedAreKnownToTheLibrary) {
+    for (const Chip& chip : all_chips()) {
+        if (chip.flash.method == FlashUpdateMethod::Unsupported ||
+            chip.flash.method == FlashUpdateMethod::UnknownChip)
+            continue;
+        for (u16 device : chip.devices) {
+            if (device == 0) continue;
+            const std::string name = flash::chip_text(device);
+            const flash::BootChip* known = flash::find_boot_chip(name);
+            ASSERT_TRUE(known) << name;
+            if (!(known->bios & flash::kEngineRules)) continue;
+            const flash::BiosRule* rule = flash::find_bios_rule(flash::kEngineRules, name);
+            EXPECT_TRUE(rule && rule->accepts(known->type)) << name;
+        }
     }
 }
 

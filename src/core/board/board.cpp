@@ -10,12 +10,19 @@
 
 namespace {
 
-int answer(ChipList list, u16 device, int otherwise = 0) {
-    for (const ChipListRow& row : ChipLists)
-        if (row.list == list &&
-            std::find(row.devices.begin(), row.devices.end(), device) != row.devices.end())
-            return row.answer;
-    return otherwise;
+bool is_listed(ChipList list, u16 device) {
+    return std::ranges::any_of(ChipLists, [&](const ChipListRow& row) {
+        return row.list == list && std::ranges::count(row.devices, device) != 0;
+    });
+}
+bool is_listed(ChipList list, const SDMDevice& port) {
+    return is_listed(list, port.DeviceChipProperty.DeviceID);
+}
+
+ChipLine line_of(const SDMDevice& port) { return chip_of(port).line; }
+// Of the FC functions alone.
+bool is_fc_of(const SDMDevice& port, ChipLine line) {
+    return chip_of(port).update_class() == static_cast<u8>(line);
 }
 
 int answer(BoardList list, u16 vendor, u16 subsystem) {
@@ -55,10 +62,6 @@ constexpr Detected kDetected[] = {
     {BoardList::is16GN4FCOnlyHBA, 1, "is16GN4FCOnlyHBA detected (SSVID/SSDID = 0x%04x/0x%04x)"},
 };
 
-int ask(ChipList list, const SDMDevice& port, int otherwise = 0) {
-    return answer(list, port.DeviceChipProperty.DeviceID, otherwise);
-}
-
 int ask(BoardList list, const SDMDevice& port) {
     const CHIPPROPERTY& chip = port.DeviceChipProperty;
     int result = answer(list, chip.SubVendorID, chip.SubSystemID);
@@ -85,7 +88,7 @@ int CoreGetKXPType(const SDMDevice& port) { return chip_of(port).code; }
 
 int Get4GbAnd8GbKXPType(const SDMDevice& port) {
     if (CoreGetKXP8GbType(port) && isOXA8GMezzHBA(port) == 1) return 1;
-    return chip_of(port).update_class;
+    return chip_of(port).update_class();
 }
 
 bool isVirtualPortHBA(const SDMDevice& port) {
@@ -95,43 +98,55 @@ bool isFCOeHBA(const SDMDevice& port) {
     return port.DeviceNodeProperty.InterfaceType == kBridgeEngineInterface;
 }
 
+int CoreGetKXP4GbType(const SDMDevice& port) {
+    const int update_class = chip_of(port).update_class();
+    return update_class <= static_cast<int>(ChipLine::Dasken2) ? update_class : 0;
+}
+int CoreGetKXP8GbType(const SDMDevice& port) { return line_of(port) == ChipLine::Gb8; }
+int CoreGetKXP16GbType(const SDMDevice& port) { return line_of(port) == ChipLine::OrvellFc; }
+int CoreGetKXP32GbType(const SDMDevice& port) { return is_listed(ChipList::CoreGetKXP32GbType, port); }
+
+int FindWhichKXP2GType(const SDMDevice& port) { return chip_of(port).loop_era ? chip_of(port).kind - 1 : -1; }
+int GetSpecificKXP4GbType(const SDMDevice& port) {
+    return CoreGetKXP4GbType(port) || line_of(port) == ChipLine::Jesmont ? chip_of(port).kind : 0;
+}
+int CoreGetKXP91xxType(const SDMDevice& port) {
+    return isKallorHBA(port) || isR7VHBA(port) || isOrvellCNA(port) ? chip_of(port).kind : 0;
+}
+
+bool CoreIsR7V(const SDMDevice& port) { return is_fc_of(port, ChipLine::R7V); }
+bool CoreIsOrvell(const SDMDevice& port) {
+    return is_fc_of(port, ChipLine::OrvellCna) || is_fc_of(port, ChipLine::OrvellFc);
+}
+bool CoreIsBreska(const SDMDevice& port) { return line_of(port) == ChipLine::Breska; }
+bool CoreIsTamber(const SDMDevice& port) { return line_of(port) == ChipLine::Tamber; }
+bool CoreIsDremin(const SDMDevice& port) { return is_listed(ChipList::CoreIsDremin, port); }
+bool isFCoECNA(const SDMDevice& port) { return is_listed(ChipList::isFCoECNA, port); }
+bool isKallorHBA(const SDMDevice& port) { return line_of(port) == ChipLine::Kallor; }
+bool isR7VHBA(const SDMDevice& port) { return line_of(port) == ChipLine::R7V; }
+bool isOrvellHBA(const SDMDevice& port) { return isOrvellCNA(port) || line_of(port) == ChipLine::OrvellFc; }
+bool isOrvellCNA(const SDMDevice& port) { return line_of(port) == ChipLine::OrvellCna; }
+bool isPCIExpressHBA(const SDMDevice& port) { return is_listed(ChipList::isPCIExpressHBA, port); }
+
 // Predicates that are nothing but the list of their name.
-#define ASK(Answer, List, predicate) \
-    Answer predicate(const SDMDevice& port) { return ask(List::predicate, port); }
+#define ASK(Answer, predicate) \
+    Answer predicate(const SDMDevice& port) { return ask(BoardList::predicate, port); }
 
-ASK(int, ChipList, CoreGetKXP4GbType)
-ASK(int, ChipList, CoreGetKXP8GbType)
-ASK(int, ChipList, CoreGetKXP16GbType)
-ASK(int, ChipList, CoreGetKXP32GbType)
-ASK(int, ChipList, CoreGetKXP91xxType)
-ASK(int, ChipList, GetSpecificKXP4GbType)
-ASK(bool, ChipList, CoreIsR7V)
-ASK(bool, ChipList, CoreIsOrvell)
-ASK(bool, ChipList, CoreIsBreska)
-ASK(bool, ChipList, CoreIsTamber)
-ASK(bool, ChipList, CoreIsDremin)
-ASK(bool, ChipList, isFCoECNA)
-ASK(bool, ChipList, isKallorHBA)
-ASK(bool, ChipList, isR7VHBA)
-ASK(bool, ChipList, isOrvellHBA)
-ASK(bool, ChipList, isOrvellCNA)
-ASK(bool, ChipList, isPCIExpressHBA)
-
-ASK(int, BoardList, isRAVONHBA)
-ASK(bool, BoardList, isCrovexAdapter)
-ASK(bool, BoardList, isNorletRackholdHBA)
-ASK(bool, BoardList, isVornBladeServerHBA)
-ASK(bool, BoardList, isZunderMezzHBA)
-ASK(int, BoardList, isOXA8GMezzHBA)
-ASK(bool, BoardList, isVKR4GAdapter)
-ASK(bool, BoardList, isVitesseEDCUpdateSupported)
-ASK(bool, BoardList, isOstrikHBA)
-ASK(bool, BoardList, isCalvorHBA)
-ASK(bool, BoardList, isPelmarHBA)
-ASK(bool, BoardList, isVornTolvaneHBA)
-ASK(bool, BoardList, isMelvaneFeatureUnSupportedAdapters)
-ASK(bool, BoardList, is16GN4FCOnlyHBA)
-ASK(bool, BoardList, isAlwaysUpdatedWithAllPorts)
+ASK(int, isRAVONHBA)
+ASK(bool, isCrovexAdapter)
+ASK(bool, isNorletRackholdHBA)
+ASK(bool, isVornBladeServerHBA)
+ASK(bool, isZunderMezzHBA)
+ASK(int, isOXA8GMezzHBA)
+ASK(bool, isVKR4GAdapter)
+ASK(bool, isVitesseEDCUpdateSupported)
+ASK(bool, isOstrikHBA)
+ASK(bool, isCalvorHBA)
+ASK(bool, isPelmarHBA)
+ASK(bool, isVornTolvaneHBA)
+ASK(bool, isMelvaneFeatureUnSupportedAdapters)
+ASK(bool, is16GN4FCOnlyHBA)
+ASK(bool, isAlwaysUpdatedWithAllPorts)
 #undef ASK
 
 bool CoreIsOrvel(const SDMDevice& port) { return CoreIsBreska(port); }
@@ -140,7 +155,7 @@ bool isMezzHBA(const SDMDevice& port) { return ask(BoardList::isMezzHBA, port) !
 
 int CoreGetCNAType(const SDMDevice& port) {
     if (port.DeviceChipProperty.SubVendorID == TarvoVendorId && GetSpecificKXP4GbType(port) == 3) return 1;
-    return ask(ChipList::CoreGetCNAType, port);
+    return is_listed(ChipList::CoreGetCNAType, port);
 }
 
 int CoreGetKXP16GbLustroType(const SDMDevice& port) {
@@ -152,16 +167,14 @@ int CoreGetKXP16GbLustroType(const SDMDevice& port) {
     return answer(BoardList::CoreGetKXP16GbLustroType, variable(kSubsystemVendor), variable(kSubsystem));
 }
 
-int FindWhichKXP2GType(const SDMDevice& port) { return ask(ChipList::FindWhichKXP2GType, port, -1); }
-
 bool isKXP6530(const SDMDevice& port) {
-    if (!ask(ChipList::isKXP6530, port)) return false;
+    if (!is_listed(ChipList::isKXP6530, port)) return false;
     log_ids("isKXP6530: HBA=%d (%s) kxp=0x%x ssdid=0x%x ssvid=0x%x", port);
     return true;
 }
 
 int isDaskenAdapter(const SDMDevice& port) {
-    int kind = ask(ChipList::isDaskenAdapter, port);
+    const int kind = chip_of(port).dasken;
     if (kind == 1) VTCXLogMessage(kDebug, "Adapter is a VKA310/VKA320");
     if (kind == 2) VTCXLogMessage(kDebug, "Adapter is a VKE320/VKE330");
     return kind;
@@ -176,7 +189,7 @@ bool isCNAWithLROptionEnable(const SDMDevice& port) {
     return enabled;
 }
 
-int IsQoSSupportedDevice(u16 device) { return answer(ChipList::IsQoSSupportedDevice, device); }
+int IsQoSSupportedDevice(u16 device) { return is_listed(ChipList::IsQoSSupportedDevice, device); }
 u16 GetAdapterChipRevision(const SDMDevice* port) { return port ? port->DeviceChipProperty.ChipType : 0; }
 
 bool isJesmontHBA(const SDMDevice& port) {
@@ -210,7 +223,7 @@ int hasSingleBIOSChip(const SDMDevice& port) { return ask(BoardList::hasSingleBI
 int isSingleBIOSChipOEM(const SDMDevice& port) { return ask(BoardList::isSingleBIOSChipOEM, port); }
 
 int is1MBOptionROMUpdateSupport(const SDMDevice* port, const std::string& model) {
-    if (port) return answer(ChipList::is1MBOptionROMUpdateSupport, port->DeviceChipProperty.DeviceID, 1);
+    if (port) return chip_of(*port).large_option_rom;
     constexpr const char* kModels[] = {"6440", "6440S", "6520", "6540", "7820", "7710", "7720"};
     return std::any_of(std::begin(kModels), std::end(kModels),
                        [&](const char* known) { return base::same_word(model, known); });

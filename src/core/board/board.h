@@ -1,8 +1,8 @@
 // What a port's chip and board are, and what they can do. Ask here; compare no device id, board id or chip
 // code elsewhere.
 //
-// A fact that depends on the chip is a field of core/board/chip.h. Lists of device ids and of boards stand in
-// core/board/board_lists.h.
+// A fact that depends on the chip is a field of core/board/chip.h. Lists of boards, and of device ids that
+// split a chip, stand in core/board/board_lists.h.
 #pragma once
 #include <string>
 

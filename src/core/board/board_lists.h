@@ -1,95 +1,41 @@
-// Chips and boards that are alike in something: the lists behind the predicates of core/board/board.h, each
-// named after its predicate. The rows of a list stand together; the first one that fits answers.
+// Lists behind predicates of core/board/board.h, each named after its predicate.
 #pragma once
 #include <initializer_list>
 
 #include "base/maker.h"
 #include "base/phy_boards.h"
 
-// By PCI device id.
+// By PCI device id, for what only some of a chip's ids have, or an id without a chip in chips.cpp. Whatever
+// holds for all ids of a chip is a field of its entry there.
 enum class ChipList : u8 {
-    CoreGetKXP4GbType,
-    CoreGetKXP8GbType,
-    CoreGetKXP16GbType,
     CoreGetKXP32GbType,
-    CoreGetKXP91xxType,
     CoreGetCNAType,
-    CoreIsR7V,
-    CoreIsOrvell,
-    CoreIsBreska,
-    CoreIsTamber,
     CoreIsDremin,
-    GetSpecificKXP4GbType,
-    FindWhichKXP2GType,
-    is1MBOptionROMUpdateSupport,
     isFCoECNA,
-    isKallorHBA,
-    isR7VHBA,
-    isOrvellHBA,
-    isOrvellCNA,
     isKXP6530,
     isPCIExpressHBA,
-    IsQoSSupportedDevice,
-    isDaskenAdapter
+    IsQoSSupportedDevice
 };
 
 struct ChipListRow {
     ChipList list;
-    int answer;
     std::initializer_list<u16> devices;
 };
 
 constexpr ChipListRow ChipLists[] = {
-    {ChipList::CoreGetKXP4GbType, 1, {0x6520, 0x6540}},
-    {ChipList::CoreGetKXP4GbType, 2, {0x7710, 0x7720}},
-    {ChipList::CoreGetKXP8GbType, 1, {0x6620, 0x6625}},
-    {ChipList::CoreGetKXP16GbType, 1, {0x6110, 0x6935}},
-    {ChipList::CoreGetKXP32GbType, 1, {0x6120, 0x6320}},
-    {ChipList::CoreGetKXP91xxType, 1, {0x9105}},
-    {ChipList::CoreGetKXP91xxType, 2, {0x9110}},
-    {ChipList::CoreGetKXP91xxType, 3, {0x9115}},
-    {ChipList::CoreGetKXP91xxType, 4, {0x9120}},
-    {ChipList::CoreGetKXP91xxType, 5, {0x9125}},
-    {ChipList::CoreGetKXP91xxType, 6, {0x9127}},
-    {ChipList::CoreGetKXP91xxType, 7, {0x9130}},
-    {ChipList::CoreGetKXP91xxType, 8, {0x9135, 0x9835}},
-    {ChipList::CoreGetKXP91xxType, 9, {0x9140}},
-    {ChipList::CoreGetKXP91xxType, 10, {0x9142}},
-    {ChipList::CoreGetCNAType, 1, {0x9510, 0x9110, 0x9120, 0x9135, 0x9835, 0x9160}},
-    {ChipList::CoreIsR7V, 1, {0x9120}},
-    {ChipList::CoreIsOrvell, 1, {0x9135, 0x9835, 0x6110, 0x6935}},
-    {ChipList::CoreIsBreska, 1, {0x9150, 0x9160}},
-    {ChipList::CoreIsTamber, 1, {0x6120, 0x6210, 0x6330, 0x6320, 0x6450}},
-    {ChipList::CoreIsDremin, 1, {0x6320}},
-    {ChipList::GetSpecificKXP4GbType, 1, {0x6520}},
-    {ChipList::GetSpecificKXP4GbType, 2, {0x7710}},
-    {ChipList::GetSpecificKXP4GbType, 3, {0x6540}},
-    {ChipList::GetSpecificKXP4GbType, 4, {0x7720}},
-    {ChipList::GetSpecificKXP4GbType, 5, {0x9510}},
-    {ChipList::FindWhichKXP2GType, 0, {0x6310}},
-    {ChipList::FindWhichKXP2GType, 1, {0x6410, 0x6420, 0x6430}},
-    {ChipList::FindWhichKXP2GType, 2, {0x7810}},
-    {ChipList::FindWhichKXP2GType, 3, {0x6440}},
-    {ChipList::FindWhichKXP2GType, 4, {0x7820}},
-    {ChipList::is1MBOptionROMUpdateSupport, 0, {0x6310, 0x6410, 0x6420, 0x6430, 0x7810}},
-    {ChipList::isFCoECNA, 1, {0x9105, 0x9110, 0x9120, 0x9135, 0x9150, 0x9160}},
-    {ChipList::isKallorHBA, 1, {0x9105, 0x9110}},
-    {ChipList::isR7VHBA, 1, {0x9115, 0x9120, 0x9125, 0x9127}},
-    {ChipList::isOrvellHBA, 1, {0x9130, 0x9135, 0x9835, 0x9140, 0x9142, 0x6110, 0x6935}},
-    {ChipList::isOrvellCNA, 1, {0x9130, 0x9135, 0x9835, 0x9140, 0x9142}},
-    {ChipList::isKXP6530, 1, {0x6530}},
+    {ChipList::CoreGetKXP32GbType, {0x6120, 0x6320}},
+    {ChipList::CoreGetCNAType, {0x9510, 0x9110, 0x9120, 0x9135, 0x9835, 0x9160}},
+    {ChipList::CoreIsDremin, {0x6320}},
+    {ChipList::isFCoECNA, {0x9105, 0x9110, 0x9120, 0x9135, 0x9150, 0x9160}},
+    {ChipList::isKXP6530, {0x6530}},
     {ChipList::isPCIExpressHBA,
-     1,
      {0x7720, 0x6540, 0x6620, 0x6625, 0x9510, 0x9110, 0x9120, 0x9135, 0x6110, 0x9150, 0x9160, 0x6120, 0x6210,
       0x6330, 0x6450, 0x6320, 0x6530}},
     {ChipList::IsQoSSupportedDevice,
-     1,
      {0x6620, 0x9110, 0x6110, 0x9135, 0x9150, 0x9160, 0x6120, 0x6210, 0x6330, 0x6450, 0x6320, 0x6830}},
-    {ChipList::isDaskenAdapter, 1, {0x7810, 0x7820}},
-    {ChipList::isDaskenAdapter, 2, {0x7710, 0x7720}},
 };
 
-// By PCI subsystem ids.
+// By PCI subsystem ids. The rows of a list stand together; the first one that fits answers.
 enum class BoardList : u8 {
     isRAVONHBA,
     isCrovexAdapter,

@@ -37,6 +37,7 @@ struct ChipNvram {
                *default_definition = "95fe";  // NN of nvramNN.dat: in a board's folder, in "default"
     bool link_options = true;                 // has a data rate, an operation mode and an interrupt delay
     bool shows_interrupts = true;             // operation mode and interrupt delay
+    bool schema2_interrupts = false;          // likewise in the second XML schema
     bool sets_interrupts = true;
     bool sets_loop_search = true;  // descending loop ids
     bool sets_loop = true;         // hard loop id, full login after a LIP

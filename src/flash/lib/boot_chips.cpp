@@ -12,42 +12,46 @@ namespace {
 constexpr u8 o = 0, L = kLibraryRules, E = kEngineRules, LE = L | E, LEN = LE | kNicRules;
 
 constexpr BootChip kChips[] = {
-    //        type codes      made by               common
-    //        FC  iSCSI kept  BIOS iSCSI EFI  FCode EFI  FCode
-    {"6410",  21, 0,  false,  LEN, o,    o,   o,    o,   o},
-    {"6430",  26, 0,  false,  LEN, o,    o,   o,    o,   o},
-    {"6440",  29, 0,  false,  LEN, o,    LEN, LEN,  LEN, LEN},
-    {"6440S", 33, 0,  false,  LEN, o,    LEN, LEN,  LEN, LEN},
-    {"6520",  34, 0,  false,  LEN, o,    LEN, LEN,  LEN, LEN},
-    {"6540",  37, 0,  false,  LEN, o,    LEN, LEN,  LEN, LEN},
-    {"7810",  31, 0,  false,  LEN, o,    o,   o,    o,   o},
-    {"7820",  32, 0,  false,  LEN, o,    LEN, LEN,  LEN, LEN},
-    {"7710",  41, 0,  false,  LEN, o,    LEN, LEN,  LEN, LEN},
-    {"7720",  40, 0,  false,  LEN, o,    LEN, LEN,  LEN, LEN},
-    {"6620",  47, 0,  false,  LEN, o,    LEN, LEN,  LEN, LEN},
-    {"9510",  49, 0,  false,  LEN, o,    LEN, LEN,  LEN, LEN},
-    {"9110",  50, 0,  false,  LEN, LE,   LEN, LEN,  LEN, LEN},         // Kallor FCoE
-    {"9115",  0,  0,  false,  o,   o,    E,   o,    o,   o},           // R7V NIC
-    {"9120",  51, 51, false,  LEN, LE,   LE,  LE,   E,   E},           // R7V FCoE
-    {"9125",  0,  53, false,  o,   LE,   LE,  LE,   o,   o},           // R7V iSCSI
-    {"9130",  0,  0,  false,  o,   o,    E,   o,    o,   o},           // Orvell NIC
-    {"9135",  64, 0,  true,   LE,  o,    LE,  LE,   E,   E},           // Orvell FCoE
-    {"9835",  64, 0,  true,   LE,  o,    LE,  LE,   E,   E},
-    {"9140",  64, 64, true,   L,   LE,   LE,  LE,   o,   o},           // Orvell iSCSI
-    {"6110",  64, 0,  true,   LE,  o,    LE,  LE,   o,   o,  0x6530},  // Orvell Fibre Channel
-    {"6935",  64, 0,  true,   LE,  o,    LE,  LE,   o,   o,  0x6530},
-    {"9145",  0,  0,  false,  o,   o,    E,   o,    o,   o},           // Breska NIC
-    {"9150",  65, 0,  false,  LE,  o,    LE,  LE,   o,   E},           // Breska FCoE
-    {"9155",  66, 66, false,  L,   LE,   LE,  LE,   o,   o},           // Breska iSCSI
-    {"9160",  68, 0,  false,  LE,  o,    LE,  LE,   o,   E},
-    {"6120",  64, 0,  false,  E,   o,    E,   E,    E,   E,  0x6550},  // Tamber
-    {"6210",  64, 0,  false,  E,   o,    E,   E,    E,   E},
-    {"6330",  64, 0,  false,  E,   o,    E,   E,    E,   E},
-    {"6450",  64, 0,  false,  E,   o,    E,   E,    E,   E},
-    {"6320",  64, 0,  false,  E,   o,    E,   E,    E,   E,  0x6705},
+    //        type codes      made by                common      other   engine checks
+    //        FC  iSCSI kept  BIOS iSCSI EFI  FCode  EFI  FCode  FCode   firmware
+    {"6410",  21, 0,  false,  LEN, o,    o,   o,     o,   o},
+    {"6430",  26, 0,  false,  LEN, o,    o,   o,     o,   o},
+    {"6440",  29, 0,  false,  LEN, o,    LEN, LEN,   LEN, LEN},
+    {"6440S", 33, 0,  false,  LEN, o,    LEN, LEN,   LEN, LEN},
+    {"6520",  34, 0,  false,  LEN, o,    LEN, LEN,   LEN, LEN,   0,      true},
+    {"6540",  37, 0,  false,  LEN, o,    LEN, LEN,   LEN, LEN,   0,      true},
+    {"7810",  31, 0,  false,  LEN, o,    o,   o,     o,   o},
+    {"7820",  32, 0,  false,  LEN, o,    LEN, LEN,   LEN, LEN},
+    {"7710",  41, 0,  false,  LEN, o,    LEN, LEN,   LEN, LEN},
+    {"7720",  40, 0,  false,  LEN, o,    LEN, LEN,   LEN, LEN},
+    {"6620",  47, 0,  false,  LEN, o,    LEN, LEN,   LEN, LEN,   0,      true},
+    {"9510",  49, 0,  false,  LEN, o,    LEN, LEN,   LEN, LEN},
+    {"9110",  50, 0,  false,  LEN, LE,   LEN, LEN,   LEN, LEN,   0,      true},      // Kallor FCoE
+    {"9115",  0,  0,  false,  o,   o,    E,   o,     o,   o},                        // R7V NIC
+    {"9120",  51, 51, false,  LEN, LE,   LE,  LE,    E,   E},                        // R7V FCoE
+    {"9125",  0,  53, false,  o,   LE,   LE,  LE,    o,   o},                        // R7V iSCSI
+    {"9130",  0,  0,  false,  o,   o,    E,   o,     o,   o},                        // Orvell NIC
+    {"9135",  64, 0,  true,   LE,  o,    LE,  LE,    E,   E},                        // Orvell FCoE
+    {"9835",  64, 0,  true,   LE,  o,    LE,  LE,    E,   E},
+    {"9140",  64, 64, true,   L,   LE,   LE,  LE,    o,   o},                        // Orvell iSCSI
+    {"6110",  64, 0,  true,   LE,  o,    LE,  LE,    o,   o,     0x6530},            // Orvell Fibre Channel
+    {"6935",  64, 0,  true,   LE,  o,    LE,  LE,    o,   o,     0x6530},
+    {"9145",  0,  0,  false,  o,   o,    E,   o,     o,   o},                        // Breska NIC
+    {"9150",  65, 0,  false,  LE,  o,    LE,  LE,    o,   E},                        // Breska FCoE
+    {"9155",  66, 66, false,  L,   LE,   LE,  LE,    o,   o},                        // Breska iSCSI
+    {"9160",  68, 0,  false,  LE,  o,    LE,  LE,    o,   E},
+    {"6120",  64, 0,  false,  E,   o,    E,   E,     E,   E,     0x6550},            // Tamber
+    {"6210",  64, 0,  false,  E,   o,    E,   E,     E,   E},
+    {"6330",  64, 0,  false,  E,   o,    E,   E,     E,   E},
+    {"6450",  64, 0,  false,  E,   o,    E,   E,     E,   E},
+    {"6320",  64, 0,  false,  E,   o,    E,   E,     E,   E,     0x6705},
+    // take no common images
+    {"6310",  0,  0,  false,  o,   o,    o,   o,     o,   o},
+    {"6420",  0,  0,  false,  o,   o,    o,   o,     o,   o},
+    {"6625",  0,  0,  false,  o,   o,    o,   o,     o,   o},
 };
 
-// The first row that names the chip wins.
+// For any text that names a chip. The first row that fits wins.
 using enum BiosRule::Named;
 using enum BiosRule::Codes;
 using enum BiosRule::Says;
@@ -69,6 +73,10 @@ constexpr BiosRule kBiosRules[] = {
 // clang-format on
 
 }  // namespace
+
+bool needs_own_fcode(std::string_view chip) {
+    return chip.starts_with("63") || chip == "6410" || chip == "6420" || chip == "6430";
+}
 
 u16 BootChip::device() const {
     return static_cast<u16>(*base::parse_number(std::string_view(name).substr(0, 4), 16));

@@ -1,5 +1,5 @@
-// The chips that common boot images can be made for. The library's own functions, the engine's updates and
-// those of libnicmgr grew apart and know different ones.
+// The chips whose boot code is updated, and the common boot images that can be made for them. The library's
+// own functions, the engine's updates and those of libnicmgr grew apart and know different ones.
 #pragma once
 #include <string_view>
 
@@ -19,10 +19,14 @@ struct BootChip {
     u8 bios, iscsi, efi, fcode;   // who can make such an image for the chip
     u8 common_efi, common_fcode;  // and who takes it for one that serves several chips
     u16 other_fcode = 0;          // to the engine, FCode with this device id serves the chip as it is
+    bool firmware = false;        // the engine checks firmware for it
 
     u16 device() const;
 };
 const BootChip* find_boot_chip(std::string_view name);  // "6440S"
+
+// Whether FCode must be made for this chip, not for one of its generation.
+bool needs_own_fcode(std::string_view chip);
 
 // Type codes that a common BIOS must have, or must not have, to serve a chip.
 struct BiosRule {

@@ -140,9 +140,8 @@ int check_fcode(BootRules rules, base::Bytes image, std::string_view chip) {
               std::string(chip).c_str(), device[0], device[1], device[2], device[3]);
         return 0;
     }
-    bool own_driver = chip.starts_with("63") || chip == "6410" || chip == "6420" || chip == "6430";
-    return own_driver ? (device == chip.substr(0, 4) ? 0 : kOtherChip)
-                      : (device[1] == at(chip, 1) ? 0 : kOtherChip);
+    const bool fits = needs_own_fcode(chip) ? device == chip.substr(0, 4) : device[1] == at(chip, 1);
+    return fits ? 0 : kOtherChip;
 }
 
 int patch_bios(BootRules rules, base::MutableBytes image, BiosForm form, u16 subsystem_vendor,

@@ -100,8 +100,8 @@ int fit_chain(const BootTarget& target, base::MutableBytes chain) {
 }
 
 bool has_known_firmware(const std::string& kxp) {
-    constexpr std::string_view kChips[] = {"KXP6520", "KXP6540", "KXP6620", "KXP9110"};
-    return std::ranges::any_of(kChips, [&](auto chip) { return base::same_word(kxp, chip); });
+    const flash::BootChip* chip = flash::find_boot_chip(std::string_view(kxp).substr(3));
+    return chip && chip->firmware;
 }
 
 int fit_whole_image(const BootTarget& target, base::MutableBytes image) {

@@ -42,7 +42,7 @@ Value temperature_text(const SDMDevice& port, Form form) {
 void boot_code_version(const SDMDevice& port, Form form, const std::string& version, GeneralInfo& info) {
     const DEVICENODEPROPERTY& node = port.DeviceNodeProperty;
     const Chip& chip = chip_of(port);
-    bool has_efi = form == Form::Text ? chip.update_class >= 1 : !chip.loop_era;
+    bool has_efi = form == Form::Text ? chip.update_class() >= 1 : !chip.loop_era;
     if (isHostSystemType("ia64"))
         (has_efi ? info.efi : info.bios) = !has_efi           ? version
                                            : node.BIValid & 2 ? two_parts(node.BIEfiVersion)

@@ -33,8 +33,7 @@ bool has_bios(Port port) {
            (small_image(port) || !isHostSystemType("ia64"));
 }
 bool has_interrupts(Port port) {
-    if (command.bXmlOutPut2)
-        return port.DeviceChipProperty.DeviceID == 0x6420 || port.DeviceChipProperty.DeviceID == 0x6430;
+    if (command.bXmlOutPut2) return chip_of(port).nvram.schema2_interrupts;
     return chip_of(port).nvram.shows_interrupts && !isDaskenAdapter(port);
 }
 bool has_throttle(Port port) {
