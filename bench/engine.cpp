@@ -2,7 +2,6 @@
 //
 // The commands print into /dev/null; their time is the processor time of this process, the best of several
 // runs. Users pay more: their process is fresh, and so is each page that it touches.
-#include <fcntl.h>
 #include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -17,6 +16,7 @@
 #include "base/host.h"
 #include "base/text.h"
 #include "bench/fc_library.h"
+#include "bench/quiet.h"
 #include "hbacli/commands.h"
 
 namespace {
@@ -26,25 +26,6 @@ double processor_ms() {
     clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
     return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
 }
-
-// Output of the engine goes nowhere while one of these lives.
-class Quiet {
-  public:
-    Quiet() : console_(dup(STDOUT_FILENO)) {
-        std::fflush(stdout);
-        int nowhere = open("/dev/null", O_WRONLY);
-        dup2(nowhere, STDOUT_FILENO);
-        close(nowhere);
-    }
-    ~Quiet() {
-        std::fflush(stdout);
-        dup2(console_, STDOUT_FILENO);
-        close(console_);
-    }
-
-  private:
-    int console_;
-};
 
 double heap_kib = 0;  // what the last command held when it ended
 

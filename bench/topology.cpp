@@ -1,10 +1,23 @@
 // -tp on the simulated machine, whose own time is in it: the work grows with ports times switch ports.
 #include <cstdio>
 #include <filesystem>
+#include <optional>
 
 #include "base/host.h"
+#include "bench/quiet.h"
 #include "hbacli/commands.h"
 #include "tests/support/machine.h"
+
+// Nothing when it fails. In silence (-s) the command would ask the fabric nothing.
+static std::optional<double> topology_ms() {
+    const Quiet quiet;
+    char program[] = "bench", option[] = "-tp";
+    char* arguments[] = {program, option, nullptr};
+    const u64 start = base::host::now_us();
+    if (RunFCCommandLine(2, arguments) != 0) return std::nullopt;
+    cleanup();
+    return static_cast<double>(base::host::now_us() - start) / 1e3;
+}
 
 int main() {
     SetAppPath(
@@ -15,13 +28,9 @@ int main() {
         cards.push_back(card);
         Machine machine;
         machine.only(cards);
-        char program[] = "bench", option[] = "-tp", silent[] = "-s";
-        char* arguments[] = {program, option, silent, nullptr};
-        const u64 start = base::host::now_us();
-        if (RunFCCommandLine(3, arguments) != 0) return 1;
-        cleanup();
-        const double time = static_cast<double>(base::host::now_us() - start) / 1e3;
-        std::printf("%5zu %10.1f %23zu %16zu %7zu\n", cards.size(), time,
+        const std::optional<double> time = topology_ms();
+        if (!time) return 1;
+        std::printf("%5zu %10.1f %23zu %16zu %7zu\n", cards.size(), *time,
                     machine.calls("HBA_SendCTPassThruV2").size(), machine.calls("HBA_OpenAdapter").size(),
                     machine.calls("cvsw_IPConnect").size());
     }
