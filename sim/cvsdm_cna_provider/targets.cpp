@@ -31,14 +31,12 @@ u32 send(const char* call, u32 handle, const DESTINATIONADDRESS* address, base::
     });
 }
 
-// The LUN records of one target of a port.
-std::vector<sim::Record*> luns_of(sim::Session& session, const sim::Port& port, u16 target_id) {
-    std::vector<sim::Record*> luns;
+// On any bus.
+sim::Record* find_lun(sim::Session& session, const sim::Port& port, u16 target_id, u16 number) {
     for (const sim::Target& target : targets_of(session->description, port))
         if (target.id == target_id)
-            for (sim::Record* lun : session->description.all("lun"))
-                if (lun->lists("of", target.name())) luns.push_back(lun);
-    return luns;
+            if (sim::Record* lun = session->find_lun(target.name(), number)) return lun;
+    return nullptr;
 }
 
 // Persistent names of a LUN stand in its record by port: "fc4:data;backup,fc5:data".
@@ -64,10 +62,8 @@ u32 on_lun_names(const char* call, u32 handle, u16 target, u16 number, char* tex
     return on_port(Call(call, sim::hex(target), {}, number), handle,
                    [&](sim::Session& session, sim::Port port) -> u32 {
                        if (!text) return SDM_INVALID_PARAMETER;
-                       for (sim::Record* lun : luns_of(session, port, target))
-                           if (lun->number("number") == number)
-                               return act(session, LunNames{lun, port.name()});
-                       return SDM_NOT_FOUND;
+                       sim::Record* lun = find_lun(session, port, target, number);
+                       return lun ? act(session, LunNames{lun, port.name()}) : SDM_NOT_FOUND;
                    });
 }
 constexpr std::size_t kLongestNames = 252;
@@ -164,12 +160,10 @@ u32 cva_get_os_device_name_by_handle(u32 handle, u16 target, u16 number, char* n
     Call call("cva_get_os_device_name_by_handle", sim::hex(target), {}, number);
     return on_port(call, handle, [&](sim::Session& session, sim::Port port) -> u32 {
         if (!name256) return SDM_INVALID_PARAMETER;
-        for (const sim::Record* lun : luns_of(session, port, target))
-            if (lun->number("number") == number) {
-                fill(session, name256, 256, base::bytes_of(lun->text("osname")));
-                return SDM_OK;
-            }
-        return SDM_NOT_FOUND;
+        const sim::Record* lun = find_lun(session, port, target, number);
+        if (!lun) return SDM_NOT_FOUND;
+        fill(session, name256, 256, base::bytes_of(lun->text("osname")));
+        return SDM_OK;
     });
 }
 

@@ -193,10 +193,33 @@ void Machine::load_if_changed() {
     description = Description::parse(*text);
     renumber();
     faults = description.all("fault");
+    number_luns();
     chips.clear();  // what they hold when new may have changed
     scale = std::max<u64>(description.only("host").number("scale"), 1);
     read_ = now;
     ++edition;
+}
+
+void Machine::number_luns() {
+    luns_.clear();
+    for (Record* record : description.all("lun"))
+        for (const std::string& target : record->list("of")) {
+            Luns& luns = luns_[target];
+            luns.all.push_back(record);
+            luns.numbered.emplace(record->number("number"), record);
+        }
+}
+
+const Luns& Machine::luns_of(const std::string& target) const {
+    static const Luns kNone;
+    auto found = luns_.find(target);
+    return found == luns_.end() ? kNone : found->second;
+}
+
+Record* Machine::find_lun(const std::string& target, u64 number) const {
+    const Luns& luns = luns_of(target);
+    auto found = luns.numbered.find(number);
+    return found == luns.numbered.end() ? nullptr : found->second;
 }
 
 void Machine::save() {

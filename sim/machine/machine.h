@@ -47,6 +47,12 @@ struct Marks {
 
 class NicChip;
 
+// The LUNs of a target, in the order of the description.
+struct Luns {
+    std::vector<Record*> all;
+    std::map<u64, Record*> numbered;
+};
+
 // The PHY of a port while it is being loaded.
 struct Phy {
     enum class Stage {
@@ -81,6 +87,8 @@ class Machine {
     std::vector<Port> ports;  // by instance
     void renumber() { ports = number_ports(description); }
     std::vector<Record*> faults;
+    const Luns& luns_of(const std::string& target) const;
+    Record* find_lun(const std::string& target, u64 number) const;  // null when there is none
 
     std::map<std::pair<std::string, u32>, Chip> chips;  // by card and number, as they are asked for
     Handles fc, hba, tdr;
@@ -103,13 +111,15 @@ class Machine {
     };
     Stamp stamp() const;
     void load_if_changed();
+    void number_luns();
     void save();
     void map_marks();
 
-    Stamp read_;        // of the description as it was read or written last
-    int sessions_ = 0;  // of the thread that has the machine
-    int folder_;        // every call looks at the description: from here the way is short
-    int lock_;          // says that this process uses the folder
+    std::map<std::string, Luns> luns_;  // by target
+    Stamp read_;                        // of the description as it was read or written last
+    int sessions_ = 0;                  // of the thread that has the machine
+    int folder_;                        // every call looks at the description: from here the way is short
+    int lock_;                          // says that this process uses the folder
     int log_;
 };
 

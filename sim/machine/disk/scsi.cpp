@@ -94,8 +94,7 @@ ScsiAnswer inquire(const Command& request) {
 
 ScsiAnswer report_luns(const Command& request) {
     std::vector<u8> data(8);
-    for (Record* lun : request.session->description.all("lun")) {
-        if (!lun->lists("of", request.target.name())) continue;
+    for (const Record* lun : request.session->luns_of(request.target.name()).all) {
         u64 number = lun->number("number");
         data.push_back(
             static_cast<u8>(number < 256 ? 0 : 0x40 | number >> 8));  // from 256 on flat addressing
@@ -158,9 +157,7 @@ constexpr Row kCommands[] = {
 }  // namespace
 
 ScsiAnswer run_scsi(Session& session, Record& target, u16 lun, base::Bytes command, base::Bytes data_out) {
-    Command request = {session, target, nullptr, command, data_out};
-    for (Record* record : session->description.all("lun"))
-        if (record->number("number") == lun && record->lists("of", target.name())) request.lun = record;
+    Command request = {session, target, session->find_lun(target.name(), lun), command, data_out};
     for (const Row& row : kCommands)
         if (row.code == base::load_u8(command, 0) &&
             (row.service == kAnyService || row.service == base::load_u8(command, 1)))
