@@ -1,5 +1,7 @@
 #include "fc/bridge/parameters.h"
 
+#include <array>
+
 #include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
@@ -13,37 +15,37 @@
 namespace {
 
 constexpr char kNoFormat[] = "FCoE Config value must be 0 or 1!";
+constexpr char kNoPauseType[] = "Pause Type value must be 1 (Standard Pause) or 2 (Priority Flow Control)!";
 
-constexpr Parameter User_VestraParam_Entry[] = {
-    {"PortSelection", "PS", 0, 1, "Port Selection must be 0 or 1!"},
-    {"PortType", "AT", 0, 1, "Port type value must be 0 (Access) or 1 (Trunk)!"},
-    {"PauseType", "PT", 1, 2, "Pause Type value must be 1 (Standard Pause) or 2 (Priority Flow Control)!"},
-    {"COS", "CS", 0, 7, "FCoE COS value must be 0-7!"},
-    {"RetryCount", "RC", 0, 255, "Retry Count value must be 0-255!", {}, kRetryCountKey},
-    {"FwUpdateTimeOut",
-     "UT",
-     0,
-     65535,
-     "Firmware Update Timeout value must be 0-65535!",
-     {},
-     kUpdateTimeOutKey},
-    {"VestraTimeOut", "MT", 0, 65535, "FCoE Timeout value must be 0-65535!", {}, kTimeOutKey},
-    {"PriorityPauseMask", "PM", 0, 255},
-    {"FCoEConfig", "FC", 0, 1, kNoFormat},
-    {"FCoEConfigMin", "FI", 0, 1, kNoFormat},
-    {"FCoEConfigMax", "FA", 0, 1, kNoFormat},
-    {"FCoEConfigEnable", "FE", 0, 1, "FCoE Config Enable value must be 0 or 1!"},
-    {"FCMap", "FM", 0, 0xFFFFFF},
+// clang-format off
+using P = VestraParams;
+constexpr struct {
+    EngineParameter number;
+    u32 P::*field;
+    Parameter given;
+} kRows[] = {
+    {kEnginePortSelection, &P::PortSelection,     {"PortSelection", "PS", 0, 1, "Port Selection must be 0 or 1!"}},
+    {kEnginePortType,      &P::PortType,          {"PortType", "AT", 0, 1, "Port type value must be 0 (Access) or 1 (Trunk)!"}},
+    {kEnginePauseType,     &P::PauseType,         {"PauseType", "PT", 1, 2, kNoPauseType}},
+    {kEngineCos,           &P::FCoECOS,           {"COS", "CS", 0, 7, "FCoE COS value must be 0-7!"}},
+    {kEngineRetryCount,    &P::RetryCount,        {"RetryCount", "RC", 0, 255, "Retry Count value must be 0-255!", {}, kRetryCountKey}},
+    {kEngineUpdateTimeOut, &P::FirmwareUpdateTimeOut,
+                           {"FwUpdateTimeOut", "UT", 0, 65535, "Firmware Update Timeout value must be 0-65535!", {}, kUpdateTimeOutKey}},
+    {kEngineTimeOut,       &P::VestraTimeOut,     {"VestraTimeOut", "MT", 0, 65535, "FCoE Timeout value must be 0-65535!", {}, kTimeOutKey}},
+    {kEnginePauseMask,     &P::PriorityPauseMask, {"PriorityPauseMask", "PM", 0, 255}},
+    {kEngineFrameFormat,   &P::FCoEConfig,        {"FCoEConfig", "FC", 0, 1, kNoFormat}},
+    {kEngineLeastFormat,   &P::FCoEConfigMin,     {"FCoEConfigMin", "FI", 0, 1, kNoFormat}},
+    {kEngineMostFormat,    &P::FCoEConfigMax,     {"FCoEConfigMax", "FA", 0, 1, kNoFormat}},
+    {kEngineFormatEnable,  &P::FCoEConfigEnable,  {"FCoEConfigEnable", "FE", 0, 1, "FCoE Config Enable value must be 0 or 1!"}},
+    {kEngineFcMap,         &P::FCMap,             {"FCMap", "FM", 0, 0xFFFFFF}},
 };
-
-constexpr u32 VestraParams::*kFields[] = {
-    &VestraParams::PortSelection, &VestraParams::PortType,          &VestraParams::PauseType,
-    &VestraParams::FCoECOS,       &VestraParams::RetryCount,        &VestraParams::FirmwareUpdateTimeOut,
-    &VestraParams::VestraTimeOut, &VestraParams::PriorityPauseMask, &VestraParams::FCoEConfig,
-    &VestraParams::FCoEConfigMin, &VestraParams::FCoEConfigMax,     &VestraParams::FCoEConfigEnable,
-    &VestraParams::FCMap,
-};
-static_assert(std::size(kFields) == std::size(User_VestraParam_Entry));
+// clang-format on
+static_assert(std::ranges::is_sorted(kRows, std::less_equal(), [](const auto& row) { return row.number; }));
+constexpr auto User_VestraParam_Entry = [] {
+    std::array<Parameter, std::size(kRows)> entries{};
+    std::ranges::transform(kRows, entries.begin(), [](const auto& row) { return row.given; });
+    return entries;
+}();
 
 // Places in the engine's reply. Those in pairs are of its ports 0 and 1.
 constexpr u64 kCosAt[] = {4, 5}, kPauseTypeAt[] = {6, 7}, kPauseMaskAt[] = {8, 9}, kPortTypeAt[] = {12, 16};
@@ -74,7 +76,9 @@ int report_unread(int status, const SDMDevice& port) {
 
 UserParameters InitializeVestraParamTable() { return UserParameters(User_VestraParam_Entry); }
 
-u32 engine_parameter(const VestraParams& parameters, EngineParameter row) { return parameters.*kFields[row]; }
+u32 engine_parameter(const VestraParams& parameters, EngineParameter row) {
+    return parameters.*kRows[row].field;
+}
 
 std::optional<u32> GetVestraPauseBitMask(std::string_view priorities) {
     u32 mask = 0;
@@ -123,15 +127,15 @@ int GetVestraParams(const SDMDevice& port, VestraParams& parameters, int engine_
 
 bool IsVestraConfigChanged(const UserParameters& given, const VestraParams& parameters) {
     for (std::size_t row = kEnginePortType; row < kEngineFcMap; row++)
-        if (given[row] && *given[row] != parameters.*kFields[row]) return true;
+        if (given[row] && *given[row] != parameters.*kRows[row].field) return true;
     return given[kEngineFcMap].has_value();
 }
 
 int UpdateUserVestraParamsConfig(const SDMDevice& port, const UserParameters& given,
                                  VestraParams& parameters) {
-    for (std::size_t row = 0; row < std::size(kFields); row++) {
+    for (std::size_t row = 0; row < std::size(kRows); row++) {
         if (!given[row]) continue;
-        const Parameter& parameter = User_VestraParam_Entry[row];
+        const Parameter& parameter = kRows[row].given;
         auto refuse = [&](int status, const char* why) {
             return report(status, base::format("%s FCoE parameter settings (%s=%u) %s!", why, parameter.name,
                                                *given[row], instance_and_model(port).c_str()));
@@ -139,7 +143,7 @@ int UpdateUserVestraParamsConfig(const SDMDevice& port, const UserParameters& gi
         if (parameter.preference && !VTCXPreferenceGetKeyValue(parameter.preference))
             return refuse(kEngineParameterDisabled, "Unsupported");
         if (!parameter.takes(*given[row])) return refuse(kEngineParameterInvalid, "Invalid");
-        parameters.*kFields[row] = *given[row];
+        parameters.*kRows[row].field = *given[row];
     }
     return kSuccess;
 }
