@@ -35,25 +35,31 @@ bool is_supported(const ChipReports& chip, int type) {
            (!internal || VTCXPreferenceGetKeyValue("node.cna.diag.intloopback.enable") == 1);
 }
 
-// Only a switch echoes, and a converged port that is logged in to one cannot loop back itself. Not 0 when the
-// data do not fit a frame.
-int fit_settings_to_link(SDMDevice& port) {
-    constexpr u32 kPointToPoint = 1, kLoop = 2;
-    constexpr int kUp = 1;
+constexpr u32 kPointToPoint = 1, kLoop = 2;
+
+u32 connection_of(const SDMDevice& port) {
     const u32 connection = GetAdapterConnectionMode(port);
     VTCXLogMessage(kDebug, "%s: %s", kWorker,
                    connection == kPointToPoint ? "P2P Connection."
                    : connection == kLoop       ? "Loop Connection."
                                                : "Unknown Connection!");
+    return connection;
+}
+
+// Only a switch echoes, and a converged port that is logged in to one cannot loop back itself.
+void fit_type_to_link(SDMDevice& port, u32 connection) {
+    constexpr int kUp = 1;
     const int type = GetUserDiagParamValue("LT");
     if (connection != kPointToPoint) {
         if (type == kExternalEcho) AddUserDiagnosticsData("LT", std::to_string(kExternal));
-        return 0;
-    }
-    if (chip_of(port).reports.echo_when_online && type == kExternal && GetHBADevicePortStatus(port) == kUp &&
-        port.DeviceStatus == 0)
+    } else if (chip_of(port).reports.echo_when_online && type == kExternal &&
+               GetHBADevicePortStatus(port) == kUp && port.DeviceStatus == 0) {
         AddUserDiagnosticsData("LT", std::to_string(kExternalEcho));
+    }
+}
 
+// From point to point, the data must fit a frame.
+int check_frame_size(const SDMDevice& port) {
     const int frame_size = static_cast<int>(held_nvram(port).get(NvramVariable::FrameSize));
     const int data_size = GetUserDiagParamValue("DS");
     VTCXLogMessage(kDebug, "%s: HBA Frame Size=%d\n", kWorker, frame_size);
@@ -118,7 +124,10 @@ std::optional<LoopbackTestResult> iterate(const SDMDevice& port, DiagTestRequest
 }
 
 int StartAdapterDiagnosticsLoopbackTest(SDMDevice& port) {
-    if (int refused = fit_settings_to_link(port)) return refused;
+    const u32 connection = connection_of(port);
+    fit_type_to_link(port, connection);
+    if (connection == kPointToPoint)
+        if (int refused = check_frame_size(port)) return refused;
     PrintUserDiagnosticsData();
     DiagTestRequest request = CopyUserDiagnosticsDataToDiagTable(port, DiagTestMode::Loopback);
     if (request.loopback_type <= kInternalSerial && !chip_of(port).reports.internal_loopback)
