@@ -30,8 +30,8 @@ struct Line {
 };
 
 std::vector<Line> information(const SwitchAttributeRecord& record, bool as_xml) {
-    const char* state = word_for(kFabricPortStates, record.operational_state);
-    const bool has_no_name = state == word_for(kFabricPortStates, kAnyCode);
+    const u32 state = record.operational_state;
+    const bool reserved = !has_word(kFabricPortStates, state);
     return {
         {"Symbolic Name", "SymbolicName", record.symbolic_name},
         {"Model", "Model", record.model},
@@ -43,7 +43,7 @@ std::vector<Line> information(const SwitchAttributeRecord& record, bool as_xml) 
         {"Domain ID", "DomainID", base::format("0x%x", record.domain_id)},
         {"Port Count", "PortCount", base::format("%d", record.port_count)},
         {"Operational State", "OperationalState",
-         as_xml && has_no_name ? "VendorSpecific/ReservedState" : state},
+         as_xml && reserved ? "VendorSpecific/ReservedState" : word_for(kFabricPortStates, state)},
         {"Operational Status", "OperationalStatus", record.operational_status == 0 ? "Good" : "Unknown"},
     };
 }

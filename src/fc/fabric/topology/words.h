@@ -11,6 +11,9 @@ struct Word {
 };
 constexpr u32 kAnyCode = ~0u;  // the last row of each table
 
+inline bool has_word(std::span<const Word> table, u32 code) {
+    return std::ranges::count(table.first(table.size() - 1), code, &Word::code) != 0;
+}
 inline const char* word_for(std::span<const Word> table, u32 code) {
     return std::ranges::find(table.first(table.size() - 1), code, &Word::code)->text;
 }
