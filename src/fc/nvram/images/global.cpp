@@ -81,9 +81,6 @@ Told write(const SDMDevice& port, const GlobalImage& image) {
 
 Told update_among_all(SDMDevice& port, const NvramFile& file) {
     const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, true);
-    if (role == UpdatePort::ThroughFirst || role == UpdatePort::ThroughThird)
-        return {passed_over(kUpdateNotNeeded),
-                about(port, "Skipping Global NVRAM update on HBA instance %u - %s")};
     if (role != UpdatePort::Yes && role != UpdatePort::SecondPair)
         return {kFlashOptionUnsupported,
                 about(port, "Flash update/save option is unsupported with this HBA (Instance %u - %s)!")};

@@ -222,8 +222,6 @@ Told take_all(const SDMDevice& port, const UserParameters& given, HBAParameters&
         if (!objection) {
             record.*row.field = change.value;
             taken = true;
-            if (row.field == &P::EnableSelectableBoot || row.field == &P::EnableFabricAssignBootLun)
-                set_reboot_required(true);
         } else if (objection->status() == kHbaParameterRefused) {
             answer = *objection;
         } else if (objection->status() != kSuccess) {
