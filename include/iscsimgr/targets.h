@@ -16,7 +16,8 @@ ISCSI_BEGIN
 ISCSI_API uint32_t SDGetDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t targetId);
 /* What a new entry begins with. Zero the record before: the call fills in a part of it. */
 ISCSI_API uint32_t SDGetDefaultDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t ipv6);
-/* The entry in RAM with the settings of its copy in flash. */
+/* The entry in RAM with the settings of its copy in flash. For an id that is free in RAM it has the ddbState
+ * 0, with which a write clears the slot: set it before the record is written back. */
 ISCSI_API uint32_t SDGetInitialDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t targetId);
 /* The same from the two lists, without asking the adapter. *targetId moves on past free entries. */
 ISCSI_API uint32_t SDGetInitialDDBEntryV2(uint32_t handle, IscsiDdbEntry* ramEntry,
@@ -24,7 +25,8 @@ ISCSI_API uint32_t SDGetInitialDDBEntryV2(uint32_t handle, IscsiDdbEntry* ramEnt
                                           uint32_t flashCount, const IscsiDdbEntry* ramList,
                                           const IscsiDdbEntry* flashList);
 
-/* The entries in use, stored from buffer[*count] on; bufferSize counts bytes, and must hold 128 entries.
+/* The entries in use, stored from buffer[*count] on; bufferSize counts bytes, and must hold 128 entries. Those
+ * from flash have the ddbState 0, too.
  * The flash list is for converged chips. Its count may exceed the room; it ends at the first 32 free slots
  * unless ISCSI_FEATURE2_ALL_FLASH_READ is set. */
 ISCSI_API uint32_t SDGetRamDDBs(uint32_t handle, uint32_t* count, uint32_t bufferSize, IscsiDdbEntry* buffer);
