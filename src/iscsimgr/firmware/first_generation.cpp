@@ -1,7 +1,7 @@
 #include "iscsimgr/firmware/first_generation.h"
 
 #include "iscsimgr/firmware/boot_images.h"
-#include "iscsimgr/firmware/image_file.h"
+#include "iscsimgr/ground/trace.h"
 #include "iscsimgr/port/chip.h"
 #include "iscsimgr/records/boot_code.h"
 #include "iscsimgr/records/download_header.h"
@@ -10,8 +10,7 @@
 namespace iscsi {
 
 namespace {
-// Callers know these two by their bare number.
-constexpr Status kCopyRefused = 11, kNoRomFile = 11;
+constexpr Status kCopyRefused = 11;  // callers know the bare number
 
 Status write_area(const Slot& port, FlashArea area, base::Bytes image) {
     const Status status = cvutil_setFlashImage(port, area, image);
@@ -57,29 +56,6 @@ Status update_boot_code(Slot& port, std::vector<u8>& image) {
                     "cvutil_UpdateFlash: validate bootcode header failed.\n");
     if (Status status = write_area(port, FlashArea::BootCode, image)) return status;
     return checksum_boot_code(port);
-}
-
-Status cvutil_UpdateiSCSIROM(const Slot& port, const ImageFile& file) {
-    // To the low-level library, this item's words would be addresses at the start of a converged chip's
-    // flash.
-    if (port.converged() && port.isTDRAPIMode) return ISCSI_WRONG_MODEL;
-    if (!file.content)
-        return FAIL(kNoRomFile, kErrors, "cvutil_UpdateiSCSIROM: bad filename = %s\n", file.path);
-    std::vector<u8> image = *file.content;
-    if (image.empty() || image.size() > kBootRomRoom)
-        return FAIL(kNoRomFile, kErrors, "cvutil_UpdateiSCSIROM: %s rom file has bad length: %zu!\n",
-                    file.path, image.size());
-    if (port.converged() ? !cut_to_converged_chain(image) : !is_boot_rom_for(port.hbaModel, image))
-        return FAIL(ISCSI_FILE_ERROR, kErrors,
-                    "cvutil_UpdateiSCSIROM: %s rom file has bad addr value: 0x%x!\n", file.path,
-                    image.size() < 4 ? 0 : base::load_be32(image, 0));
-
-    const Status status = in_chunks(static_cast<u32>(image.size()), Commit::AtEnd, [&](const Chunk& chunk) {
-        return write_item(port, PASSTHRU_ROM + chunk.offset,
-                          std::span(image).subspan(chunk.offset, chunk.length), 0, chunk.options);
-    });
-    if (status == ISCSI_OK) return ISCSI_OK;
-    return FAIL(ISCSI_FILE_ERROR, kErrors, "cvutil_UpdateiSCSIROM: passthru failed, rc = %x\n", status);
 }
 
 }  // namespace iscsi

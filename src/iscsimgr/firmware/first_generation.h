@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "iscsimgr/firmware/image_file.h"
 #include "iscsimgr/ground/slots.h"
 #include "iscsimgr/ground/status.h"
 
@@ -11,6 +10,5 @@ namespace iscsi {
 
 Status update_both_firmware_images(const Slot& port, base::Bytes image);
 Status update_boot_code(Slot& port, std::vector<u8>& image);  // which it makes fit for the adapter
-Status cvutil_UpdateiSCSIROM(const Slot& port, const ImageFile& file);
 
 }  // namespace iscsi

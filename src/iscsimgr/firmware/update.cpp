@@ -1,5 +1,6 @@
 #include "iscsimgr/firmware/update.h"
 
+#include "iscsimgr/firmware/boot_rom.h"
 #include "iscsimgr/firmware/converged.h"
 #include "iscsimgr/firmware/first_generation.h"
 #include "iscsimgr/ground/features.h"

@@ -1,6 +1,7 @@
 #include "iscsimgr/records/boot_code.h"
 
 #include "base/checksum.h"
+#include "base/maker.h"
 #include "base/rom.h"
 #include "base/text.h"
 #include "iscsimgr/ground/models.h"
@@ -154,12 +155,15 @@ Status fit_boot_code(std::vector<u8>& file, const BootCodeTarget& adapter) {
     return ISCSI_OK;
 }
 
-bool cut_to_converged_chain(std::vector<u8>& file) {
+bool cut_to_converged_chain(std::vector<u8>& file, u16 device) {
     base::RomWalk chain(file);
-    while (const auto image = chain.next())
+    bool is_for_device = false;
+    while (const auto image = chain.next()) {
         if (image->code == base::kRomBios && base::sum8(image->bytes) != 0) return false;
+        is_for_device |= image->vendor == MakerPciVendorId && image->device == device;
+    }
     if (chain.complete()) file.resize(chain.position());
-    return chain.complete();
+    return chain.complete() && is_for_device;
 }
 
 std::string boot_version_text(base::Bytes image) {

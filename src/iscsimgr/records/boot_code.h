@@ -31,8 +31,8 @@ struct BootCodeTarget {
 Status fit_boot_code(std::vector<u8>& file, const BootCodeTarget& adapter);
 
 // For a converged adapter, in whose boot code only the BIOS has a checksum: cuts off what follows the chain.
-// False when there is no whole one.
-bool cut_to_converged_chain(std::vector<u8>& file);
+// False when there is no whole one, or no image in it is for the device.
+bool cut_to_converged_chain(std::vector<u8>& file, u16 device);
 
 // The text behind the version marker of a BIOS image; empty without one.
 std::string boot_version_text(base::Bytes image);

@@ -6,6 +6,8 @@
 #include "tests/support/iscsi_images.h"
 
 namespace {
+constexpr u16 kIscsiOf9410 = 0x9140;  // the PCI id
+
 std::string running_firmware(u32 handle) {
     HbaPortalProperty portal{};
     EXPECT_EQ(SDGetHbaDevicePortalPropertyiSCSI(handle, 0, &portal), ISCSI_OK);
@@ -134,7 +136,7 @@ TEST_F(Iscsi, TheBootRomGoesToItsPlace) {
 
 TEST_F(Iscsi, AConvergedAdapterTakesAWholeChainAsItsBootRom) {
     set_features(0, kAllUpdates);
-    const std::vector<u8> chain = support::iscsi_boot_code(ISCSI_MODEL_9410, 1024);
+    const std::vector<u8> chain = support::iscsi_boot_code(kIscsiOf9410, 1024);
     std::vector<u8> padded = chain;
     padded.resize(5000, 'x');
     const std::vector<u8> before = flash_of(k9410);
@@ -148,9 +150,9 @@ TEST_P(BothRoutes, AFileThatDoesNotFitIsRefusedBeforeTheFirstWrite) {
     using namespace support;
     constexpr u16 kFirmware = ISCSI_UPDATE_FIRMWARE, kCode = ISCSI_UPDATE_BOOT_CODE,
                   kRom = ISCSI_UPDATE_BOOT_ROM;
-    std::vector<u8> half_a_chain = iscsi_boot_code(0x9320);
+    std::vector<u8> half_a_chain = iscsi_boot_code(0x9125);
     half_a_chain.resize(half_a_chain.size() - 512);
-    std::vector<u8> unmarked = iscsi_boot_code(0x9410);  // runs as a BIOS, but not from PCI
+    std::vector<u8> unmarked = iscsi_boot_code(kIscsiOf9410);  // runs as a BIOS, but not from PCI
     base::store_text(unmarked, base::find(unmarked, "PCIR").value(), "QBIR");  // with the same checksum
     const struct {
         const char* what;
@@ -174,6 +176,11 @@ TEST_P(BothRoutes, AFileThatDoesNotFitIsRefusedBeforeTheFirstWrite) {
         {"any file on converged", k9410, kRom, std::vector<u8>(5000, 'x'),
          by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
         {"unmarked ROM on converged", k9410, kRom, unmarked, by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
+        {"another device's ROM", k9410, kRom, iscsi_boot_code(0x9125, 1024),
+         by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
+        {"another maker's ROM", k9410, kRom,
+         with(with(iscsi_boot_code(kIscsiOf9410, 1024), 52, 0xC0), 53, 0x4A),
+         by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
         {"half a chain on converged", k9320, kRom, half_a_chain,
          by_route(ISCSI_FILE_ERROR, ISCSI_WRONG_MODEL)},
     };
