@@ -3,7 +3,10 @@
  * The firmware keeps one block of settings three times: running, stored (loaded at a reset) and default. Two
  * records show it. Read one, change it, write it back: nothing is written when nothing has changed. Fields
  * that the library only carries are named after their offsets in the block; those from 516 on exist from
- * model 7630 on. */
+ * model 7630 on.
+ *
+ * Damaged settings and parameters are ISCSI_INVALID_INIT_DATA for who changes a part of them. SDSetInitFW
+ * stores a whole block: over a damaged one, what the record does not carry is zero. */
 #ifndef ISCSIMGR_SETTINGS_H
 #define ISCSIMGR_SETTINGS_H
 

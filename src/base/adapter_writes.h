@@ -1,6 +1,6 @@
 // The functions of a converged adapter share one flash, whose small regions share their sectors, and each of
 // the three libraries writes it over a road of its own. So of all processes and libraries of a host only one
-// writes to adapters at a time. libnicmgr reads flash under the same lock.
+// writes to adapters at a time. libnicmgr and libiscsimgr read flash under the same lock.
 #pragma once
 #include <signal.h>
 

@@ -133,6 +133,13 @@ void write_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes
     flash_was_written(session, chip, offset, data.size());
 }
 
+void replace_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes data) {
+    const base::Bytes arrived = data.first(session.let_through(data.size()));
+    std::vector<u8> written(arrived.begin(), arrived.end());
+    written.resize(data.size(), 0xFF);
+    write_flash(session, chip, offset, written);
+}
+
 void flash_was_written(Session& session, const PortChip& chip, u64 offset, u64 size) {
     settle(chip.chip.facts, chip.chip.bytes());
     for (const VersionChange& change : versions_after_write(chip.chip.facts, chip.chip.bytes(), offset, size))

@@ -18,6 +18,8 @@ ChipFacts facts_of(Description& description, const Record& card, u32 chip);
 
 // Data written to the flash over any road: the ports show the versions that it brought.
 void write_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes data);
+// The same by a driver, which erases first: behind the end of a write that a fault cuts, the place is blank.
+void replace_flash(Session& session, const PortChip& chip, u64 offset, base::Bytes data);
 void flash_was_written(Session& session, const PortChip& chip, u64 offset, u64 size);  // in place
 
 // After a reset the ports run what the flash holds and have taken over their settings.

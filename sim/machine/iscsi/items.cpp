@@ -103,8 +103,7 @@ u32 write_item(Port& port, u32 word, u32 options, base::Bytes data) {
     return logged(port, word, options, data.size(), "write", [&](u8 type, u32 offset) -> u32 {
         if (const auto place = item_place(port, type)) {
             if (offset + data.size() > place->size) return EXT_STATUS_INVALID_PARAM;
-            write_flash(port.session, port.chip, place->offset + offset,
-                        data.first(port.session.let_through(data.size())));
+            replace_flash(port.session, port.chip, place->offset + offset, data);
             return EXT_STATUS_OK;
         }
         for (const auto& row : kInMemory)

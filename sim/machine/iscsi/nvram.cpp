@@ -48,8 +48,10 @@ u32 write_nvram(Port& port, Command& command) {
     std::vector<u8> image = card_nvram(port);
     const auto part = named_part(port, command, image);
     if (!part || part->size() > command.data.size()) return kRefused;
-    base::store_bytes(*part, 0, command.data.first(part->size()));
-    base::store_le16(image, kChecksum, static_cast<u16>(-base::sum16(std::span(image).first(kChecksum))));
+    const std::size_t arrived = port.session.let_through(part->size());
+    base::store_bytes(*part, 0, command.data.first(arrived));
+    if (arrived == part->size())
+        base::store_le16(image, kChecksum, static_cast<u16>(-base::sum16(std::span(image).first(kChecksum))));
     keep_card_nvram(port, image);
     return 0;
 }

@@ -14,7 +14,7 @@ u32 SDGetDataPassthru2(u32 handle, u32 itemWord, u32 dataLen, u32 options, u32 i
 u32 SDSetDataPassthru2(u32 handle, u32 itemWord, u32 dataLen, u32 options, u32 index, const void* buffer,
                        u32) {
     return change({__func__, kExitRc, {buffer}}, handle, [&](Slot& port) {
-        return write_item(port, itemWord, {static_cast<const u8*>(buffer), dataLen}, index, options);
+        return set_item(port, itemWord, {static_cast<const u8*>(buffer), dataLen}, index, options);
     });
 }
 

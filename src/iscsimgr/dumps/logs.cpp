@@ -66,7 +66,7 @@ Status read_uptime_ms(const Slot& port, u64& uptime) {
                 "SDGetFWBootTime: getpassthru get_fw_state failed, copy defaults, rc = %#x\n";
             const MailboxReply reply = mailbox(port, {INT_MB_GET_UPTIME});
             uptime = reply.out[5] * u64{1000} + reply.out[6];
-            return status_of(reply, {kFailed, kFailed, ISCSI_FAILED, ISCSI_FAILED});
+            return status_of(reply, {.not_sent = kFailed, .not_done = kFailed, .unread = ISCSI_FAILED});
         },
         [&] {
             // The call itself would succeed, and the firmware would seem to have started just now.

@@ -52,12 +52,15 @@ Status rewrite_region(Slot& port, u8 code, u32 size) {
             "SDTestNVRAMFlashWrite: Unable to Read Flash, Region=0x%x, Buff Size=0x%x, ReturnCode=0x%X, "
             "ErrorMessage=%s\n",
             code, size, status, status_text(status));
-    if (Status status = cvutil_setFlashInRegion(port, code, content))
+    const Place region = region_place(port, code);
+    if (Status status = region.write(content)) {
+        settle(status, region, content, content);  // the test has failed, whatever it comes to
         return FAIL(
             status, kErrors,
             "SDTestNVRAMFlashWrite: Unable to Update Flash, Region=0x%x, Buff Size=0x%x, ReturnCode=0x%X, "
             "ErrorMessage=%s\n",
             code, size, status, status_text(status));
+    }
     TRACE(kDetails, "SDTestNVRAMFlashWrite: Region=0x%x, Buff Size=0x%x read and written\n", code, size);
     return ISCSI_OK;
 }

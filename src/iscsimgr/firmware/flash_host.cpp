@@ -26,10 +26,10 @@ CVFU_STATUS cvfuISCSIReadFlashRegion(void* id, int region, int size, u8* buffer)
     });
 }
 
+// Regions hold data of the adapter's, too, which no image brings: product data, the users' boot settings.
 CVFU_STATUS cvfuISCSIWriteFlashRegion(void* id, int region, int size, u8* buffer) {
     return on_port(id, [&](Slot& port) {
-        const Status status =
-            cvutil_setFlashInRegion(port, region, {buffer, static_cast<u32>(size)}, 0, true);
+        const Status status = replace(region_place(port, region, 0, true), {buffer, static_cast<u32>(size)});
         if (status != ISCSI_OK)
             cvfuLogMessage(
                 flash::kDebug,

@@ -85,8 +85,17 @@ Status read_region(Slot& port, Region& region, const char* caller) {
     return ISCSI_OK;
 }
 
-Status write_region(Slot& port, const Region& region) {
-    const Status status = cvutil_setFlashInRegion(port, region.code, region.data);
+// The rest of the region would look like settings, too.
+Status check_not_erased(const Region& region) {
+    if (std::ranges::any_of(region.data, [](u8 byte) { return byte != 0xFF; })) return ISCSI_OK;
+    return FAIL(ISCSI_INVALID_INIT_DATA, kErrors,
+                "frSetDCBXConfig: region 0x%x is erased, and stays as it is. SDSetDataPassthru loads a saved "
+                "copy.\n",
+                region.code);
+}
+
+Status replace_region(Slot& port, const Region& old, const Region& region) {
+    const Status status = replace(region_place(port, region.code), old.data, region.data);
     if (status == ISCSI_OK) return status;
     if (family_of(port) == Family::R7V)
         return FAIL(ISCSI_PASSTHRU_FAILED, kErrors,
@@ -124,10 +133,12 @@ Status cvutil_SetDCBXFlashConfig(Slot& port, const DcbxConfig& config) {
 
     const base::AdapterWrite turn;
     if (!turn) return ISCSI_NO_LOCK;
-    Region region;
-    Status status = read_region(port, region, "frSetDCBXConfig");
+    Region old;
+    Status status = read_region(port, old, "frSetDCBXConfig");
+    if (status == ISCSI_OK) status = check_not_erased(old);
+    Region region = old;
     if (status == ISCSI_OK && base::dcbx::merge(region.data, family_of(port), wanted))
-        status = write_region(port, region);
+        status = replace_region(port, old, region);
     TRACE(kDetails, "Exit: cvutil_SetDCBXFlashConfig, rc=0x%x\n", status);
     return status;
 }

@@ -115,9 +115,12 @@ Status read_chip_word(const Slot& port, const DriverChipRecord& record, u32& wor
             const MailboxReply reply = mailbox(port, {INT_MB_GET_FW_STATE});
             word = reply.out[2];
             return status_of(
-                reply, {"Exit: SDGetHbaDeviceChipPropertyiSCSI, SetDataPassthru failed, statusRet = %#x\n",
-                        "Enter: SDGetHbaDeviceChipPropertyiSCSI, GetDataPassthru failed, statusRet = %#x\n",
-                        ISCSI_FAILED, ISCSI_FAILED});
+                reply,
+                {.not_sent =
+                     "Exit: SDGetHbaDeviceChipPropertyiSCSI, SetDataPassthru failed, statusRet = %#x\n",
+                 .not_done =
+                     "Enter: SDGetHbaDeviceChipPropertyiSCSI, GetDataPassthru failed, statusRet = %#x\n",
+                 .unread = ISCSI_FAILED});
         },
         [&] {  // ids under which the NVRAM is asked for the board's type
             word = record.DeviceID == ISCSI_MODEL_7630   ? 0x15
@@ -144,7 +147,8 @@ std::string board_name(Slot& port, const BoardInfo& info) {
         TRACE(kErrors, "Error Reading %s in Flash, status=0x%x\n", info.name, status);
         return "";
     }
-    return base::text_at(content, info.board_name, 8);
+    const std::string name = base::text_at(content, info.board_name, 8);
+    return name.starts_with('\xFF') ? "" : name;  // an update would store what was erased in the boot code
 }
 
 void name_board(Slot& port, HbaChipProperty& chip) {

@@ -129,7 +129,9 @@ void decode_state(u32 state_word, u32 link_word, FWSTATEPROPS& state) {
 
 Status state_by_mailbox(const Slot& port, const char* not_sent, const char* not_done, FWSTATEPROPS& state) {
     const MailboxReply reply = mailbox(port, {INT_MB_GET_FW_STATE});
-    if (Status status = status_of(reply, {not_sent, not_done, ISCSI_FAILED, ISCSI_FAILED})) return status;
+    if (Status status =
+            status_of(reply, {.not_sent = not_sent, .not_done = not_done, .unread = ISCSI_FAILED}))
+        return status;
     TRACE(
         kDetails,
         "SDGetHbaDevicePortalPropertyiSCSI: passthru-get_fw_state, outMb1=0x%x, outMb2=0x%x, outMb3=0x%x \n",

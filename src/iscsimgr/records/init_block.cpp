@@ -145,6 +145,9 @@ void trace_conversion(const Slot& port, bool to_api, const InitFwControlBlock& r
 }
 }  // namespace
 
+bool is_sound(const InitBlock& block) { return base::load_le32(block, kSignaturePlace) == kSignature; }
+bool is_erased(const InitBlock& block) { return base::load_le32(block, kSignaturePlace) == 0xFFFFFFFF; }
+
 void to_record(const Slot& port, const InitBlock& block, InitFwControlBlock& record) {
     fields_to_record(kInitFwFields, left_out_on(port), block, room_of(record));
     record.settings.ddbByte6 = 0;
@@ -198,8 +201,8 @@ void to_block(BootcodeDhcpSettings& record, InitBlock& block) {
 }
 
 u16 with_boot_options(u16 running_options, const InitBlock& stored) {
-    return (running_options & ~ISCSI_OPTIONS_BOOT_DHCP) |
-           (base::load_le16(stored, kIpOptions) & ISCSI_OPTIONS_BOOT_DHCP);
+    const u16 stored_options = is_erased(stored) ? 0 : base::load_le16(stored, kIpOptions);
+    return (running_options & ~ISCSI_OPTIONS_BOOT_DHCP) | (stored_options & ISCSI_OPTIONS_BOOT_DHCP);
 }
 
 Status check_address(const Slot& port, InitFwControlBlock& record) {

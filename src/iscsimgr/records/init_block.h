@@ -12,6 +12,10 @@ namespace iscsi {
 
 using InitBlock = std::array<u8, 768>;
 
+// A part of a block is changed only when the block has its signature, which the change would give it.
+bool is_sound(const InitBlock& block);
+bool is_erased(const InitBlock& block);  // as a writer leaves it that was cut: that is no setting to show
+
 // Towards the block, all bytes that the record does not show stay as they are.
 void to_record(const Slot& port, const InitBlock& block, InitFwControlBlock& record);
 void to_block(const Slot& port, const InitFwControlBlock& record, InitBlock& block);
@@ -20,7 +24,8 @@ void to_block(const Slot& port, const AddressControlBlock& record, InitBlock& bl
 void to_record(const InitBlock& block, BootcodeDhcpSettings& record);
 void to_block(BootcodeDhcpSettings& record, InitBlock& block);  // cuts the record's second length, too
 
-// The boot code's DHCP options are those of the stored block, whatever the running one says.
+// The boot code's DHCP options are those of the stored block, whatever the running one says. An erased block
+// has none.
 u16 with_boot_options(u16 running_options, const InitBlock& stored);
 
 // A port needs an address unless it gets one by DHCP, which the firmware wants marked with all ones.

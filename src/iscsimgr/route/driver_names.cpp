@@ -1,5 +1,6 @@
 #include "iscsimgr/route/driver_names.h"
 
+#include <algorithm>
 #include <array>
 
 namespace iscsi {
@@ -95,6 +96,12 @@ bool isDriverBusy(u32 driver_status) {
     for (const auto& row : kStatuses)
         if (row.driver == driver_status) return row.busy;
     return false;
+}
+
+bool isLibraryBusy(Status status) {
+    constexpr Status kBetween = ISCSI_LOW_LEVEL_NOT_SUPPORTED - ISCSI_NOT_SUPPORTED;
+    return std::ranges::any_of(kStatuses,
+                               [&](const auto& row) { return row.busy && row.status + kBetween == status; });
 }
 
 std::string translateIoctlCmds(u32 code, u16 sub_code) {

@@ -1,5 +1,6 @@
 #include "iscsimgr/route/flash_regions.h"
 
+#include "base/adapter_writes.h"
 #include "iscsimgr/ground/trace.h"
 
 namespace iscsi {
@@ -44,6 +45,7 @@ Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes d
               "Read\n",
               region.size, data.size());
 
+    const base::AdaptersLock no_writer;  // between two chunks neither
     std::ranges::fill(data, 0);
     const Status status = in_chunks(length, Commit::Never, [&](const Chunk& chunk) {
         const u32 address = region.begin_address + offset + chunk.offset;
@@ -83,6 +85,15 @@ Status cvutil_setFlashInRegion(Slot& port, u32 region_code, base::Bytes data, u3
     });
     TRACE(kDetails, "Exit: cvutil_setFlashRegion: ret = %x\n", status);
     return status;
+}
+
+Place region_place(Slot& port, u32 region_code, u32 offset, bool verbose) {
+    return {[=, &port](base::MutableBytes present) {
+                return cvutil_GetFlashInRegion(port, region_code, present, offset, verbose);
+            },
+            [=, &port](base::Bytes content) {
+                return cvutil_setFlashInRegion(port, region_code, content, offset, verbose);
+            }};
 }
 
 Status read_from_region(Slot& port, u32 region_code, u32 offset, base::MutableBytes data) {

@@ -11,6 +11,9 @@ Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes d
 Status cvutil_setFlashInRegion(Slot& port, u32 region_code, base::Bytes data, u32 offset = 0,
                                bool verbose = false);
 
+// The same two, for who replaces content: flash is not written otherwise.
+Place region_place(Slot& port, u32 region_code, u32 offset = 0, bool verbose = false);
+
 // A record in a region, whole or not at all.
 Status read_from_region(Slot& port, u32 region_code, u32 offset, base::MutableBytes data);
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "base/adapter_writes.h"
 #include "iscsimgr/ground/trace.h"
 
 namespace iscsi {
@@ -12,8 +13,11 @@ constexpr u32 kItemArea = 1;
 // Bytes for each step of the caller's index.
 constexpr int kRefused = -1, kIgnored = 0, kBytes = 1, kChapEntries = 364, kSlots = 512;
 
+enum Home : bool { kMemory, kFlash };
+
 struct Item {
     u32 type;
+    Home home;
     int read_step, write_step;
     const char *read_name, *write_name;  // in the trace, with the index
     u32 absolute = 0;                    // the option with which a read counts bytes
@@ -21,33 +25,39 @@ struct Item {
 };
 // clang-format off
 constexpr Item kItems[] = {
-    {PASSTHRU_ROM,            kBytes,       kIgnored,     "ROM",             "FW ROM"},
-    {PASSTHRU_FW_IMAGE2,      kBytes,       kIgnored,     "FW Image2",       "FW IMAGE"},
-    {PASSTHRU_SYS_INFO,       kIgnored,     kIgnored,     "Sys Info",        "SYSINFO"},
-    {PASSTHRU_SYS_INFO2,      kIgnored,     kIgnored,     "Sys Info",        nullptr},
-    {PASSTHRU_INIT_FW_FLASH,  kIgnored,     kIgnored,     "initFW FLASH",    "InitFW"},
-    {PASSTHRU_CHAP_TABLE,     kChapEntries, kChapEntries, "CHAP Table [%d]", "CHAP Table[%d]",
-                              PASSTHRU_CHAP_ABSOLUTE,     "CHAP offset[%d] FLASH Absolute"},
-    {PASSTHRU_FW_IMAGE1,      kBytes,       kIgnored,     "FW Image1",       "FW IMAGE"},
-    {PASSTHRU_CRASH_RECORD,   kIgnored,     kRefused,     "Crash Record",    nullptr},
-    {PASSTHRU_BOOTCODE_IMAGE, kBytes,       kRefused,     "Bootcode Image",  nullptr},
-    {PASSTHRU_INIT_FW_RAM,    kIgnored,     kIgnored,     "initFW RAM",      "InitFW RAM"},
-    {PASSTHRU_FW_DETAIL_INFO, kIgnored,     kRefused,     "FW detail info",  nullptr},
-    {PASSTHRU_MAILBOX,        kIgnored,     kIgnored,     nullptr,           "MB PASSTRU"},
-    {PASSTHRU_LOGS,           kIgnored,     kRefused,     nullptr,           nullptr},
-    {PASSTHRU_TYPE_89,        kIgnored,     kRefused,     nullptr,           nullptr},
-    {PASSTHRU_DDB_FLASH,      kSlots,       kSlots,       "DDB[%d] FLASH",   "FLASH DDB[%d]",
-                              PASSTHRU_DDB_FLASH_ABSOLUTE, "DDB offset[%d] FLASH Absolute"},
-    {PASSTHRU_ALL_FLASH,      kBytes,       kRefused,     "All FLASH",       nullptr},
-    {PASSTHRU_IOCB,           kIgnored,     kIgnored,     nullptr,           "MB PASSTRU"},
-    {PASSTHRU_RAW_FLASH,      kBytes,       kBytes,       nullptr,           "RAW FLash"},
-    {PASSTHRU_DDB_RAM,        kSlots,       kSlots,       "DDB[%d] RAM",     "RAM DDB[%d]"},
+    {PASSTHRU_ROM,            kFlash,  kBytes,       kIgnored,     "ROM",             "FW ROM"},
+    {PASSTHRU_FW_IMAGE2,      kFlash,  kBytes,       kIgnored,     "FW Image2",       "FW IMAGE"},
+    {PASSTHRU_SYS_INFO,       kMemory, kIgnored,     kIgnored,     "Sys Info",        "SYSINFO"},
+    {PASSTHRU_SYS_INFO2,      kMemory, kIgnored,     kIgnored,     "Sys Info",        nullptr},
+    {PASSTHRU_INIT_FW_FLASH,  kFlash,  kIgnored,     kIgnored,     "initFW FLASH",    "InitFW"},
+    {PASSTHRU_CHAP_TABLE,     kFlash,  kChapEntries, kChapEntries, "CHAP Table [%d]", "CHAP Table[%d]",
+                              PASSTHRU_CHAP_ABSOLUTE,              "CHAP offset[%d] FLASH Absolute"},
+    {PASSTHRU_FW_IMAGE1,      kFlash,  kBytes,       kIgnored,     "FW Image1",       "FW IMAGE"},
+    {PASSTHRU_CRASH_RECORD,   kMemory, kIgnored,     kRefused,     "Crash Record",    nullptr},
+    {PASSTHRU_BOOTCODE_IMAGE, kFlash,  kBytes,       kRefused,     "Bootcode Image",  nullptr},
+    {PASSTHRU_INIT_FW_RAM,    kMemory, kIgnored,     kIgnored,     "initFW RAM",      "InitFW RAM"},
+    {PASSTHRU_FW_DETAIL_INFO, kMemory, kIgnored,     kRefused,     "FW detail info",  nullptr},
+    {PASSTHRU_MAILBOX,        kMemory, kIgnored,     kIgnored,     nullptr,           "MB PASSTRU"},
+    {PASSTHRU_LOGS,           kMemory, kIgnored,     kRefused,     nullptr,           nullptr},
+    {PASSTHRU_TYPE_89,        kMemory, kIgnored,     kRefused,     nullptr,           nullptr},
+    {PASSTHRU_DDB_FLASH,      kFlash,  kSlots,       kSlots,       "DDB[%d] FLASH",   "FLASH DDB[%d]",
+                              PASSTHRU_DDB_FLASH_ABSOLUTE,         "DDB offset[%d] FLASH Absolute"},
+    {PASSTHRU_ALL_FLASH,      kFlash,  kBytes,       kRefused,     "All FLASH",       nullptr},
+    {PASSTHRU_IOCB,           kMemory, kIgnored,     kIgnored,     nullptr,           "MB PASSTRU"},
+    {PASSTHRU_RAW_FLASH,      kFlash,  kBytes,       kBytes,       nullptr,           "RAW FLash"},
+    {PASSTHRU_DDB_RAM,        kMemory, kSlots,       kSlots,       "DDB[%d] RAM",     "RAM DDB[%d]"},
 };
 // clang-format on
 
 const Item* find_item(u32 word) {
     auto found = std::ranges::find(kItems, word & ~kItemOffsets, &Item::type);
     return found == std::end(kItems) ? nullptr : found;
+}
+
+// To the low-level library, a bare word is an address in the flash: it looks like an offset in the ROM.
+bool lies_in_flash(u32 word) {
+    const Item* item = find_item(word);
+    return item && item->home == kFlash;
 }
 
 void trace_item(const char* direction, const char* name, u32 index) {
@@ -86,6 +96,8 @@ void trace_iocb_problems(const IocbPassthruRecord& record) {
 }  // namespace
 
 Status fetch_passthru(const Slot& port, DataPassthruRecord& record) {
+    std::optional<base::AdaptersLock> no_writer;  // what another library is about to write is erased first
+    if (lies_in_flash(record.TypeOffset)) no_writer.emplace();
     trace_record(port, "GET", record);
     const u32 length = record.dataLen;
     Request request = both_ways(INT_CC_GET_DATA, INT_SC_FLASH, record);
@@ -155,6 +167,18 @@ Status write_item(const Slot& port, u32 word, base::Bytes data, u32 index, u32 o
     return send_passthru(port, kItemArea, word, options, data);
 }
 
+Place item_place(const Slot& port, u32 word, u32 index, u32 options) {
+    return {[=, &port](base::MutableBytes present) { return read_item(port, word, present, index); },
+            [=, &port](base::Bytes content) { return write_item(port, word, content, index, options); }};
+}
+
+// A host may string several calls together to one write, and nobody may read in the midst of it.
+Status set_item(const Slot& port, u32 word, base::Bytes data, u32 index, u32 options) {
+    const bool is_whole = options == kWholeWrite || (word & ~kItemOffsets) == PASSTHRU_INIT_FW_FLASH;
+    const Place place = item_place(port, word, index, options);
+    return lies_in_flash(word) && is_whole ? replace(place, data) : place.write(data);
+}
+
 Status in_chunks(u32 length, Commit commit, const std::function<Status(const Chunk&)>& transfer) {
     constexpr u32 kChunksOfSector = 4;
     for (u32 number = 0, offset = 0; offset < length; ++number) {
@@ -172,6 +196,7 @@ Status in_chunks(u32 length, Commit commit, const std::function<Status(const Chu
 }
 
 Status read_long_item(const Slot& port, u32 item, u32 start, base::MutableBytes data) {
+    const base::AdaptersLock no_writer;  // between two chunks neither
     return in_chunks(static_cast<u32>(data.size()), Commit::Never, [&](const Chunk& chunk) {
         return read_item(port, item, data.subspan(chunk.offset, chunk.length), start + chunk.offset);
     });

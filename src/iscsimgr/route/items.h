@@ -2,6 +2,7 @@
 #pragma once
 #include "iscsimgr/items.h"
 #include "iscsimgr/route/route.h"
+#include "iscsimgr/route/settle.h"
 
 namespace iscsi {
 
@@ -11,8 +12,14 @@ constexpr u32 kItemOffsets = 0x00FFFFFF;
 constexpr u32 kOpensWrite = 1, kCommitsWrite = 2, kWholeWrite = kOpensWrite | kCommitsWrite;
 
 // At most kLargestItem bytes. What `index` counts depends on the item; a failed read leaves `data` as it was.
+// Whoever reads flash waits for the writers of all libraries.
 Status read_item(const Slot& port, u32 item, base::MutableBytes data, u32 index = 0, u32 options = 0);
 Status write_item(const Slot& port, u32 item, base::Bytes data, u32 index = 0, u32 options = 0);
+
+// The same two, for who replaces content: flash is not written otherwise.
+Place item_place(const Slot& port, u32 item, u32 index, u32 options);
+Status set_item(const Slot& port, u32 item, base::Bytes data, u32 index,
+                u32 options);  // as a host asks for it
 
 // An item, or an entry point that fills the same record.
 template <typename Record>

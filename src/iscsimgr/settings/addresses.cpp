@@ -37,32 +37,46 @@ Status read_shown_block(Slot& port, InitBlock& block, const char* caller) {
         });
 }
 
-Status write_stored_block(const Slot& port, const InitBlock& block) {
-    return write_item(port, PASSTHRU_INIT_FW_FLASH, block, 0, kCommitsWrite);
-}
-
-// Puts the record into a block that was read, and says whether that has changed it.
-template <typename Record>
-bool changes(const Slot& port, const Record& record, InitBlock& block, const char* caller) {
-    const InitBlock before = block;
-    to_block(port, record, block);
-    if (block == before) TRACE(kChecks, "%s: not changes, don't save.\n", caller);
-    return block != before;
-}
-
-template <typename Record>
-Status store(const Slot& port, const Record& record, u32 read_options, const char* caller) {
+// A getter's record can be written back: nobody may take an erased block for settings.
+template <typename Show>
+Status show_stored_block(Slot& port, const char* caller, Show show) {
     InitBlock block;
-    if (Status status = read_stored_block(port, block, read_options))
+    if (Status status = read_shown_block(port, block, caller)) return status;
+    if (is_erased(block))
+        return FAIL(ISCSI_INVALID_INIT_DATA, kErrors, "%s: the stored settings are erased.\n", caller);
+    show(block);
+    return ISCSI_OK;
+}
+
+// For a change of a part, after which the whole has a right signature.
+Status read_sound_block(const Slot& port, InitBlock& block, const char* caller) {
+    if (Status status = read_stored_block(port, block))
         return FAIL(status, kErrors, "%s: get passthru failed, ret = %x.\n", caller, status);
-    return changes(port, record, block, caller) ? write_stored_block(port, block) : ISCSI_OK;
+    if (is_sound(block)) return ISCSI_OK;
+    return FAIL(ISCSI_INVALID_INIT_DATA, kErrors,
+                "%s: the stored settings are damaged. SDSetInitFW and SDSetFWDefaults store new ones.\n",
+                caller);
+}
+
+Status replace_stored_block(const Slot& port, const InitBlock& old, const InitBlock& fresh) {
+    return replace(item_place(port, PASSTHRU_INIT_FW_FLASH, 0, kCommitsWrite), old, fresh);
+}
+
+// Puts the record into a block, and says whether that differs from the one that was read.
+template <typename Record>
+bool changes(const Slot& port, const Record& record, const InitBlock& old, InitBlock& block,
+             const char* caller) {
+    to_block(port, record, block);
+    if (block == old) TRACE(kChecks, "%s: not changes, don't save.\n", caller);
+    return block != old;
 }
 
 Status set_running_acb(const Slot& port, const AddressControlBlock& record) {
-    InitBlock block;
-    if (Status status = read_running_acb(port, block))
+    InitBlock old;
+    if (Status status = read_running_acb(port, old))
         return FAIL(status, kErrors, "SDSetACB: ioctl or tdrapi call failed, ret = %x.\n", status);
-    if (!changes(port, record, block, "SDSetACB")) return ISCSI_OK;
+    InitBlock block = old;
+    if (!changes(port, record, old, block, "SDSetACB")) return ISCSI_OK;
     if (Status status = ask(port, {EXT_CC_SET_DATA, EXT_SC_SET_ACB, block}, tdr::SetACB, 0u, block.data()))
         return FAIL(status, kErrors, "SDSetACB: ioctl failed, retval = %x.\n", status);
     return ISCSI_OK;
@@ -86,10 +100,8 @@ Status get_running_settings(Slot& port, InitFwControlBlock& record) {
 }
 
 Status get_stored_settings(Slot& port, InitFwControlBlock& record) {
-    InitBlock block;
-    const Status status = read_shown_block(port, block, "SDGetInitFWFlash");
-    if (status == ISCSI_OK) to_record(port, block, record);
-    return status;
+    return show_stored_block(port, "SDGetInitFWFlash",
+                             [&](const InitBlock& block) { to_record(port, block, record); });
 }
 
 Status get_default_settings(const Slot& port, InitFwControlBlock& record) {
@@ -106,15 +118,25 @@ Status get_default_settings(const Slot& port, InitFwControlBlock& record) {
 Status store_settings(const Slot& port, InitFwControlBlock& record) {
     if (Status status = check_address(port, record))
         return FAIL(status, kChecks, "SDSetInitFW: invalid ip address.\n");
-    return store(port, record, port.converged() ? kWholeWrite : 0, "SDSetInitFW");
+    InitBlock old;
+    if (Status status = read_stored_block(port, old, port.converged() ? kWholeWrite : 0))
+        return FAIL(status, kErrors, "SDSetInitFW: get passthru failed, ret = %x.\n", status);
+    InitBlock block = is_sound(old) ? old : InitBlock{};
+    return changes(port, record, old, block, "SDSetInitFW") ? replace_stored_block(port, old, block)
+                                                            : ISCSI_OK;
 }
 
 Status set_acb(const Slot& port, AddressControlBlock& record, u32 copies) {
     if (Status status = check_address(port, record))
         return FAIL(status, kChecks, "SDSetACB: invalid ip address.\n");
+    InitBlock old;
+    if (copies & ISCSI_ACB_STORED)
+        if (Status status = read_sound_block(port, old, "SDSetACB")) return status;
     if (copies & ISCSI_ACB_RUNNING)
         if (Status status = set_running_acb(port, record)) return status;
-    return copies & ISCSI_ACB_STORED ? store(port, record, 0, "SDSetACB") : ISCSI_OK;
+    if (!(copies & ISCSI_ACB_STORED)) return ISCSI_OK;
+    InitBlock block = old;
+    return changes(port, record, old, block, "SDSetACB") ? replace_stored_block(port, old, block) : ISCSI_OK;
 }
 
 Status disable_acb(const Slot& port) {
@@ -124,20 +146,18 @@ Status disable_acb(const Slot& port) {
 }
 
 Status get_boot_dhcp(Slot& port, BootcodeDhcpSettings& record) {
-    InitBlock block;
-    const Status status = read_shown_block(port, block, "SDGetBootcodeDhcp");
-    if (status == ISCSI_OK) to_record(block, record);
-    return status;
+    return show_stored_block(port, "SDGetBootcodeDhcp",
+                             [&](const InitBlock& block) { to_record(block, record); });
 }
 
 Status set_boot_dhcp(const Slot& port, BootcodeDhcpSettings& record) {
     if (!has_address_block(port.hbaModel))
         return FAIL(ISCSI_NOT_SUPPORTED, kChecks, "SDSetBootcodeDhcp: 7610 model not allowed.\n");
-    InitBlock block;
-    if (Status status = read_stored_block(port, block))
-        return FAIL(status, kErrors, "SDSetBootcodeDhcp: get passthru failed, ret = %x.\n", status);
+    InitBlock old;
+    if (Status status = read_sound_block(port, old, "SDSetBootcodeDhcp")) return status;
+    InitBlock block = old;
     to_block(record, block);
-    return write_stored_block(port, block);
+    return replace_stored_block(port, old, block);
 }
 
 Status restore_defaults_without_acb(Slot& port, u32 blocks, u32 fields) {

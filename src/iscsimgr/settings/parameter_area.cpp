@@ -10,34 +10,78 @@ namespace iscsi {
 namespace {
 constexpr u32 kChecksum = 2046;
 
+// The driver shows a quarter of a 7610's NVRAM only.
+bool shows_checksum(base::Bytes area) { return area.size() > kChecksum; }
+
+// What is written gets a right checksum, and must have had one before.
+Status check_sound(base::Bytes area) {
+    const bool is_sound = shows_checksum(area)
+                              ? base::sum16(area) == 0
+                              : std::ranges::any_of(area, [](u8 byte) { return byte != 0xFF; });
+    if (is_sound) return ISCSI_OK;
+    return FAIL(ISCSI_INVALID_INIT_DATA, kErrors,
+                "The adapter's parameters are damaged, and stay as they are. SDRestoreDefaults, "
+                "SDRestoreDefaultsV2 or a saved copy bring them back.\n");
+}
+
+Status read_nvram_image(const Slot& port, std::vector<u8>& nvram) {
+    nvram.resize(nvram_places(port.hbaModel).size);
+    return cvutil_GetHBA_NVRAM(port, nvram, 0);
+}
+
+// The firmware renews the checksum last, so a value has not arrived without it.
+Status replace_value(const Slot& port, const Parameter& parameter, const ParameterLines& lines) {
+    const auto read = [&](base::MutableBytes present) {
+        std::vector<u8> nvram;
+        if (Status status = read_nvram_image(port, nvram)) return status;
+        if (!shows_checksum(nvram) || base::sum16(nvram) != 0) return ISCSI_FAILED;
+        return cvutil_GetHBA_NVRAM(port, present, parameter.offset);
+    };
+    const auto write = [&](base::Bytes value) {
+        return status_of(write_nvram(port, parameter.offset, value), {.not_sent = lines.not_sent,
+                                                                      .not_done = lines.not_done,
+                                                                      .refused = ISCSI_MAILBOX_FAILED,
+                                                                      .unread = lines.unread});
+    };
+    std::vector<u8> old(parameter.value.size());
+    if (Status status = cvutil_GetHBA_NVRAM(port, old, parameter.offset)) return status;
+    return replace({read, write}, old, parameter.value);
+}
+
 Status store_one_by_one(const Slot& port, std::span<const Parameter> parameters,
                         const ParameterLines& lines) {
+    std::vector<u8> nvram;
+    if (Status status = read_nvram_image(port, nvram)) return status;
+    if (Status status = check_sound(nvram)) return status;
     Status first_failure = ISCSI_OK;
-    for (const auto& [offset, value] : parameters) {
-        const Status status = status_of(write_nvram(port, offset, value),
-                                        {lines.not_sent, lines.not_done, ISCSI_MAILBOX_FAILED, lines.unread});
+    for (const Parameter& parameter : parameters) {
+        const Status status = replace_value(port, parameter, lines);
         if (first_failure == ISCSI_OK) first_failure = status;
     }
     return first_failure;
 }
 
-Status write_parameter_image(Slot& port, const ParameterImage& image) {
-    if (port.converged()) return cvutil_setFlashInRegion(port, kRegionIscsiParameters, image);
-    return tdr::Set7xxxNVRamData(port, 0, 0, sizeof image, image.data());
+Place image_place(Slot& port) {
+    if (port.converged()) return region_place(port, kRegionIscsiParameters);
+    return {[&](base::MutableBytes present) { return cvutil_GetHBA_NVRAM(port, present, 0); },
+            [&](base::Bytes image) {
+                return tdr::Set7xxxNVRamData(port, 0, 0, static_cast<u32>(image.size()), image.data());
+            }};
 }
 }  // namespace
 
 Status store_parameters(Slot& port, std::span<const Parameter> parameters, const ParameterLines& lines) {
     if (takes_single_parameters(port)) return store_one_by_one(port, parameters, lines);
 
-    ParameterImage image;
-    if (Status status = read_parameter_image(port, image))
-        return FAIL(status, kErrors, lines.not_read, status);
+    ParameterImage old;
+    if (Status status = read_parameter_image(port, old)) return FAIL(status, kErrors, lines.not_read, status);
+    if (Status status = check_sound(old)) return status;
+    ParameterImage image = old;
     for (const auto& [offset, value] : parameters) base::store_bytes(image, offset, value);
     const u16 checksum = cvutil_bufferCheckSum(image);
     TRACE(kDetails, lines.checksums, base::load_le16(image, kChecksum), checksum);
     base::store_le16(image, kChecksum, checksum);
-    if (Status status = write_parameter_image(port, image))
+    if (Status status = replace(image_place(port), old, image))
         return FAIL(status, kErrors, lines.not_written, status);
     return ISCSI_OK;
 }

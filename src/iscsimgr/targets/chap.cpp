@@ -55,12 +55,27 @@ Status write_entry(Slot& port, u32 index, base::Bytes data) {
     return cvutil_setFlashInRegion(port, kRegionIscsiChap, data, offset);
 }
 
-Status read_whole_table(const Slot& port, Table& table) {
-    table.resize(kWholeTable);
+// All parts are tried.
+template <typename Bytes, typename Move>
+Status move_whole_table(Bytes table, Move move) {
+    constexpr u32 kEntry = sizeof(FlashChapEntry);
     Status statuses = ISCSI_OK;
     for (u32 first = 0; first < kWholeTable; first += kOfChunk)
-        statuses |= read_item(port, PASSTHRU_CHAP_TABLE, chunk_at(table, first), first);
+        statuses |= move(first, table.subspan(first * kEntry, kOfChunk * kEntry));
     return statuses;
+}
+
+Status read_whole_table(const Slot& port, base::MutableBytes table) {
+    return move_whole_table(table, [&](u32 first, base::MutableBytes part) {
+        return read_item(port, PASSTHRU_CHAP_TABLE, part, first);
+    });
+}
+
+Status write_whole_table(const Slot& port, base::Bytes table) {
+    return move_whole_table(table, [&](u32 first, base::Bytes part) {
+        const u32 options = first == 0 ? kOpensWrite : first + kOfChunk == kWholeTable ? kCommitsWrite : 0;
+        return write_item(port, PASSTHRU_CHAP_TABLE, part, first, options);
+    });
 }
 
 // Reads until `wanted` entries in use are found, or two chunks in a row have none.
@@ -118,8 +133,8 @@ Status get_chap_packed(const Slot& port, ChapTableEntry* entries, u32& count) {
     const u32 room = count;
     if (room > table_size(port))
         return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "SDGetCHAPTable: invalid num chaps = %d\n", room);
-    Table table;
-    if (Status status = read_whole_table(port, table))
+    Table table(kWholeTable);
+    if (Status status = read_whole_table(port, bytes_of(table)))
         return FAIL(status, kErrors, "SDGetCHAPTable, getpassthru failed, rc = %#x\n", status);
     count = 0;
     for (const FlashChapEntry& stored : table)
@@ -129,8 +144,8 @@ Status get_chap_packed(const Slot& port, ChapTableEntry* entries, u32& count) {
 
 Status count_chap_entries(const Slot& port, u32& count) {
     count = 0;
-    Table table;
-    if (Status status = read_whole_table(port, table)) {
+    Table table(kWholeTable);
+    if (Status status = read_whole_table(port, bytes_of(table))) {
         TRACE(kErrors, "SDGetFWPassThru failed!\n");
         return FAIL(status, kErrors, "SDGetCHAPEntryNum: getpassthru failed, rc = %#x\n", status);
     }
@@ -178,12 +193,10 @@ Status set_chap_table(const Slot& port, std::span<const ChapTableEntry> entries,
     Table table(kWholeTable);
     for (u32 index = 0; index < entries.size(); ++index)
         table[index] = stored_form(entries[index], index == 0 && first == FirstEntry::MayLackName);
-    Status statuses = ISCSI_OK;
-    for (u32 index = 0; index < kWholeTable; index += kOfChunk) {
-        const u32 options = index == 0 ? kOpensWrite : index + kOfChunk == kWholeTable ? kCommitsWrite : 0;
-        statuses |= write_item(port, PASSTHRU_CHAP_TABLE, chunk_at(table, index), index, options);
-    }
-    return after_write(port, statuses);
+    return after_write(port,
+                       replace({[&](base::MutableBytes present) { return read_whole_table(port, present); },
+                                [&](base::Bytes content) { return write_whole_table(port, content); }},
+                               bytes_of(table)));
 }
 
 Status set_chap_entry(Slot& port, const ChapTableEntry& entry, u32 index) {
@@ -191,7 +204,10 @@ Status set_chap_entry(Slot& port, const ChapTableEntry& entry, u32 index) {
     if (index >= table_size(port))
         return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "SDSetCHAPTableEntry: Invalid CHAP num! %x\n", index);
     const FlashChapEntry stored = stored_form(entry, index == 0);
-    return after_write(port, write_entry(port, index, base::bytes_of_record(stored)));
+    return after_write(
+        port, replace({[&](base::MutableBytes present) { return read_entries(port, index, present); },
+                       [&](base::Bytes content) { return write_entry(port, index, content); }},
+                      base::bytes_of_record(stored)));
 }
 
 }  // namespace iscsi

@@ -1,5 +1,6 @@
 #include "iscsimgr/targets/flash_slots.h"
 
+#include "base/adapter_writes.h"
 #include "base/host.h"
 #include "iscsimgr/ground/features.h"
 #include "iscsimgr/ground/trace.h"
@@ -21,6 +22,13 @@ Status write_slots(const Slot& port, base::Bytes slots, u32 first, u32 options) 
     const Status status = write_item(port, PASSTHRU_DDB_FLASH, slots, first, options);
     if (status) TRACE(kErrors, "cvutil_SetFLASHDDB: set passthru failed, rc = %x\n", status);
     return status;
+}
+
+Status read_from_first(const Slot& port, base::MutableBytes slots) {
+    return in_chunks(static_cast<u32>(slots.size()), Commit::Never, [&](const Chunk& chunk) {
+        return cvutil_GetSpecifiedFLASHDDBs(port, slots.subspan(chunk.offset, chunk.length),
+                                            chunk.offset / kSlotSize);
+    });
 }
 
 // The firmware wants time for its own work between two reads.
@@ -62,7 +70,7 @@ Status cvutil_GetSpecifiedFLASHDDBs(const Slot& port, base::MutableBytes slots, 
     return ISCSI_OK;
 }
 
-Status cvutil_SetOneFLASHDDB(const Slot& port, const FlashSlot& slot, u32 index) {
+Status cvutil_SetOneFLASHDDB(const Slot& port, base::Bytes slot, u32 index) {
     TRACE(kDetails, "Enter: cvutil_SetFLASHDDB\n");
     Status status = write_slots(port, slot, index, port.converged() ? kWholeWrite : kOpensWrite);
     if (status == ISCSI_OK && !port.converged()) status = write_slots(port, slot, index, kCommitsWrite);
@@ -70,18 +78,27 @@ Status cvutil_SetOneFLASHDDB(const Slot& port, const FlashSlot& slot, u32 index)
     return status;
 }
 
+Status settle_slot(Status status, const Slot& port, u32 index, const FlashSlot& old, const FlashSlot& fresh) {
+    return settle(
+        status,
+        {[&](base::MutableBytes present) { return cvutil_GetSpecifiedFLASHDDBs(port, present, index); },
+         [&](base::Bytes slot) { return cvutil_SetOneFLASHDDB(port, slot, index); }},
+        old, fresh);
+}
+
 Status read_all_slots(const Slot& port, u8* slots) {
-    return in_chunks(static_cast<u32>(port.maxFlashDDBs) * kSlotSize, Commit::Never, [&](const Chunk& chunk) {
-        return cvutil_GetSpecifiedFLASHDDBs(port, {slots + chunk.offset, chunk.length},
-                                            chunk.offset / kSlotSize);
-    });
+    return read_from_first(port, {slots, static_cast<u32>(port.maxFlashDDBs) * kSlotSize});
 }
 
 Status write_first_slots(const Slot& port, const u8* slots) {
-    return in_chunks(2 * kSlotsOfChunk * kSlotSize, Commit::AtEnd, [&](const Chunk& chunk) {
-        return write_slots(port, {slots + chunk.offset, chunk.length}, chunk.offset / kSlotSize,
-                           chunk.options);
-    });
+    const auto write = [&](base::Bytes content) {
+        return in_chunks(static_cast<u32>(content.size()), Commit::AtEnd, [&](const Chunk& chunk) {
+            return write_slots(port, content.subspan(chunk.offset, chunk.length), chunk.offset / kSlotSize,
+                               chunk.options);
+        });
+    };
+    return replace({[&](base::MutableBytes present) { return read_from_first(port, present); }, write},
+                   {slots, 2 * kSlotsOfChunk * kSlotSize});
 }
 
 bool library_reads_slots(const Slot& port) {
@@ -97,6 +114,7 @@ u32 library_write_mode() {
 }
 
 Status read_library_slot(const Slot& port, u32 index, IscsiDdbEntry& entry) {
+    const base::AdaptersLock no_writer;
     RamDdbRecord record{};
     if (Status status = tdr::GetPersistDDB(port, index, library_read_mode(), &record))
         return FAIL(status, kErrors,

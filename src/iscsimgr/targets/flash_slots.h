@@ -19,9 +19,11 @@ Status write_raw_slot(Slot& port, u32 index, const FlashSlot& slot);
 
 // By their numbers.
 Status cvutil_GetSpecifiedFLASHDDBs(const Slot& port, base::MutableBytes slots, u32 first);
-Status cvutil_SetOneFLASHDDB(const Slot& port, const FlashSlot& slot, u32 index);
+Status cvutil_SetOneFLASHDDB(const Slot& port, base::Bytes slot, u32 index);
 Status read_all_slots(const Slot& port, u8* slots);
 Status write_first_slots(const Slot& port, const u8* slots);
+// The result of a write that has ended with `status`, whichever way it took (route/settle.h).
+Status settle_slot(Status status, const Slot& port, u32 index, const FlashSlot& old, const FlashSlot& fresh);
 
 // By the low-level library's own calls for stored entries. It has a mode for reading and one for changing.
 bool library_reads_slots(const Slot& port);

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "base/adapter_writes.h"
 #include "base/text.h"
 #include "iscsimgr/ground/features.h"
 #include "iscsimgr/ground/trace.h"
@@ -53,6 +54,7 @@ std::optional<std::vector<u32>> slots_by_library(const Slot& port) {
     const u32 slots = static_cast<u32>(port.maxFlashDDBs);
     std::vector<u8> list(kMap + slots);
     base::store_le32(list, offsetof(TargetIdList, size), slots);
+    const base::AdaptersLock no_writer;
     if (Status status = tdr::GetTargetList(port, list.data())) {
         TRACE(kErrors,
               "Error Returned from IFTDRGetTargetList(), will attempt to used standard flash DDB methods, "

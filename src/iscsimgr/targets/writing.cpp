@@ -140,7 +140,8 @@ Status flash_step(Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_ste
           port.device(), id, entry.options, entry.ddbState, base::load_le16(stored, kCookie), needed, read);
     if (!needed) return ISCSI_OK;
 
-    const Status written = write_slot(port, entry, id, slot_of(port, entry, stored));
+    const FlashSlot slot = slot_of(port, entry, stored);
+    const Status written = settle_slot(write_slot(port, entry, id, slot), port, id, stored, slot);
     TRACE(kChecks,
           "SDSetDDBEntry: calling  SetFlashDDBEntry-afterFlashwrite, device=%d, TID=%d, status=0x%x\n",
           port.device(), id, written);

@@ -67,7 +67,7 @@ TEST_F(Iscsi, ChapTablesAreCheckedBeforeTheyAreWritten) {
     EXPECT_EQ(store(handle, table[0], 1), ISCSI_INVALID_PARAMETER);
     EXPECT_EQ(machine.calls().size(), machine.calls("path").size());  // of the writers' lock
 
-    machine.fault("item:0x06", k9320.record, EXT_STATUS_ERR, 2);
+    machine.fault("item:0x06", k9320.record, EXT_STATUS_ERR, 4 + 1);  // behind the reads of the old one
     EXPECT_EQ(SDSetCHAPTable(handle, &table[1], &count), ISCSI_FAILED);
 }
 

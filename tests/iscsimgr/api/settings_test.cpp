@@ -9,14 +9,6 @@ constexpr IscsiIpAddress kAddress6 = {
     {0x20, 0x01, 0x0D, 0xB8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9}, ISCSI_IPV6, {}};
 
 template <typename Record>
-Record got(u32 (*get)(u32, Record*), u32 handle) {
-    Record record;
-    std::memset(&record, 0, sizeof record);
-    EXPECT_EQ(get(handle, &record), ISCSI_OK);
-    return record;
-}
-
-template <typename Record>
 std::vector<u8> bytes(const Record& record) {
     const base::Bytes all = base::bytes_of_record(record);
     return {all.begin(), all.end()};
@@ -281,6 +273,67 @@ TEST_P(Settings, LinkSettingsAreEachPortsOwn) {
     }
     for (const IscsiPort& port : {k7610, k9320})
         EXPECT_EQ(SDSetAutoNegFlowCntlLinkSpd(open(port), 1), ISCSI_WRONG_MODEL);
+}
+
+TEST_P(Settings, OnlyAWholeRecordIsStoredOverADamagedBlock) {
+    constexpr u32 kBootText = 212, kSignature = 512;
+    for (const IscsiPort& port : kOneOfEachModel)
+        for (const u8 damage : {0x00, 0xFF}) {
+            SCOPED_TRACE(port.record + std::to_string(damage));
+            const u32 handle = open(port);
+            InitFwControlBlock running = got(SDGetInitFW, handle);
+            std::vector<u8> block(768);
+            const auto pass = [&](auto call, u32 options) {
+                return call(handle, PASSTHRU_INIT_FW_FLASH, 768, options, 0, block.data());
+            };
+            ASSERT_EQ(pass(SDGetDataPassthru, 0), ISCSI_OK);
+            std::fill(&block[kBootText], &block[kSignature + 4], damage);
+            ASSERT_EQ(pass(SDSetDataPassthru, 2), ISCSI_OK);
+
+            const std::vector<u8> flash = flash_of(port);
+            if (port.model != ISCSI_MODEL_7610) {
+                BootcodeDhcpSettings dhcp = {"vendor-id", "client", 9, 0, 0x0300, 6, 0, 0x0040, {}};
+                AddressControlBlock acb = got(SDGetACB, handle);
+                acb.ipAddress = kAddress;
+                EXPECT_EQ(SDSetBootcodeDhcp(handle, &dhcp), ISCSI_INVALID_INIT_DATA);
+                EXPECT_EQ(SDSetACB(handle, &acb, ISCSI_ACB_RUNNING | ISCSI_ACB_STORED),
+                          ISCSI_INVALID_INIT_DATA);
+                EXPECT_NE(got(SDGetACB, handle).ipAddress.address[0], kAddress.address[0]);
+            }
+            if (InitFwControlBlock shown; shows_stored_block(port) && damage == 0xFF) {
+                EXPECT_EQ(SDGetInitFWFlash(handle, &shown), ISCSI_INVALID_INIT_DATA);
+            }
+            EXPECT_TRUE(differences(flash, flash_of(port)).empty());
+
+            ASSERT_EQ(SDSetInitFW(handle, &running), ISCSI_OK);
+            ASSERT_EQ(pass(SDGetDataPassthru, 0), ISCSI_OK);
+            EXPECT_EQ(base::load_le32(block, kSignature), 0x11BEAD5A);
+            EXPECT_EQ(block[kBootText], 0);
+            ASSERT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
+            EXPECT_EQ(bytes(got(SDGetInitFW, handle)), bytes(running));
+        }
+}
+
+TEST_P(Settings, DamagedParametersGetNoRightChecksum) {
+    for (const IscsiPort& port : kOneOfEachModel) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        const std::vector<u8> before = stored(port);
+        ASSERT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
+        std::vector<u8> damaged = stored(port);
+        damaged[differences(before, damaged).at(0)] ^= 1;
+        if (port.model == ISCSI_MODEL_7610 && !by_library())  // whose checksum the driver does not show
+            std::ranges::fill(damaged, 0xFF);
+        port.converged() ? load_flash(port, damaged) : load_nvram(port, damaged);
+
+        BootcodeInfo boot = got(SDGetBootcodeInfo, handle);
+        boot.PrimaryTargetId = 0x81;
+        EXPECT_EQ(SDSetBootcodeInfo(handle, &boot), ISCSI_INVALID_INIT_DATA);
+        EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), ISCSI_INVALID_INIT_DATA);
+        EXPECT_EQ(SDSetTCPMaxWindowSize(handle, 7),
+                  port.converged() ? ISCSI_WRONG_MODEL : ISCSI_INVALID_INIT_DATA);
+        EXPECT_TRUE(differences(damaged, stored(port)).empty());
+    }
 }
 
 TEST_F(Iscsi, SettingsThatCouldNotBeReadWholeAreNotWrittenBack) {

@@ -275,6 +275,7 @@ TEST_F(Iscsi, AWriteTellsWhichOfItsStepsFailed) {
         std::vector<std::string> faults;
         for (const char* call : failing)
             faults.push_back(fault({{"call", call}, {"status", "1"}, {"times", "0"}}));
+        ++entry.settings.ddbWord2;  // what is there already has not failed
         EXPECT_EQ(store(handle, entry, 9), status) << failing.back();
         for (const std::string& name : faults) machine.remove(name);
     }

@@ -9,11 +9,17 @@
 #include "sim/machine/iscsi/nvram.h"
 
 namespace {
-template <typename Read>
-std::vector<u8> from_machine(const IscsiPort& port, Read read) {
+template <typename Act>
+auto in_machine(const IscsiPort& port, Act act) {
     sim::Session session;
     sim::iscsi::Port simulated(session, *session->description.find("iscsi", port.record));
-    return read(simulated);
+    return act(simulated);
+}
+
+base::MutableBytes flash_in(const sim::iscsi::Port& port) {
+    sim::Chip& chip = port.chip.chip;
+    const sim::Place place = regions_of(chip.facts).back();
+    return chip.bytes().subspan(place.offset, place.size);
 }
 }  // namespace
 
@@ -69,13 +75,34 @@ std::vector<u8> Iscsi::content_of(const std::string& path) {
 }
 
 std::vector<u8> Iscsi::flash_of(const IscsiPort& port) const {
-    return from_machine(port, [](sim::iscsi::Port& simulated) {
+    return in_machine(port, [](sim::iscsi::Port& simulated) {
         return simulated.chip.chip.read(regions_of(simulated.chip.chip.facts).back());
     });
 }
 
 std::vector<u8> Iscsi::nvram_of(const IscsiPort& port) const {
-    return from_machine(port, sim::iscsi::card_nvram);
+    return in_machine(port, sim::iscsi::card_nvram);
+}
+
+bool Iscsi::has_flash(const IscsiPort& port, base::Bytes content) const {
+    return in_machine(port, [&](sim::iscsi::Port& simulated) {
+        return std::memcmp(flash_in(simulated).data(), content.data(), content.size()) == 0;
+    });
+}
+
+void Iscsi::load_flash(const IscsiPort& port, base::Bytes content) const {
+    constexpr std::size_t kPiece = 4096;  // most are the same
+    in_machine(port, [&](sim::iscsi::Port& simulated) {
+        const base::MutableBytes flash = flash_in(simulated);
+        for (std::size_t at = 0; at < content.size(); at += kPiece)
+            if (const base::Bytes piece = content.subspan(at, kPiece);
+                std::memcmp(&flash[at], piece.data(), kPiece) != 0)
+                base::store_bytes(flash, at, piece);
+    });
+}
+
+void Iscsi::load_nvram(const IscsiPort& port, base::Bytes content) const {
+    in_machine(port, [&](sim::iscsi::Port& simulated) { sim::iscsi::keep_card_nvram(simulated, content); });
 }
 
 std::vector<Machine::Call> Iscsi::flash_writes() const {

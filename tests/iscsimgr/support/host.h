@@ -20,6 +20,8 @@ struct IscsiPort {
 
     bool converged() const { return model >= ISCSI_MODEL_9320; }
 };
+inline void PrintTo(const IscsiPort& port, std::ostream* out) { *out << port.record; }
+
 // The first port of each card; but for the 7610, the next instance is the card's second.
 constexpr IscsiPort k7610 = {0, "iscsi0", "card15", ISCSI_MODEL_7610},
                     k7620 = {1, "iscsi1", "card16", ISCSI_MODEL_7620},
@@ -53,6 +55,10 @@ class Iscsi : public testing::Test {
     // What a card keeps over a power cut, as the machine has it.
     std::vector<u8> flash_of(const IscsiPort& port) const;
     std::vector<u8> nvram_of(const IscsiPort& port) const;
+    // The same without copying all of it.
+    bool has_flash(const IscsiPort& port, base::Bytes content) const;
+    void load_flash(const IscsiPort& port, base::Bytes content) const;
+    void load_nvram(const IscsiPort& port, base::Bytes content) const;
     std::vector<Machine::Call> flash_writes() const;  // from the call log, on either route
 
     // With progress, read-back and a reset, after which the new firmware runs.
@@ -80,6 +86,15 @@ class BothRoutes : public Iscsi, public testing::WithParamInterface<Route> {
         return by_library() ? library : driver;
     }
 };
+
+// What a getter gives: `got(SDGetInitFW, handle)`.
+template <typename Record>
+Record got(u32 (*get)(u32, Record*), u32 handle) {
+    Record record;
+    std::memset(&record, 0, sizeof record);
+    EXPECT_EQ(get(handle, &record), ISCSI_OK);
+    return record;
+}
 
 std::string request(u32 code, u32 sub_code = 0);  // its name in faults and in the call log
 

@@ -73,12 +73,32 @@ TEST_F(Writers, WaitForTheWriterOfAnotherLibrary) {
     }
 }
 
-TEST_F(Writers, KeepTheReadersOfTheNicLibraryWaiting) {
+TEST_F(Writers, KeepThoseWaitingWhoReadFlash) {
+    CNA_BOOLEAN on;
+    HbaChipProperty chip;
+    DcbxConfig config;
+    const std::function<u32()> readers[] = {
+        [&] { return cnaGetPXEEnabled(nic, &on, true); },
+        [&] { return SDGetHbaDeviceChipPropertyiSCSI(iscsi, &chip); },
+        [&] { return SDGetiDCBXConfig(iscsi, &config); },
+    };
+    for (const auto& read : readers) {
+        SCOPED_TRACE(&read - readers);
+        Child other(write_until_waited_for);
+        ASSERT_TRUE(other.wait_until_ready());
+        EXPECT_EQ(read(), 0u);
+        EXPECT_EQ(other.result(), 0);
+    }
+}
+
+TEST_F(Writers, KeepNoScsiCommandWaiting) {
+    const u32 port = open(k9320);
     Child other(write_until_waited_for);
     ASSERT_TRUE(other.wait_until_ready());
-    CNA_BOOLEAN on;
-    EXPECT_EQ(cnaGetPXEEnabled(nic, &on, true), CNA_STATUS_OK);
-    EXPECT_EQ(other.result(), 0);
+    const ScsiLunAddress lun = {0, 0, 0};
+    u8 data[64];
+    EXPECT_EQ(SDSendScsiInquiryCmdiSCSI(port, &lun, data, sizeof data, nullptr, 0), ISCSI_OK);
+    EXPECT_TRUE(adapters_are_locked());
 }
 
 TEST_F(Writers, ChangeNothingWhenOthersCannotBeHeldOff) {

@@ -1,0 +1,44 @@
+#include "iscsimgr/route/settle.h"
+
+#include <vector>
+
+#include "base/host.h"
+#include "base/settle.h"
+#include "iscsimgr/route/driver_names.h"
+
+namespace iscsi {
+
+namespace {
+// The driver's requests wait by themselves.
+Status when_ready(const std::function<Status()>& call) {
+    constexpr int kMostCalls = 30;
+    Status status = call();
+    for (int more = kMostCalls; isLibraryBusy(status) && --more > 0; status = call())
+        base::host::wait(std::chrono::milliseconds(100));
+    return status;
+}
+}  // namespace
+
+Status settle(Status status, const Place& place, base::Bytes old, base::Bytes fresh) {
+    if (status == ISCSI_OK) return status;
+    bool is_repeated = false;
+    const bool arrived = base::has_arrived(
+        old, fresh,
+        [&](base::MutableBytes present) {
+            return when_ready([&] { return place.read(present); }) == ISCSI_OK;
+        },
+        [&](base::Bytes content) {
+            const bool written = when_ready([&] { return place.write(content); }) == ISCSI_OK;
+            is_repeated = written && std::ranges::equal(content, fresh);
+            return written;
+        });
+    return arrived || is_repeated ? ISCSI_OK : status;
+}
+
+Status replace(const Place& place, base::Bytes fresh) {
+    std::vector<u8> old(fresh.size());
+    if (when_ready([&] { return place.read(old); }) != ISCSI_OK) old.assign(fresh.begin(), fresh.end());
+    return replace(place, old, fresh);
+}
+
+}  // namespace iscsi
