@@ -25,10 +25,9 @@ ISCSI_API uint32_t SDGetInitialDDBEntryV2(uint32_t handle, IscsiDdbEntry* ramEnt
                                           uint32_t flashCount, const IscsiDdbEntry* ramList,
                                           const IscsiDdbEntry* flashList);
 
-/* The entries in use, stored from buffer[*count] on; bufferSize counts bytes, and must hold 128 entries. Those
- * from flash have the ddbState 0, too.
- * The flash list is for converged chips. Its count may exceed the room; it ends at the first 32 free slots
- * unless ISCSI_FEATURE2_ALL_FLASH_READ is set. */
+/* The entries in use, stored from buffer[*count] on; bufferSize counts bytes, and must hold 128 entries.
+ * Those from flash have the ddbState 0, too. The flash list is for converged chips. Its count may exceed the
+ * room; it ends at the first 32 free slots unless ISCSI_FEATURE2_ALL_FLASH_READ is set. */
 ISCSI_API uint32_t SDGetRamDDBs(uint32_t handle, uint32_t* count, uint32_t bufferSize, IscsiDdbEntry* buffer);
 ISCSI_API uint32_t SDGetFlashDDBs(uint32_t handle, uint32_t* count, uint32_t bufferSize,
                                   IscsiDdbEntry* buffer);

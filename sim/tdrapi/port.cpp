@@ -108,8 +108,7 @@ u32 TDRSet7xxxNVRamData(u32 handle, u32, u32 offset, u32 length, const void* dat
     return on_port({__func__, {}, sim::hex(offset), length}, handle, [&](Port& port) -> u32 {
         if (port.converged()) return EXT_STATUS_UNSUPPORTED;
         std::vector<u8> image = card_nvram(port);
-        base::store_bytes(image, offset,
-                          {static_cast<const u8*>(data), port.session.let_through(length)});
+        base::store_bytes(image, offset, {static_cast<const u8*>(data), port.session.let_through(length)});
         keep_card_nvram(port, image);
         return EXT_STATUS_OK;
     });
