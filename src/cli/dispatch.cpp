@@ -15,7 +15,8 @@ bool has_refused_driver(unsigned refuses) {
 int run_for_named_port(const Operation& operation) {
     SDMDevice* port = find_port(*operation.named);
     if (operation.for_engine) port = find_engine(port);
-    if (!port) return report_no_such_port();
+    const auto* name = std::get_if<base::Wwn>(&*operation.named);
+    if (!port) return operation.absent && name ? operation.absent(*name) : report_no_such_port();
     if (!port->HasAnswered && !operation.only_shows) return report_unsupported_option(*port);
     if (operation.refuses & kVirtualPorts && isVirtualPortHBA(*port)) return report_virtual_port(*port);
     if (operation.serves && !operation.serves(*port)) return report_unsupported_option(*port);

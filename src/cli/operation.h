@@ -22,9 +22,10 @@ enum Refuses : unsigned {
 
 // The functions hold what the parser has collected for them.
 struct Operation {
-    std::function<int(SDMDevice& port)> port = {};  // for the port that the line names
-    std::function<int()> all = {};                  // for "all", on a host that has a port
-    std::function<int()> run = {};                  // in place of both: needs no port, or finds its own
+    std::function<int(SDMDevice& port)> port = {};          // for the port that the line names
+    std::function<int()> all = {};                          // for "all", on a host that has a port
+    std::function<int(const base::Wwn& name)> absent = {};  // for a named port that this host does not have
+    std::function<int()> run = {};  // in place of both: needs no port, or finds its own
 
     unsigned refuses = kNothing;
     bool (*serves)(const SDMDevice& port) = nullptr;  // other ports are told that the option is unsupported

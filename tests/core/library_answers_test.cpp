@@ -178,8 +178,9 @@ TEST_F(LibraryAnswers, TheStoreFollowsTheDriversVersion) {
     } cases[] = {{{6, 6, 0, 8}, 0}, {{5, 9, 0, 0}, 0}, {{6, 5, 9, 0}, 0},
                  {{6, 6, 0, 0}, 1}, {{6, 6, 0, 9}, 1}, {{6, 7, 0, 1}, 1}};
     for (const auto& row : cases) {
-        api_priv_data[0].Flags &= ~0x08u;  // what the last answer left
         driver_version = row.version;
+        RemoveAllDevicesFromDeviceList();  // no driver is replaced while its adapters are open
+        build();
         EXPECT_EQ(cvapi_hba_support_new_cfg_store(GetDeviceList()[0]->DeviceHandle, 0), row.newer)
             << testing::PrintToString(row.version);
     }

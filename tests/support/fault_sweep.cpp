@@ -4,6 +4,7 @@
 #include <map>
 
 #include "base/file.h"
+#include "base/host.h"
 #include "hbacli/commands.h"
 #include "sim/machine/card/cards.h"
 #include "sim/machine/machine.h"
@@ -14,9 +15,10 @@ namespace {
 namespace fs = std::filesystem;
 
 // What a command changes of a machine; its system files are left out.
-void copy_state(const std::string& from, const std::string& to) {
+void copy_state(const std::string& from, const std::string& to,
+                std::initializer_list<const char*> parts = {"/flash", "/state"}) {
     constexpr auto kOver = fs::copy_options::overwrite_existing;
-    for (const char* part : {"/flash", "/state"}) {
+    for (const char* part : parts) {
         for (const std::string& machine : {from, to}) fs::create_directory(machine + part);
         for (const auto& file : fs::directory_iterator(to + part))
             if (file.path().filename() != "clock") fs::remove(file);
@@ -68,9 +70,12 @@ std::string fault_for(const Machine::Call& call) {
     return record;
 }
 
-// Each call that the log tells of, in each way to fail.
+// Each call that the log tells of, as `add` makes it fail: it gets the call, the record up to that call, and
+// the way to fail.
 std::vector<std::string> faults_for(const std::vector<Machine::Call>& calls,
-                                    const std::vector<Machine::Call>& left_out) {
+                                    const std::vector<Machine::Call>& left_out,
+                                    void (*add)(const Machine::Call&, const std::string&, const std::string&,
+                                                std::vector<std::string>&)) {
     std::vector<std::string> faults;
     std::map<std::string, int> met, skipped;
     for (const Machine::Call& call : left_out) ++skipped[fault_for(call)];
@@ -80,15 +85,53 @@ std::vector<std::string> faults_for(const std::vector<Machine::Call>& calls,
         const int nth = ++met[record];
         if (nth <= skipped[record]) continue;
         record += "nth = " + std::to_string(nth) + "\n";
-        const std::string failure = call.name.find("SD") < 2 ? "status = 0x2000006F\n" : "errno = 5\n";
-        const bool is_read = call.name.starts_with("SDGet");
-        faults.push_back(record + failure);
-        if (!is_read) faults.push_back(record + failure + "after = 1\n");
-        if (call.name.starts_with("SDUpdateOptionRom"))
-            faults.push_back(record + failure + "after = 1\nshort = 40\n");
-        if (is_read && call.size != "-") faults.push_back(record + "short = 200\n");
+        add(call, record, call.name.find("SD") < 2 ? "status = 0x2000006F\n" : "errno = 5\n", faults);
     }
     return faults;
+}
+
+void add_each_way(const Machine::Call& call, const std::string& record, const std::string& failure,
+                  std::vector<std::string>& faults) {
+    const bool is_read = call.name.starts_with("SDGet");
+    faults.push_back(record + failure);
+    if (!is_read) faults.push_back(record + failure + "after = 1\n");
+    if (call.name.starts_with("SDUpdateOptionRom"))
+        faults.push_back(record + failure + "after = 1\nshort = 40\n");
+    if (is_read && call.size != "-") faults.push_back(record + "short = 200\n");
+}
+
+void add_each_length(const Machine::Call&, const std::string& record, const std::string& failure,
+                     std::vector<std::string>& faults) {
+    for (const char* times : {"1", "2", "0"})  // 0: for good
+        faults.push_back(record + failure + "times = " + times + "\n");
+}
+
+int run(const std::string& command) {
+    const int status = run_command_line(command);
+    cleanup();
+    return status;
+}
+
+std::vector<Machine::Call> calls_of(const Machine& machine, const std::string& command) {
+    if (command.empty()) return {};
+    machine.forget_calls();
+    run(command);
+    return machine.calls();
+}
+
+FileContents read_files(const std::vector<std::string>& names) {
+    FileContents contents;
+    for (const std::string& name : names)
+        contents[name] = base::file::read_text(base::host::path(name)).value_or("");
+    return contents;
+}
+
+void put_back(const FileContents& contents) {
+    for (const auto& [name, content] : contents) {
+        const std::string path = base::host::path(name);
+        fs::remove(path);
+        if (!content.empty()) std::ofstream(path) << content;
+    }
 }
 
 }  // namespace
@@ -96,22 +139,11 @@ std::vector<std::string> faults_for(const std::vector<Machine::Call>& calls,
 std::string hidden_failures(Machine& machine, const std::string& command, void (*forget)(base::MutableBytes),
                             const std::string& but_of) {
     const Folder before;
-    auto run = [&] {
-        const int status = run_command_line(command);
-        cleanup();
-        return status;
-    };
-    std::vector<Machine::Call> left_out;
-    if (!but_of.empty()) {
-        machine.forget_calls();
-        run_command_line(but_of);
-        cleanup();
-        left_out = machine.calls();
-    }
+    const std::vector<Machine::Call> left_out = calls_of(machine, but_of);
     copy_state(machine.directory, before.path);
     machine.forget_calls();
-    if (run() != 0) return "the command fails without a fault\n";
-    const std::vector<std::string> faults = faults_for(machine.calls(), left_out);
+    if (run(command) != 0) return "the command fails without a fault\n";
+    const std::vector<std::string> faults = faults_for(machine.calls(), left_out, add_each_way);
     restart_host(machine);
     Flash meant(machine.directory, forget);
 
@@ -120,11 +152,41 @@ std::string hidden_failures(Machine& machine, const std::string& command, void (
         machine.restart();  // and lets go of the files
         copy_state(before.path, machine.directory);
         std::ofstream(machine.directory + "/machine.txt", std::ios::app) << fault;
-        if (run() != 0) continue;
+        if (run(command) != 0) continue;
         restart_host(machine);
         if (!meant.is_in(machine.directory)) found += fault;
     }
     machine.restart();
     copy_state(before.path, machine.directory);
+    return found;
+}
+
+std::string hidden_file_failures(Machine& machine, const std::string& command,
+                                 const std::vector<std::string>& files,
+                                 const std::function<bool(const FilesOfARun&)>& is_sound,
+                                 const std::string& but_of) {
+    const Folder state;
+    const std::vector<Machine::Call> left_out = calls_of(machine, but_of);
+    copy_state(machine.directory, state.path, {"/state"});
+    FilesOfARun contents = {.before = read_files(files), .meant = {}, .now = {}};
+    machine.forget_calls();
+    if (run(command) != 0) return "the command fails without a fault\n";
+    const std::vector<std::string> faults = faults_for(machine.calls(), left_out, add_each_length);
+    contents.meant = read_files(files);
+
+    std::string found;
+    for (const std::string& fault : faults) {
+        copy_state(state.path, machine.directory, {"/state"});
+        machine.restart();
+        put_back(contents.before);
+        std::ofstream(machine.directory + "/machine.txt", std::ios::app) << fault;
+        machine.restart();
+        const int status = run(command);
+        copy_state(state.path, machine.directory, {"/state"});
+        machine.restart();  // the files can be read again
+        contents.now = read_files(files);
+        if (status == 0 && !is_sound(contents)) found += fault;
+    }
+    put_back(contents.before);
     return found;
 }

@@ -5,7 +5,10 @@
 //     machine.lonely("fc4");
 //     EXPECT_EQ(hidden_failures(machine, "-n 0 ET 7"), "");
 #pragma once
+#include <functional>
+#include <map>
 #include <string>
+#include <vector>
 
 #include "base/bytes.h"
 #include "tests/support/machine.h"
@@ -19,3 +22,14 @@
 std::string hidden_failures(Machine& machine, const std::string& command,
                             void (*forget)(base::MutableBytes flash) = nullptr,
                             const std::string& but_of = "");
+
+// The same for what a command keeps in files of the host, such as "/etc/cva6xxx.conf". Here each call fails
+// once, twice in a row, and for good; `is_sound` judges what the files hold after a run that ended with 0.
+using FileContents = std::map<std::string, std::string>;  // by name; a missing file is an empty one
+struct FilesOfARun {
+    FileContents before, meant, now;  // `meant`: after the command without faults
+};
+std::string hidden_file_failures(Machine& machine, const std::string& command,
+                                 const std::vector<std::string>& files,
+                                 const std::function<bool(const FilesOfARun&)>& is_sound,
+                                 const std::string& but_of = "");

@@ -3,6 +3,7 @@
 #include <zlib.h>
 
 #include <cctype>
+#include <cerrno>
 
 #include "base/file.h"
 #include "base/host.h"
@@ -71,7 +72,9 @@ std::optional<std::string> system_path(std::string_view asked) {
         with_description("system files", [&] { make_stock_files(root, session->description); });
     }
     if (path.starts_with(kDumps)) make_dumps(session, root);
-    u32 fault = session.serve({"path", {}, path}, [] { return 0u; });
+    const u32 fault = session.serve({"path", {}, path}, [] { return 0u; });
+    // What lies on a failing disk is not missing: below a file, each access fails in another way.
+    if (fault == EIO) return session->directory + "/machine.txt" + path;
     return fault ? root + "/missing" + path : root + path;
 }
 

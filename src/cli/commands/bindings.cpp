@@ -64,7 +64,10 @@ int unbind_everywhere() {
 
 Parsed parse_unbind() {
     if (base::same_word(word(4), "all"))
-        return choose_handler(without_failover(UnbindAllTargetsSpecificHBA), unbind_everywhere);
+        return choose({.port = without_failover(UnbindAllTargetsSpecificHBA),
+                       .all = unbind_everywhere,
+                       .absent = UnbindAllTargetsAbsentHBA,
+                       .refuses = kForeignDrivers});
     base::Wwn node;
     if (auto bad = RetrieveTargetWWNN(word(4), node)) return *bad;
     return choose_handler(without_failover([=](SDMDevice& port) { return UnbindSingleTarget(port, node); }));
@@ -154,7 +157,8 @@ constexpr char PersistentBindingUsage[] = R"(   -p <hba instance>|<hba wwpn>|<al
    -p <hba instance>|<hba wwpn>|<all> bind all
                      - Binds all targets to free target IDs.
    -p <hba instance>|<hba wwpn>|<all> remove all|unbind all
-                     - Removes all persistent bindings.
+                     - Removes all persistent bindings, also of an HBA that
+                       was taken out of this host.
    -p <hba instance>|<hba wwpn> remove|unbind <target wwnn>
                      - Removes the persistent binding of one target.
 )";
@@ -192,7 +196,8 @@ USAGE:
       Target IDs are 0-254. A change takes effect when the driver is loaded
       again. From the first binding on, it presents bound targets only, on all
       its HBAs, also when none is bound any more (see -fs). Targets that are away
-      keep their bindings until these are removed.
+      keep their bindings until these are removed. So do HBAs that were taken out
+      of this host: name one by its WWPN, or all.
 )");
 }
 

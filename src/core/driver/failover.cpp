@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "core/driver/guard.h"
 #include "core/driver/store.h"
+#include "core/driver/store_kind.h"
 
 namespace {
 
@@ -27,8 +28,7 @@ enum Code : u32 {
 };
 
 // Flags of the library's table of instances; those of its first entry hold for all.
-constexpr u32 kNewRequestBlock = 0x02, kNewStore = 0x08, kRefused = 0x20, kManyTargets = 0x40,
-              kNonePreferred = 0x100;
+constexpr u32 kNewRequestBlock = 0x02, kRefused = 0x20, kManyTargets = 0x40, kNonePreferred = 0x100;
 
 const ApiInstance& whole_host() { return api_priv_data[0]; }
 
@@ -54,39 +54,28 @@ u32 status_of(u32 driver_status, u32 detail) {
     return driver_status < std::size(kStatus) ? kStatus[driver_status] : SDM_OK;
 }
 
-bool reads_new_store(int instance) {
-    ApiInstance* adapter = instance_at(instance);
-    if (!adapter) return false;
-    if (adapter->Flags & kNewStore) return true;
-
-    std::array<u8, 64> specifics{};
-    u32 no_answer = 0;
-    // Old drivers do not know the question. Another one may be busy: it must not pass for an old one, whose
-    // store has nothing for it.
-    auto ask = [&] {
-        return cvapi_get_driver_specifics(instance, specifics.data(), specifics.size(), &no_answer) == 0;
-    };
-    if ((!ask() && !ask()) || no_answer) return false;
-    auto [major, minor, patch, beta] = std::array{specifics[0], specifics[1], specifics[2], specifics[3]};
-    if (major < 6 || (major == 6 && minor < 6)) return false;
-    if (major == 6 && minor == 6 && patch == 0 && beta >= 1 && beta <= 8) return false;
-    adapter->Flags |= kNewStore;
-    return true;
+int place_of(u32 handle, int instance, const FOHBADATA* adapter) {
+    const auto known = adapter ? instance_of(base::Wwn(adapter->PortName)) : std::nullopt;
+    return known ? *known : number_now(handle, instance);
 }
 
 // The store that the adapter's driver reads.
 u32 load_tables(u32 handle, int instance, const FOHBADATA* adapter, FOLUNDATALIST* luns,
                 FOPORTSUMMARYLISTBUFFER* targets) {
-    instance = number_now(handle, instance);
+    instance = place_of(handle, instance, adapter);
+    const StoreKind kind = store_kind(instance);
+    if (kind == StoreKind::kUnknown) return SDM_FILE_ERROR;
     auto* load =
-        reads_new_store(instance) ? FoGetDataFromPersistentStorage : cvapi_get_data_from_old_persist_store;
+        kind == StoreKind::kNewer ? FoGetDataFromPersistentStorage : cvapi_get_data_from_old_persist_store;
     return load(instance, luns, targets, adapter);
 }
 u32 store_tables(u32 handle, int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
                  const FOPORTSUMMARYLISTBUFFER* targets) {
-    instance = number_now(handle, instance);
+    instance = place_of(handle, instance, adapter);
+    const StoreKind kind = store_kind(instance);
+    if (kind == StoreKind::kUnknown) return SDM_FILE_ERROR;
     auto* store =
-        reads_new_store(instance) ? FoSetDataToPersistentStorage : cvapi_set_data_to_old_persist_store;
+        kind == StoreKind::kNewer ? FoSetDataToPersistentStorage : cvapi_set_data_to_old_persist_store;
     return store(instance, adapter, luns, targets);
 }
 
@@ -135,9 +124,9 @@ u8 default_lun_flags() {
     return whole_host().Flags & kNonePreferred ? kLunEnabled : kLunEnabled | kLunPreferred;
 }
 
-bool is_store_unreadable(const SDMDevice& port) {
-    const int instance = number_now(port.DeviceHandle, static_cast<int>(port.DeviceNumber));
-    return is_store_unreadable(instance, !reads_new_store(instance));
+u32 load_failover_tables(const SDMDevice& port, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets) {
+    if (whole_host().Flags & kRefused) return SDM_NOT_SUPPORTED;
+    return load_adapter(port.port(), luns, targets);
 }
 
 u32 store_failover_tables(const SDMDevice& port, const FOLUNDATALIST& luns,
@@ -356,26 +345,4 @@ u32 ISDFoGetFoCapability(u32 handle, u32* capability) {
     if (check_handle(handle, &instance) != 0 || !instance_at(instance)) return SDM_INVALID_HANDLE;
     if (instance_at(instance)->Capability & 1) *capability = kByLun;
     return SDM_OK;
-}
-
-int cvapi_hba_support_new_cfg_store(u32 handle, int) {
-    int instance = 0;
-    return cvapi_get_api_inst_by_handle(handle, &instance) == 0 && reads_new_store(instance);
-}
-
-int cvapi_drvr_support_new_cfg_store(const char* driver, int* found) {
-    constexpr int kMostInstances = 31;
-    *found = 0;
-    for (int instance = 0; instance < kMostInstances && api_priv_data[instance].InUse; ++instance) {
-        const auto& name = api_priv_data[instance].DriverName;
-        if (std::string_view(name, strnlen(name, sizeof name)) != driver) continue;
-        *found = 1;
-        u32 handle = api_priv_data[instance].Handle;
-        if (handle) return cvapi_hba_support_new_cfg_store(handle, instance);
-        if (SDOpenDevice(static_cast<u32>(instance), &handle) != SDM_OK) continue;
-        int newer = cvapi_hba_support_new_cfg_store(handle, instance);
-        SDCloseDevice(handle);
-        return newer;
-    }
-    return 0;
 }

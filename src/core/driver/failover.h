@@ -17,10 +17,11 @@ base::PortId port_id_of(const FOPORTSUMMARYENTRY& entry);
 // The flags that a driver gives to a LUN of which it is told nothing.
 u8 default_lun_flags();
 
-// Whether something is stored for the port that cannot be read; standard error tells in which file.
-bool is_store_unreadable(const SDMDevice& port);
+// What the port's driver finds when it is loaded; either table may be left out. Nothing stored is a success
+// with empty tables. When it cannot be read, standard error tells in which file.
+u32 load_failover_tables(const SDMDevice& port, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets);
 
-// Both tables into the store that the port's driver reads, in one write: there is no half of a save.
+// Both tables, in one write: there is no half of a save.
 u32 store_failover_tables(const SDMDevice& port, const FOLUNDATALIST& luns,
                           const FOPORTSUMMARYLISTBUFFER& targets);
 

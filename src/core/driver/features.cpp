@@ -41,11 +41,12 @@ struct IntFeatureEntry {
 };
 using IntFeatures = std::array<IntFeatureEntry, std::size(kKeys)>;
 
-// A driver without a line has all defaults.
-IntFeatures fea_load_int_features(const std::string& driver) {
-    IntFeatures options;
+// A driver without a line has all defaults. Nothing when the line cannot be read.
+std::optional<IntFeatures> fea_load_int_features(const std::string& driver) {
     auto file = OptionsFile::open();
-    auto lines = file ? file->lines(driver) : std::vector<OptionsLine>();
+    if (!file) return std::nullopt;
+    IntFeatures options;
+    const auto lines = file->lines(driver);
     for (std::size_t i = 0; i < options.size() && !lines.empty(); ++i)
         options[i].value = lines[0].number(kKeys[i]);
     return options;
@@ -115,7 +116,9 @@ u32 SDGetHbaFeature(u32 handle, u32 feature, FEATURE_GET_ENTRY* entry) {
         if (!entry || !driver) return SDM_INVALID_PARAMETER;
         const Feature* row = find_feature(feature);
         if (!row) return SDM_INVALID_REQUEST;
-        *entry = current_entry(*row, fea_load_int_features(*driver));
+        const auto options = fea_load_int_features(*driver);
+        if (!options) return SDM_FILE_ERROR;
+        *entry = current_entry(*row, *options);
         return SDM_OK;
     });
 }
@@ -127,9 +130,10 @@ u32 SDGetHbaSupportedFeatureList(u32 handle, FEATURE_GET_LIST* list) {
         bool fits = list->NoOfEntries >= kFeatures;
         list->NoOfEntries = kFeatures;
         if (!fits) return SDM_BUFFER_TOO_SMALL;
-        IntFeatures options = fea_load_int_features(*driver);
+        const auto options = fea_load_int_features(*driver);
+        if (!options) return SDM_FILE_ERROR;
         FEATURE_GET_ENTRY* entry = list->Entry;
-        for (const Feature& row : sup_features) *entry++ = current_entry(row, options);
+        for (const Feature& row : sup_features) *entry++ = current_entry(row, *options);
         return SDM_OK;
     });
 }
@@ -139,9 +143,10 @@ u32 SDSetHbaFeature(u32 handle, u32 feature, u32 current, u32 operation) {
         auto driver = driver_of(handle);
         if (!driver) return SDM_INVALID_PARAMETER;
         const ChangingDriverStore changing;
-        IntFeatures options = fea_load_int_features(*driver);
-        u32 status = choose(feature, current, operation, options);
-        return status == SDM_OK ? fea_write_int_features(*driver, options) : status;
+        auto options = fea_load_int_features(*driver);
+        if (!options) return SDM_FILE_ERROR;
+        const u32 status = choose(feature, current, operation, *options);
+        return status == SDM_OK ? fea_write_int_features(*driver, *options) : status;
     });
 }
 

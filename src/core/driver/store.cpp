@@ -18,22 +18,11 @@ const ApiInstance* instance_data(int instance) {
     return known && api_priv_data[instance].InUse ? &api_priv_data[instance] : nullptr;
 }
 
-u32 get_tables(bool older, int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,
-               const FOHBADATA* adapter) {
-    const ApiInstance* data = instance_data(instance);
-    if (!data || !adapter) return SDM_INVALID_PARAMETER;
-    if (older && luns) std::memset(luns, 0, sizeof *luns);
-    if (older && targets) std::memset(targets, 0, sizeof *targets);
-    DriverStore store(base::field_text(data->DriverName), older);
-    if (store.load() != Stored::kText) return SDM_FILE_ERROR;
-    const HbaListEntry* stored = store.content.find(base::Wwn(adapter->PortName));
-    if (!stored || stored->name.empty()) return SDM_OK;
-    if (stored->is_damaged()) return SDM_FILE_ERROR;
-
+void copy_tables(const HbaListEntry& adapter, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets) {
     if (luns) std::memset(luns, 0, sizeof *luns);
     if (targets) std::memset(targets, 0, sizeof *targets);
     u16 count = 0;
-    for (const StoredTarget& target : stored->targets) {
+    for (const StoredTarget& target : adapter.targets) {
         if (luns) {
             FOEXTERNALLUNDATAENTRY& entry = luns->DataEntry[count];
             target.node.store(entry.NodeName);
@@ -55,6 +44,20 @@ u32 get_tables(bool older, int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTB
     }
     if (luns) luns->EntryCount = count;
     if (targets) targets->EntryCount = count;
+}
+
+u32 get_tables(StoreKind kind, int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,
+               const FOHBADATA* adapter) {
+    const ApiInstance* data = instance_data(instance);
+    if (!data || !adapter) return SDM_INVALID_PARAMETER;
+    if (kind == StoreKind::kOlder && luns) std::memset(luns, 0, sizeof *luns);
+    if (kind == StoreKind::kOlder && targets) std::memset(targets, 0, sizeof *targets);
+    DriverStore store(base::field_text(data->DriverName), kind);
+    if (store.load() != Stored::kText) return SDM_FILE_ERROR;
+    const HbaListEntry* stored = store.content.find(base::Wwn(adapter->PortName));
+    if (!stored || stored->name.empty()) return SDM_OK;
+    if (stored->is_damaged()) return SDM_FILE_ERROR;
+    copy_tables(*stored, luns, targets);
     return SDM_OK;
 }
 
@@ -97,14 +100,15 @@ void merge(const Entry (&table)[N], u8 new_luns, HbaListEntry& adapter) {
     }
 }
 
-u32 set_table(bool older, int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
+u32 set_table(StoreKind kind, int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
               const FOPORTSUMMARYLISTBUFFER* targets) {
     const ApiInstance* data = instance_data(instance);
     const base::Wwn name = adapter ? base::Wwn(adapter->PortName) : base::Wwn();
     if (!data || name.empty() || (!luns && !targets)) return SDM_INVALID_PARAMETER;
     std::string driver = base::field_text(data->DriverName);
     const ChangingDriverStore changing;
-    DriverStore store(driver, older);
+    const bool older = kind == StoreKind::kOlder;
+    DriverStore store(driver, kind);
     if (!changing.lock) return SDM_FILE_ERROR;
     if (store.load() == Stored::kUnreadable) return store.refuse();
 
@@ -144,13 +148,13 @@ enum class Needs { kAdapters, kEveryItem };
 // The stores of all drivers that have an adapter here, until `use` fails. One that cannot be read is passed
 // over, and then the result is a failure, too.
 template <typename Use>
-u32 each_store(Needs needs, Use use) {
+u32 each_store(Needs needs, Use use, const std::string& only = "") {
     u32 result = SDM_OK;
-    for (const char* driver : supported_modules) {
-        int found = 0;
-        bool newer = cvapi_drvr_support_new_cfg_store(driver, &found);
-        if (!found) continue;
-        DriverStore store(driver, !newer);
+    for (const std::string driver : supported_modules) {
+        if (!only.empty() && driver != only) continue;
+        const auto kind = store_kind(driver);
+        if (!kind) continue;
+        DriverStore store(driver, *kind);
         const Stored stored = store.load();
         if (stored == Stored::kUnreadable || (needs == Needs::kEveryItem && store.is_damaged())) {
             result = store.refuse();
@@ -180,33 +184,43 @@ u32 remove_everywhere(Needs needs, Remove remove) {
 
 u32 FoGetDataFromPersistentStorage(int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,
                                    const FOHBADATA* adapter) {
-    return get_tables(false, instance, luns, targets, adapter);
+    return get_tables(StoreKind::kNewer, instance, luns, targets, adapter);
 }
 u32 cvapi_get_data_from_old_persist_store(int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,
                                           const FOHBADATA* adapter) {
-    return get_tables(true, instance, luns, targets, adapter);
+    return get_tables(StoreKind::kOlder, instance, luns, targets, adapter);
 }
-bool is_store_unreadable(int instance, bool older) {
-    const ApiInstance* data = instance_data(instance);
-    if (!data) return false;
-    DriverStore store(base::field_text(data->DriverName), older);
-    const Stored stored = store.load();
-    const HbaListEntry* adapter = store.content.find(base::Wwn(data->PortName));
-    const bool unreadable = stored == Stored::kUnreadable || (adapter && adapter->is_damaged());
-    if (unreadable) store.refuse();
-    return unreadable;
+u32 load_adapter(const base::Wwn& adapter, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets) {
+    auto take = [&](DriverStore& store) -> u32 {
+        const HbaListEntry* stored = adapter.empty() ? nullptr : store.content.find(adapter);
+        if (stored && stored->is_damaged()) return store.refuse();
+        if (stored) copy_tables(*stored, luns, targets);
+        return SDM_OK;
+    };
+    const auto instance = instance_of(adapter);
+    if (!instance) return each_store(Needs::kAdapters, take);  // it may have had a place in the table before
+    DriverStore store(base::field_text(api_priv_data[*instance].DriverName), store_kind(*instance));
+    return store.load() == Stored::kUnreadable ? store.refuse() : take(store);
+}
+u32 read_stored_adapters(std::vector<base::Wwn>& names, const std::string& driver) {
+    auto add_names = [&](const DriverStore& store) -> u32 {
+        for (const HbaListEntry& adapter : store.content.adapters)
+            if (!adapter.name.empty()) names.push_back(adapter.name);
+        return SDM_OK;
+    };
+    return each_store(Needs::kAdapters, add_names, driver);
 }
 u32 FoSetDataToPersistentStorage(int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
                                  const FOPORTSUMMARYLISTBUFFER* targets) {
-    return set_table(false, instance, adapter, luns, targets);
+    return set_table(StoreKind::kNewer, instance, adapter, luns, targets);
 }
 u32 cvapi_set_data_to_old_persist_store(int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,
                                         const FOPORTSUMMARYLISTBUFFER* targets) {
-    return set_table(true, instance, adapter, luns, targets);
+    return set_table(StoreKind::kOlder, instance, adapter, luns, targets);
 }
 
 u32 cvfoapi_get_all_lbtype(const std::string& driver, BalanceItems& items) {
-    DriverStore store(driver, false);
+    DriverStore store(driver, StoreKind::kNewer);
     if (store.load() != Stored::kText) return SDM_FILE_ERROR;
     items = std::move(store.content.load_balance);
     return SDM_OK;
@@ -214,7 +228,7 @@ u32 cvfoapi_get_all_lbtype(const std::string& driver, BalanceItems& items) {
 
 u32 cvfoapi_set_all_lbtype(const std::string& driver, const std::function<u32(BalanceItems&)>& change) {
     const ChangingDriverStore changing;
-    DriverStore store(driver, false);
+    DriverStore store(driver, StoreKind::kNewer);
     if (!changing.lock) return SDM_FILE_ERROR;
     if (store.load() == Stored::kUnreadable) return store.refuse();
     const u32 status = change(store.content.load_balance);
@@ -225,13 +239,11 @@ u32 ISDFoGetPersistentDeviceEntryList(FOPERSISTENTDEVICEENTRYLIST* list) {
     return driver_call([&]() -> u32 {
         if (!list) return SDM_INVALID_PARAMETER;
         *list = {};
-        std::size_t count = 0;
-        return each_store(Needs::kAdapters, [&](const DriverStore& store) -> u32 {
-            for (const HbaListEntry& adapter : store.content.adapters)
-                if (!adapter.name.empty() && count < std::size(list->DeviceList))
-                    adapter.name.store(list->DeviceList[count++].PortName);
-            return SDM_OK;
-        });
+        std::vector<base::Wwn> names;
+        const u32 status = read_stored_adapters(names);
+        names.resize(std::min(names.size(), std::size(list->DeviceList)));
+        for (std::size_t i = 0; i < names.size(); ++i) names[i].store(list->DeviceList[i].PortName);
+        return status;
     });
 }
 

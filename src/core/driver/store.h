@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "base/names.h"
 #include "core/board/failover_tables.h"
 #include "hbacli/failover.h"
 
@@ -18,8 +19,13 @@ u32 FoGetDataFromPersistentStorage(int instance, FOLUNDATALIST* luns, FOPORTSUMM
 u32 cvapi_get_data_from_old_persist_store(int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,
                                           const FOHBADATA* adapter);
 
-// Whether something is stored for an adapter that cannot be read; standard error tells in which file.
-bool is_store_unreadable(int instance, bool older);
+// The same for the engine's own use, from the store that the adapter's driver reads: nothing stored is a
+// success, and leaves the tables as they are. When it cannot be read, standard error tells in which file.
+u32 load_adapter(const base::Wwn& adapter, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets);
+
+// The names of all adapters for which something is stored; `driver` asks only for those of one. When a store
+// cannot be read, the others' names and a failure.
+u32 read_stored_adapters(std::vector<base::Wwn>& names, const std::string& driver = "");
 
 // Stores the tables that are given, in one write. Targets that one of them does not name are forgotten.
 u32 FoSetDataToPersistentStorage(int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,

@@ -9,6 +9,7 @@
 #include "base/file.h"
 #include "base/host.h"
 #include "base/text.h"
+#include "core/driver/store_options.h"
 #include "core/runtime/command.h"
 
 // The table is a chain of entries somewhere in the object file: name (16 bytes), distance to the next entry,
@@ -37,6 +38,7 @@ struct Module {
     std::string path;
     std::vector<u8> content;
     std::optional<Table> table;
+    bool is_readable = true;
 };
 
 void fatalError(const std::string& path, const char* message) {
@@ -95,7 +97,7 @@ const Entry* findEntry(const Table& table, const char* name) {
     return nullptr;
 }
 
-// The first module that can be read; it may have no table at all.
+// The first module that there is. It may have no table at all; one with a damaged table is none.
 std::optional<Module> openProgram(const std::string& driver) {
     std::string drivers =
         "/lib/modules/" + std::string(base::host::identity().system.release) + "/kernel/drivers/";
@@ -103,8 +105,13 @@ std::optional<Module> openProgram(const std::string& driver) {
                                        drivers + "addon/cva6310/" + driver + "_conf.o"};
     if (driver == "cva6xxx") places = {drivers + "scsi/cva6xxx/cva6xxx_conf.ko"};
     for (const std::string& path : places) {
-        auto content = base::file::read(base::host::path(path));
-        if (!content) continue;
+        const std::string place = base::host::path(path);
+        auto content = base::file::read(place);
+        if (!content && is_missing(place)) continue;
+        if (!content) {
+            systemError(path, "read");
+            return Module{path, {}, std::nullopt, false};
+        }
         Module module{path, std::move(*content), std::nullopt};
         auto start = search(module.content);
         if (start) module.table = readTable(path, module.content, *start);
@@ -120,19 +127,25 @@ std::optional<std::string> options_in(const Module& module) {
 }
 }  // namespace
 
-std::optional<std::string> cvapi_get_opt_vals(const std::string& driver) {
-    auto module = openProgram(driver);
-    if (!module) return std::nullopt;
-    if (!module->table) {
+bool read_module_text(const std::string& driver, std::string& text) {
+    text.clear();
+    const auto module = openProgram(driver);
+    if (!module) return true;
+    if (module->table)
+        text = options_in(*module).value_or("");
+    else if (module->is_readable)
         std::fputs("No configuration tables are present\n", command.xml() ? stderr : stdout);
-        return std::nullopt;
-    }
-    return options_in(*module);
+    return module->is_readable;
+}
+
+std::optional<std::string> cvapi_get_opt_vals(const std::string& driver) {
+    std::string text;
+    return read_module_text(driver, text) && !text.empty() ? std::optional(text) : std::nullopt;
 }
 
 int cvapi_set_opt_vals(const std::string& driver, const std::string& text) {
     auto module = openProgram(driver);
-    if (!module) return 1;
+    if (!module || !module->is_readable) return 1;
     std::string name = driver + "_conf";
     if (!module->table || module->table->name != name) {
         std::fprintf(stderr, "%s: Configuration table \"%s\" does not exist\n", module->path.c_str(),

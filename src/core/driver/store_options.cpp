@@ -1,8 +1,9 @@
 #include "core/driver/store_options.h"
 
-#include <unistd.h>
+#include <sys/stat.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <span>
 
 #include "base/file.h"
@@ -47,10 +48,15 @@ Place first_place(bool older_driver) {
     std::span<const char* const> places = kPlaces;
     if (older_driver) places = kOlderPlaces;
     for (const char* name : places)
-        if (std::string path = base::host::path(name); ::access(path.c_str(), F_OK) == 0) return {name, path};
+        if (std::string path = base::host::path(name); !is_missing(path)) return {name, path};
     return {};
 }
 }  // namespace
+
+bool is_missing(const std::string& path) {
+    struct stat facts {};
+    return ::stat(path.c_str(), &facts) != 0 && errno == ENOENT;
+}
 
 DriverStoreLock::DriverStoreLock() : Lock(base::host::path("/etc/cva_options")) {}
 
@@ -116,7 +122,7 @@ std::string OptionsFile::place(bool older_driver) { return first_place(older_dri
 
 std::optional<OptionsFile> OptionsFile::open(bool older_driver) {
     const Place place = first_place(older_driver);
-    const auto text = place.name.empty() ? std::nullopt : base::file::read_text(place.path);
+    const auto text = place.name.empty() ? std::string() : base::file::read_text(place.path);
     if (!text) return std::nullopt;
     OptionsFile file;
     file.path_ = place.name;
@@ -142,7 +148,15 @@ OptionsLine OptionsFile::add_line(const std::string& driver) {
     return {line, line.size() - 1};
 }
 
+std::string OptionsFile::older_store(const std::string& driver) {
+    for (const OptionsLine& line : lines(driver))
+        if (line.has_store() && !line.has(kOwnStoreKey) && line.text().find(kItems) != std::string::npos)
+            return line.text();
+    return "";
+}
+
 bool OptionsFile::save(bool keep_old) const {
+    if (path_.empty()) return false;
     std::string text;
     for (const std::string& line : text_) {
         if (line.size() > kLongestLine) return false;
@@ -161,13 +175,9 @@ bool cvapi_read_old_conf_file(const std::string& driver) {
     return file && std::ranges::any_of(file->lines(driver), &OptionsLine::has_store);
 }
 
-std::string older_store_in_use(const std::string& driver) {
+bool is_older_store_in_use(const std::string& driver) {
     auto file = OptionsFile::open();
-    if (!file || file->modprobe_style()) return "";
-    for (const OptionsLine& line : file->lines(driver))
-        if (line.has_store() && !line.has(kOwnStoreKey) && line.text().find(kItems) != std::string::npos)
-            return line.text();
-    return "";
+    return !file || (!file->modprobe_style() && !file->older_store(driver).empty());
 }
 
 u32 cvapi_update_old_conf_file(const std::string& driver) {
@@ -185,9 +195,10 @@ u32 cvapi_update_old_conf_file(const std::string& driver) {
     }
     bool saved = file->save(cut);
     if (file->modprobe_style() && cvapi_read_old_conf_file(driver)) {  // in a file that is no longer read
-        file = OptionsFile::open(true);
-        for (OptionsLine& line : file->lines(driver)) line.remove_store();
-        saved &= file->save(true);
+        auto older = OptionsFile::open(true);
+        if (!older) return SDM_FILE_ERROR;
+        for (OptionsLine& line : older->lines(driver)) line.remove_store();
+        saved &= older->save(true);
     }
     return saved ? SDM_OK : SDM_FILE_ERROR;
 }

@@ -24,6 +24,9 @@ struct ChangingDriverStore {
     WritingAdapter writing;
 };
 
+// Certainly no file: after any other answer than this, one may be there that cannot be read now.
+bool is_missing(const std::string& path);
+
 // A line within its file. Keys end with "=".
 class OptionsLine {
   public:
@@ -57,13 +60,17 @@ class OptionsLine {
 class OptionsFile {
   public:
     // The first file that exists: the system reads no other. Older drivers have their line in two of the four
-    // places only.
+    // places only. Without any, it has no name and no lines; nothing when it cannot be read.
     static std::optional<OptionsFile> open(bool older_driver = false);
-    static std::string place(bool older_driver = false);  // its name; empty when there is none
+    static std::string place(bool older_driver = false);  // its name
 
     bool modprobe_style() const { return path_.find("modprobe") != path_.npos; }
     std::vector<OptionsLine> lines(const std::string& driver);  // nearly always one
     OptionsLine add_line(const std::string& driver);
+
+    // The line, if it has targets and LUNs for an older driver that a current one takes, too: nobody has told
+    // it to read its own store. Else an empty text.
+    std::string older_store(const std::string& driver);
 
     // False when the file could not be replaced and is as it was. `keep_old` leaves the old one as FILE.vbak.
     bool save(bool keep_old = false) const;
@@ -73,10 +80,10 @@ class OptionsFile {
     std::deque<std::string> text_;  // lines with their ends
 };
 
-// Whether the line still carries targets and LUNs for an older driver, and the line if a current driver still
-// takes them from there, because nobody has told it to read its own store; else an empty text.
+// Whether the line still carries targets and LUNs for an older driver; and whether the system hands them to a
+// current one when it is loaded, or may do so.
 bool cvapi_read_old_conf_file(const std::string& driver);
-std::string older_store_in_use(const std::string& driver);
+bool is_older_store_in_use(const std::string& driver);
 
 // Tells a current driver on its line to read its own store, and takes out the older one's targets and LUNs,
 // in whatever file they stand. 0, or 0x20000078.

@@ -18,7 +18,7 @@ namespace {
 std::string conf_file(const std::string& driver) { return "/etc/" + driver + ".conf"; }
 }  // namespace
 
-DriverStore::DriverStore(std::string driver, bool older) : driver_(std::move(driver)), older_(older) {
+DriverStore::DriverStore(std::string driver, StoreKind kind) : driver_(std::move(driver)), kind_(kind) {
     paths_.by_default = default_lun_flags() & kLunPreferred;
     paths_.stored = std::ranges::any_of(api_priv_data, [&](const ApiInstance& adapter) {
         return adapter.InUse && (adapter.Capability & 1) && base::field_text(adapter.DriverName) == driver_;
@@ -26,8 +26,9 @@ DriverStore::DriverStore(std::string driver, bool older) : driver_(std::move(dri
 }
 
 Stored DriverStore::load() {
+    if (kind_ == StoreKind::kUnknown) return Stored::kUnreadable;
     std::string text;
-    const Stored found = older_ ? find_older_text(text) : find_text(text);
+    const Stored found = kind_ == StoreKind::kOlder ? find_older_text(text) : find_text(text);
     if (found != Stored::kText) return found;
     const bool very_old = cvapi_get_data_from_line(text, paths_, content) == SDM_INVALID_STORE;
     return very_old ? Stored::kUnreadable : Stored::kText;
@@ -37,22 +38,25 @@ Stored DriverStore::load() {
 // driver that has neither still takes what an older one has left on its options line.
 Stored DriverStore::find_text(std::string& text) {
     place_ = conf_file(driver_);
-    text = cvapi_get_opt_vals(driver_).value_or("");
+    if (!read_module_text(driver_, text)) return Stored::kUnreadable;
     if (!text.empty()) return Stored::kText;
     const std::string path = base::host::path(place_);
     auto file = base::file::read_text(path, kStoreTextLimit);
-    if (!file && ::access(path.c_str(), F_OK) == 0) return Stored::kUnreadable;
+    if (!file && !is_missing(path)) return Stored::kUnreadable;
     text = file.value_or("");
     if (!text.empty()) return Stored::kText;
-    text = older_store_in_use(driver_);
-    if (!text.empty()) place_ = OptionsFile::place();
+
+    place_ = OptionsFile::place(true);
+    auto older = OptionsFile::open(true);
+    if (!older) return Stored::kUnreadable;
+    text = older->older_store(driver_);
     return !text.empty() || file ? Stored::kText : Stored::kNothing;
 }
 
 Stored DriverStore::find_older_text(std::string& text) {
     place_ = OptionsFile::place(true);
     auto file = OptionsFile::open(true);
-    if (!file) return place_.empty() ? Stored::kNothing : Stored::kUnreadable;
+    if (!file) return Stored::kUnreadable;
     auto lines = file->lines(driver_);
     if (lines.empty()) return Stored::kNothing;
     auto with_store = std::ranges::find_if(lines, &OptionsLine::has_store);
@@ -63,22 +67,28 @@ Stored DriverStore::find_older_text(std::string& text) {
 // Current drivers know their adapters by name alone: what stands under none that can be read is nobody's.
 bool DriverStore::is_damaged() const {
     return std::ranges::any_of(content.adapters, [&](const HbaListEntry& adapter) {
-        return adapter.is_damaged() && (older_ || !adapter.name.empty());
+        return adapter.is_damaged() && (kind_ == StoreKind::kOlder || !adapter.name.empty());
     });
 }
 
 u32 DriverStore::refuse() const {
     std::fflush(stdout);
-    std::fprintf(stderr, "Unable to read the FC driver's configuration in file '%s'!\n", place_.c_str());
+    if (kind_ == StoreKind::kUnknown)
+        std::fprintf(
+            stderr,
+            "Unable to read the version of the FC driver, which tells where it has its configuration!\n");
+    else
+        std::fprintf(stderr, "Unable to read the FC driver's configuration in file '%s'!\n", place_.c_str());
     return SDM_FILE_ERROR;
 }
 
 u32 DriverStore::save() {
     std::string items = cvapi_set_data_to_line(content, paths_);
-    if (!older_) {
+    if (kind_ == StoreKind::kNewer) {
+        if (items.size() + 1 >= kStoreTextLimit) return SDM_DRIVER_MEMORY;
         const u32 status = cvfoapi_set_data(driver_, items + "\n");
         // As long as the driver takes what is on its options line, it does not see the change.
-        if (status != SDM_OK || older_store_in_use(driver_).empty()) return status;
+        if (status != SDM_OK || !is_older_store_in_use(driver_)) return status;
         return cvapi_update_old_conf_file(driver_);
     }
     auto file = OptionsFile::open(true);
@@ -96,7 +106,7 @@ u32 cvfoapi_set_data(const std::string& driver, const std::string& text) {
     if (text.size() >= kStoreTextLimit) return SDM_FILE_ERROR;
     const std::string path = base::host::path(conf_file(driver));
     const auto old = base::file::read(path);
-    if (!old && ::access(path.c_str(), F_OK) == 0) return SDM_FILE_ERROR;
+    if (!old && !is_missing(path)) return SDM_FILE_ERROR;
 
     // Neither taking the change back nor leaving the backup may need room on the disk: both lie ready.
     base::file::Replacement changed(path, 0644), as_before(path, 0644), backup(path + ".bak", 0644);

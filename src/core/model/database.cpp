@@ -86,7 +86,7 @@ bool binds_by_port_name(const SDMDevice& port, Bindings& known) {
 
 void find_targets(SDMDevice& port, bool by_port_name) {
     RetrieveTargetSummaryForDevice(port);
-    RetrievePortSummaryForDevice(port, by_port_name);
+    if (RetrievePortSummaryForDevice(port, by_port_name) != 0) port.DeviceStateFlags |= kTargetsUnread;
     if (!by_port_name) RetrieveTargetPersistForDevice(port);
     RetrieveLunDataForTargets(port);
     RetrieveTargetDataForTargets(port, by_port_name);

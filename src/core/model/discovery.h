@@ -11,6 +11,8 @@
 int RetrieveTargetSummaryForDevice(SDMDevice& port);                   // seen by the driver
 int RetrievePortSummaryForDevice(SDMDevice& port, bool by_port_name);  // in the library's port database
 int RetrieveTargetPersistForDevice(SDMDevice& port);  // stored by a driver that binds by port id
+constexpr u32 kTargetsUnread = 1u << 25;              // DeviceStateFlags: the port database did not tell all
+constexpr u16 kTargetOnlyStored = 0x20;               // TargetAgentFlags: of the last source alone
 
 // LUNs. What LUN 0 told when its target was found is not asked for again.
 struct LunZero {

@@ -133,7 +133,7 @@ int read_entries(PortDatabase& database, u32 handle, const Query& query) {
         VTCXLogMessage(kWarning,
                        "SDGetPortDatabase: Returned non-standard error while querying count (0x%x) (%s)",
                        status, SDGetErrorString(status));
-        return -1;
+        return status == SDM_NOT_SUPPORTED ? 1 : -1;
     }
     if (database.counts().TotalDevices == 0) {
         VTCXLogMessage(kDebug, "Query of **%s** port-summary yields none - skipping...", query.name);
@@ -156,7 +156,7 @@ int read_entries(PortDatabase& database, u32 handle, const Query& query) {
     // It grew between the two calls: what is new will be found when its event arrives.
     VTCXLogMessage(kDebug, "SDGetPortDatabase: Count yields (%d) ret (%d) : query yields (%d) ret (%d)",
                    counted, 0, database.counts().TotalDevices, database.counts().ReturnListEntryCount);
-    return 1;
+    return -1;
 }
 
 std::unique_ptr<SDMTarget> target_of(const DEVICEINFOENTRY& entry, u32 query) {
@@ -262,7 +262,7 @@ int RetrieveTargetPersistForDevice(SDMDevice& port) {
         id.store(target->DiscTargetProperty.PortID);
         target->DiscTargetProperty.TargetID = entry.TargetId;
         target->TargetMultipathControl = entry.MultipathControl;
-        target->TargetAgentFlags = kTargetConfigured;
+        target->TargetAgentFlags = kTargetConfigured | kTargetOnlyStored;
         target->TargetAbilityFlags = kTargetBufferTest | kTargetHasLunNames;
         if (!read_beacon(port, *target))
             VTCXLogMessage(kWarning, "RetrieveTargetPersistForDevice: Unable to read persist target beacon");

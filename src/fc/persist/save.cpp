@@ -105,7 +105,7 @@ bool done(u32 status, const char* caller, const char* what, int level = kError) 
 // The target of an entry: by its names, in the target table as the driver binds it.
 class Finder {
   public:
-    explicit Finder(const SDMDevice& port) : port_(port), by_port_name_(binds_by_port_name(port)) {}
+    Finder(const SDMDevice& port, bool by_port_name) : port_(port), by_port_name_(by_port_name) {}
 
     SDMTarget* operator()(const FOEXTERNALLUNDATAENTRY& entry) const { return target_of(port_, entry); }
     SDMTarget* operator()(const FOPORTSUMMARYENTRY& entry) const {
@@ -179,25 +179,26 @@ void take_lun_selection(SDMTarget& target, const FOEXTERNALLUNDATAENTRY* entry, 
 
 int SaveLinuxDeviceConfiguration(const SDMDevice& port, const Keeps& keeps) {
     const ChangingDriverStore changing;
+    u32 by_port_name = 0;
     LunTable live_luns, stored_luns;
     TargetTable live_targets, stored_targets;
-    if (!done(live_luns.read(port, kLive), __func__, "get lun data") ||
+    if (!done(isBindByPortName(&port, by_port_name), __func__, "get driver settings") ||
+        !done(live_luns.read(port, kLive), __func__, "get lun data") ||
         !done(stored_luns.read(port, kStored), __func__, "get lun data") ||
         !done(live_targets.read(port, kLive), __func__, "get target data", kWarning) ||
         !done(stored_targets.read(port, kStored), __func__, "get target data", kWarning))
         return -1;
 
-    const Finder find(port);
+    const Finder find(port, by_port_name != 0);
     auto luns = std::make_unique<FOLUNDATALIST>();
     luns->EntryCount = build(port, live_luns.entries(), find, luns->DataEntry);
     keep_stored_luns(port, stored_luns, *luns);
     auto targets = std::make_unique<FOPORTSUMMARYLISTBUFFER>();
     targets->EntryCount = build(port, live_targets.entries(), find, targets->Entry);
     const bool all_fit = keep_away(find, stored_targets, stored_luns, keeps, *luns, *targets);
-    return done(all_fit ? store_failover_tables(port, *luns, *targets) : u32{SDM_DRIVER_MEMORY}, __func__,
-                "update target data -")
-               ? 0
-               : -1;
+    const u32 status = all_fit ? store_failover_tables(port, *luns, *targets) : u32{SDM_DRIVER_MEMORY};
+    if (done(status, __func__, "update target data -")) return 0;
+    return status == SDM_DRIVER_MEMORY ? kStoreIsFull : -1;
 }
 
 int UpdateDeviceConfiguration(const SDMDevice& port, TableSource source) {
@@ -205,7 +206,7 @@ int UpdateDeviceConfiguration(const SDMDevice& port, TableSource source) {
     const ChangingDriverStore changing;
     for (const auto& target : *port.Targets)
         if (target->TargetBindFlags == kUnbound) target->TargetNewMultipathControl = kNotConfigured;
-    const Finder find(port);
+    const Finder find(port, binds_by_port_name(port));
 
     LunTable luns;
     if (!done(luns.read(port, kLive), __func__, "get lun data")) return -1;

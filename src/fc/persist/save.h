@@ -19,7 +19,8 @@ void take_lun_selection(SDMTarget& target, const FOEXTERNALLUNDATAENTRY* entry, 
 // false.
 using Keeps = std::function<bool(FOPORTSUMMARYENTRY& away)>;
 
-// For the driver's next start: all of it, or nothing.
+// For the driver's next start: all of it, or nothing. kStoreIsFull when the driver has no room for more.
+constexpr int kStoreIsFull = -2;
 int SaveLinuxDeviceConfiguration(const SDMDevice& port, const Keeps& keeps = {});
 
 // No command needs the following.

@@ -10,20 +10,12 @@ u32 ask(Call call, const SDMDevice& port, Table* table, TableSource source) {
     return call(port.DeviceHandle, static_cast<int>(port.DeviceNumber), &key, table, source);
 }
 
-template <typename Call, typename Table>
-u32 read_table(Call call, const SDMDevice& port, Table& table, TableSource source) {
-    table.EntryCount = 0;
-    const u32 status = ask(call, port, &table, source);
-    const bool nothing_stored = source == kStored &&
-                                (status == SDM_INVALID_STORE || status == SDM_FILE_ERROR) &&
-                                !is_store_unreadable(port);
-    return nothing_stored ? u32{SDM_OK} : status;
-}
-
 }  // namespace
 
 u32 TargetTable::read(const SDMDevice& port, TableSource source) {
-    return read_table(ISDFoGetTargetData, port, *table_, source);
+    table_->EntryCount = 0;
+    return source == kStored ? load_failover_tables(port, nullptr, table_.get())
+                             : ask(ISDFoGetTargetData, port, table_.get(), source);
 }
 
 u32 TargetTable::write(const SDMDevice& port, TableSource source) const {
@@ -35,7 +27,9 @@ u32 LunTable::read(const SDMDevice& port, TableSource source) {
     if (source == kLive)
         for (FOEXTERNALLUNDATAENTRY& entry : table_->DataEntry)
             std::ranges::fill(entry.Data, default_lun_flags());
-    const u32 status = read_table(ISDFoGetLunData, port, *table_, source);
+    table_->EntryCount = 0;
+    const u32 status = source == kStored ? load_failover_tables(port, table_.get(), nullptr)
+                                         : ask(ISDFoGetLunData, port, table_.get(), source);
     by_names_.clear();
     for (FOEXTERNALLUNDATAENTRY& entry : entries())
         by_names_.emplace(std::pair(base::Wwn(entry.NodeName), base::Wwn(entry.PortName)), &entry);

@@ -3,8 +3,6 @@
 
 #include <csignal>
 #include <filesystem>
-#include <fstream>
-#include <map>
 
 #include "base/host.h"
 #include "base/text.h"
@@ -15,7 +13,6 @@
 #include "fc/persist/luns/change.h"
 #include "fc/persist/tables.h"
 #include "tests/support/child.h"
-#include "tests/support/command_line.h"
 #include "tests/support/ports.h"
 
 namespace {
@@ -60,39 +57,6 @@ TEST_F(StoreFaults, AFaultInAnyCallOfASaveChangesNothing) {
             break;
         }
         ASSERT_EQ(all_files(), before) << nth;
-    }
-}
-
-// Each question to the driver fails once. A command that ends with 0 all the same has kept what it does not
-// name.
-TEST_F(StoreFaults, NoFailedCallCostsABindingOrShowsAMaskedLun) {
-    for (const char* other : {"fc5", "fc24", "fc25", "T3", "T4"}) machine.remove(other);
-    installation.write("menu.properties",
-                       "EMPTY=1\nENABLE_TARGET_PERSISTENT_BINDING=1\nENABLE_SELECTIVE_LUNS=1\n");
-    SetAppPath(installation.directory.c_str());
-    auto run = [](const std::string& command) {
-        const int status = run_command_line(command + " -s");
-        cleanup();
-        return status;
-    };
-    ASSERT_EQ(run("-p 0 2000C4E51A010000 2200C4E51A010000 012000 5"), 0);
-    ASSERT_EQ(run("-m 0 2000C4E51A010000 2200C4E51A010000 1 0"), 0);
-    const std::string conf = content(kConf), module = content(kModule);
-    const std::string bind_second = "-p 0 2000C4E51A010000 2201C4E51A010001 012100 6";
-    machine.forget_calls();
-    ASSERT_EQ(run(bind_second), 0);
-    std::map<std::string, u32> met;
-    for (const Machine::Call& call : machine.calls()) {
-        if (!call.name.starts_with("cvapi_") && !call.name.starts_with("SDGet") && call.name != "sdm_ioctl")
-            continue;
-        const u32 nth = ++met[call.name];
-        std::ofstream(base::host::path(kConf)) << conf;
-        std::ofstream(base::host::path(kModule)) << module;
-        machine.fault(call.name, "", 0x2000006F, nth);
-        if (run(bind_second) != 0) continue;
-        for (const char* item : {"-tgt-5-di-0-port=2200c4e51a010000", "-tgt-6-di-0-port=2201c4e51a010001",
-                                 "0002\\;scsi-cva0-tgt-5-di-0-control"})
-            EXPECT_NE(content(kConf).find(item), std::string::npos) << call.name << nth << item;
     }
 }
 

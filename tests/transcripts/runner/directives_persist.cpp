@@ -51,6 +51,17 @@ std::string store(Host& host, const Words&) {
     return shown + (same ? "(the module agrees)\n" : "(the module differs)\n");
 }
 
-const Directive kDirectives[] = {{"etc", etc}, {"new_driver", new_driver}, {"store", store}};
+// away 31: all that is stored is a target for each of so many ports that this host does not have
+std::string away(Host& host, const Words& words) {
+    std::ofstream out(in_root(host, "/etc/cva6xxx.conf"));
+    for (int i = 0; i < std::stoi(words.at(0)); ++i) {
+        out << base::format("scsi-cva%d-adapter-port=2100b4c04aaa00%02x\\;", i, i);
+        for (const char* item : {"node=2000c4e51a010000", "port=2200c4e51a010000", "control=00"})
+            out << base::format("scsi-cva%d-tgt-0-di-0-%s\\;", i, item);
+    }
+    return "";
+}
+
+const Directive kDirectives[] = {{"etc", etc}, {"new_driver", new_driver}, {"store", store}, {"away", away}};
 
 }  // namespace

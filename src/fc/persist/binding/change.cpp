@@ -1,7 +1,11 @@
 #include "fc/persist/binding/change.h"
 
+#include "core/driver/binding.h"
 #include "core/driver/failover.h"
-#include "core/driver/features.h"
+#include "core/driver/store.h"
+#include "core/driver/store_kind.h"
+#include "core/model/discovery.h"
+#include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "fc/persist/save.h"
@@ -12,6 +16,26 @@
 namespace {
 
 constexpr char kDuplicateId[] = "Configuration aborted. Duplicate target id!";
+
+// Boards that were replaced and virtual ports that were deleted keep their bindings until somebody removes
+// them.
+u32 read_absent_ports(std::vector<base::Wwn>& names, const std::string& driver = "") {
+    const u32 status = read_stored_adapters(names, driver);
+    std::erase_if(names, [](const base::Wwn& name) { return find_listed_port(name); });
+    return status;
+}
+
+// The words behind a refusal for want of room. All who could make some are listed in front of it: a message
+// is too short for them.
+std::string holders_of_room(const SDMDevice& port) {
+    std::vector<base::Wwn> absent;
+    read_absent_ports(absent, driver_of(port.port()).value_or(""));
+    const std::string full = "\nThe configuration of its driver is full";
+    if (absent.empty()) return full + "!";
+    print_unless_xml("HBAs that are away and have bindings:");
+    for (const base::Wwn& name : absent) print_unless_xml(base::to_text(name));
+    return full + ". An HBA that is away has bindings there: " + base::to_text(absent[0]) + ".";
+}
 
 // The words for the status of a change that adds bindings.
 Told binding_outcome(const SDMDevice& port, int status) {
@@ -26,7 +50,10 @@ Told binding_outcome(const SDMDevice& port, int status) {
          "No devices found on HBA instance %u (WWPN %s). Skipping target persistent\nbinding configuration."},
         {kAnyOther, "Unable to save persistent binding configuration on HBA instance %u (WWPN %s)!"},
     };
-    return told_of(port, status, find_message(kMessages, status)->pattern);
+    if (status != kStoreIsFull) return told_of(port, status, find_message(kMessages, status)->pattern);
+    Told told = told_of(port, -1, find_message(kMessages, status)->pattern);
+    told.text += holders_of_room(port);
+    return told;
 }
 
 void mark_bindings(const SDMDevice& port, const BindingList& list) {
@@ -70,9 +97,12 @@ bool is_discovered(const SDMDevice& port, const TargetItem& wanted, bool by_port
     return target && (by_port_name ? target->node() == wanted.node : target->port_id() == wanted.port_id);
 }
 
-int updateBindingEntriesFromCmdLine(const SDMDevice& port, const TargetItems& requests, BindingList& list) {
+// `holder` gets the words for an id that is refused.
+int updateBindingEntriesFromCmdLine(const SDMDevice& port, const TargetItems& requests, BindingList& list,
+                                    std::string& holder) {
     for (const TargetItem& wanted : requests) {
         if (!is_discovered(port, wanted, list.by_port_name)) return kTargetNotFound;
+        holder = away_holder(port, list, wanted.id);
         if (const int status = AddNewEntryToTargetItemList(list, wanted)) return status;
     }
     return kSuccess;
@@ -110,6 +140,9 @@ std::optional<Told> bind_all_targets(const SDMDevice& port) {
     if (const auto unread = unread_targets(port); !unread.empty())
         return Told{kTargetNotFound, "Configuration aborted. Unable to read the properties of target " +
                                          base::to_text(unread.front()) + "!"};
+    if (port.DeviceStateFlags & kTargetsUnread)
+        return told_of(port, kTargetNotFound,
+                       "Configuration aborted. Unable to read all targets of this HBA (Instance %u)!");
     if (port.Targets->empty()) return std::nullopt;
     return add_bindings(port, [&](BindingList& list) { return AddDevicesToHBABindingList(port, list); });
 }
@@ -127,11 +160,30 @@ Told unbind_all_targets(const SDMDevice& port, LunsAfterwards luns) {
     const bool readable = stored.read(port, kStored) == SDM_OK;  // a damaged entry can still be removed
     if (readable && stored.entries().empty())
         return {passed_over(kTargetNotFound), about(port, kNothingBound)};
+    if (!readable && luns == LunsAfterwards::kAsTheyAre) return {kPersistentDataReadFailed, kStoreUnreadable};
     const u32 status = luns == LunsAfterwards::kNone
                            ? ISDFoDeletePersistentDeviceEntry(port.port().bytes.data())
                            : keep_luns_alone(port, stored);
     if (!readable && status != SDM_OK) return {kPersistentDataReadFailed, kStoreUnreadable};
     return removal_outcome(port, status == SDM_OK);
+}
+
+// A port that this host does not have.
+Told unbind_absent_port(const base::Wwn& name) {
+    const ChangingDriverStore changing;
+    const u32 status = ISDFoDeletePersistentDeviceEntry(name.bytes.data());
+    if (status == SDM_INVALID_PARAMETER) return {kHbaNotFound, kNoSuchPortText};
+    const std::string port = " HBA " + base::to_text(name) + ", which is away";
+    if (status != SDM_OK)
+        return {kTargetNotBound, "Unable to delete existing target persistent data on" + port + "!"};
+    return {kSuccess, "Configuration changed on" + port + ". Changes have been saved to persistent storage.",
+            true};
+}
+
+// The node that a user means: that of the target, or the one that was bound.
+base::Wwn node_of(const SDMDevice& port, const BindingList& list, const TargetItem& item) {
+    const SDMTarget* target = find_target(port, list.by_port_name, item.node, item.port, item.port_id);
+    return target ? target->node() : item.node;
 }
 
 }  // namespace
@@ -145,6 +197,9 @@ int saveTargetPersistentData(const SDMDevice& port, const BindingList& list) {
         return status;
     }
     const ChangingDriverStore changing;
+    u32 by_port_name = 0;
+    if (isBindByPortName(&port, by_port_name) != SDM_OK || (by_port_name != 0) != list.by_port_name)
+        return kPersistentDataReadFailed;  // the list has been made for another way
     if (const u32 status = mark_lun_selections(port); status != SDM_OK) {
         VTCXLogMessage(kDebug, "Error: Unable to get lun data (0x%x) (%s)", status, SDGetErrorString(status));
         return kPersistentDataReadFailed;
@@ -176,8 +231,12 @@ Told removal_outcome(const SDMDevice& port, bool stored) {
 
 int bind_targets(const SDMDevice& port, const TargetItems& requests) {
     const ChangingDriverStore changing;
-    return report(add_bindings(
-        port, [&](BindingList& list) { return updateBindingEntriesFromCmdLine(port, requests, list); }));
+    std::string holder;
+    Told told = add_bindings(port, [&](BindingList& list) {
+        return updateBindingEntriesFromCmdLine(port, requests, list, holder);
+    });
+    if (told.status() == kTargetIdDuplicate) told.text += holder;
+    return report(told);
 }
 
 int unbind_targets(const SDMDevice& port, const TargetItems& targets) {
@@ -212,13 +271,13 @@ int UnbindSingleTarget(const SDMDevice& port, const base::Wwn& node_name) {
     const ChangingDriverStore changing;
     BindingList list;
     if (!load_bindings(port, list)) return report(kPersistentDataReadFailed, kStoreUnreadable);
-    // A node may show several ports: each call takes the first that is still bound.
-    for (const auto& target : *port.Targets)
-        if (target->node() == node_name && DeleteEntryInTargetItemList(list, item_of(*target)) == kSuccess)
-            return UnbindTargetByNodeName(port, list);
-    const auto away = std::ranges::find(list.items, node_name, &TargetItem::node);
-    if (away != list.items.end()) {
-        list.items.erase(away);
+    // A node may show several ports: each call takes one binding, and first those that are of no use now.
+    for (const Presence presence : {Presence::kAway, Presence::kSilent, Presence::kThere}) {
+        const auto bound = std::ranges::find_if(list.items, [&](const TargetItem& item) {
+            return node_of(port, list, item) == node_name && presence_of(port, list, item) == presence;
+        });
+        if (bound == list.items.end()) continue;
+        list.items.erase(bound);
         return UnbindTargetByNodeName(port, list);
     }
     if (const SDMTarget* first = FindTargetInTargetListByWWNN(port, node_name))
@@ -234,15 +293,27 @@ int UnbindAllTargetsSpecificHBA(const SDMDevice& port) {
 
 int UnbindAllTargetsAllHBAs() {
     const DriverStoreLock lock;
-    return tell_each_port([](SDMDevice& port) { return unbind_all_targets(port, LunsAfterwards::kNone); })
-        .result();
+    const PortBlocks document;
+    Tally tally =
+        tell_each_port([](SDMDevice& port) { return unbind_all_targets(port, LunsAfterwards::kNone); });
+    std::vector<base::Wwn> absent;
+    const u32 status = read_absent_ports(absent);
+    if (status != SDM_OK && !tally.failed)
+        tally.add(document.add(nullptr, {kPersistentDataReadFailed, kStoreUnreadable}));
+    for (const base::Wwn& name : absent) tally.add(document.add(nullptr, unbind_absent_port(name)));
+    return tally.result();
+}
+
+int UnbindAllTargetsAbsentHBA(const base::Wwn& name) {
+    const int refused = GetMyDeviceList().empty() ? kSuccess : refuse_failover_driver();
+    return refused ? refused : report(unbind_absent_port(name));
 }
 
 Tally unbind_driver(const SDMDevice& port, LunsAfterwards luns) {
     const DriverStoreLock lock;
-    const auto driver = driver_of(port.DeviceHandle);
+    const auto driver = driver_of(port.port());
     return tell_each_port([&](SDMDevice& other) {
-        return driver_of(other.DeviceHandle) == driver ? std::optional(unbind_all_targets(other, luns))
-                                                       : std::nullopt;
+        return driver_of(other.port()) == driver ? std::optional(unbind_all_targets(other, luns))
+                                                 : std::nullopt;
     });
 }

@@ -20,7 +20,8 @@ int AutoConfigureTargetPersistentBindingAllHBAs();
 int UnbindSingleTarget(const SDMDevice& port, const base::Wwn& node_name);
 
 int UnbindAllTargetsSpecificHBA(const SDMDevice& port);
-int UnbindAllTargetsAllHBAs();
+int UnbindAllTargetsAllHBAs();                         // also of ports that are away
+int UnbindAllTargetsAbsentHBA(const base::Wwn& name);  // refuses a failover driver
 
 // The same for all adapters that share the port's driver. LUN selections go with the bindings; but a driver
 // that is to bind by port id has no way to select LUNs, and so can be left with those of the targets that

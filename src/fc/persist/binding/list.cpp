@@ -6,6 +6,7 @@
 #include "base/cli_status.h"
 #include "core/driver/binding.h"
 #include "core/driver/failover.h"
+#include "core/model/discovery.h"
 #include "core/runtime/log.h"
 #include "fc/persist/tables.h"
 #include "port/targets/lookup.h"
@@ -49,6 +50,18 @@ TargetItems GetPersistentDeviceList() {
     TargetItems items;
     read_persistent_devices(items);
     return items;
+}
+
+Presence presence_of(const SDMDevice& port, const BindingList& list, const TargetItem& item) {
+    const SDMTarget* target = find_target(port, list.by_port_name, item.node, item.port, item.port_id);
+    if (!target || target->TargetAgentFlags & kTargetOnlyStored) return Presence::kAway;
+    return target->TargetFlags & kTargetOnline ? Presence::kThere : Presence::kSilent;
+}
+
+std::string away_holder(const SDMDevice& port, const BindingList& list, u16 id) {
+    const auto holder = std::ranges::find(list.items, id, &TargetItem::id);
+    if (holder == list.items.end() || presence_of(port, list, *holder) != Presence::kAway) return "";
+    return " It belongs to target " + base::to_text(holder->node) + ", which is away.";
 }
 
 const TargetItem* SearchTargetInTargetItemList(const BindingList& list, const TargetItem& target) {

@@ -42,6 +42,12 @@ bool load_bindings(const SDMDevice& port, BindingList& list);
 bool read_persistent_devices(TargetItems& items);
 TargetItems GetPersistentDeviceList();
 
+// Whether the port sees the target of a binding, and an answer of it.
+enum class Presence { kAway, kSilent, kThere };
+Presence presence_of(const SDMDevice& port, const BindingList& list, const TargetItem& item);
+// The words behind a refused id: who has it, when the port's tables do not show him. Else an empty text.
+std::string away_holder(const SDMDevice& port, const BindingList& list, u16 id);
+
 // The target's binding; null when it has none.
 const TargetItem* SearchTargetInTargetItemList(const BindingList& list, const TargetItem& target);
 int FindLocationInTargetItemList(const BindingList& list, const TargetItem& target);  // or -1

@@ -175,8 +175,11 @@ static Told store_features(const SDMDevice& port, const UserFeatures& wanted) {
     return SetFeatures(port, request);
 }
 
-bool changes_to_port_ids(const SDMDevice& port, const UserFeatures& wanted) {
-    const u32 current = GetFeatureConfig(port, kFeatureBindByPortId);
+std::optional<bool> changes_to_port_ids(const SDMDevice& port, const UserFeatures& wanted) {
+    const auto features = GetFeatures(port);
+    if (!features) return std::nullopt;
+    const FEATURE_GET_ENTRY* entry = FindFeatureInFeatureGetList(*features, kFeatureBindByPortId);
+    const u32 current = entry ? entry->Current : 0;
     const auto requested = RetrieveSpecificUserFeatureConfigData(wanted, kFeatureBindByPortId);
     VTCXLogMessage(kDebug, "BindByPortID=%d.", current);
     VTCXLogMessage(kDebug, "bNewDrvBindOpt %d.", requested.has_value());
@@ -194,7 +197,9 @@ int SetHBAFeatureList(const SDMDevice& port, const UserFeatures& wanted) {
 int commit_features(const SDMDevice& port, UserFeatures& wanted, LunsAfterwards luns) {
     const ChangingDriverStore changing;
     const XmlDocument document;
-    if (!changes_to_port_ids(port, wanted)) return SetHBAFeatureList(port, wanted);
+    const auto changes = changes_to_port_ids(port, wanted);
+    if (!changes) return report_unreadable(port);
+    if (!*changes) return SetHBAFeatureList(port, wanted);
     VTCXLogMessage(kDebug, "Calling GetPersistentDeviceList...");
     TargetItems bound;
     const bool all_read = read_persistent_devices(bound);

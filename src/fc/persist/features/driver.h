@@ -23,8 +23,8 @@ int UpdateFeatureFromUser(const SDMDevice& port, const UserFeatures& wanted, Fea
 void PrintFeatureConfigTable(SDMDevice& port, const FeatureRequest& request);
 void PrintHBAFeatureSetList(const FeatureRequest& request);
 
-// Bindings by name mean nothing to a driver that binds by port id.
-bool changes_to_port_ids(const SDMDevice& port, const UserFeatures& wanted);
+// Bindings by name mean nothing to a driver that binds by port id. Nothing when the driver does not tell.
+std::optional<bool> changes_to_port_ids(const SDMDevice& port, const UserFeatures& wanted);
 
 int SetHBAFeatureList(const SDMDevice& port, const UserFeatures& wanted);
 // The same; but with a change to port ids all adapters of the driver lose their bindings, and new targets are

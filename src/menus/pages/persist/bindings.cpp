@@ -57,7 +57,8 @@ void ask_target_id(Pending& pending, const SDMTarget& target) {
         if (id < 0 || id > kLastTargetId) return "Valid target ID is from 0 - 254!\n";
         const TargetItem wanted = item_of(target, static_cast<u16>(id));
         if (AddNewEntryToTargetItemList(pending.list, wanted) != kSuccess)
-            return base::format("Duplicate target ID (%d)!\n", wanted.id);
+            return base::format("Duplicate target ID (%d)!%s\n", wanted.id,
+                                away_holder(pending.port, pending.list, wanted.id).c_str());
         pending.edits.push_back(wanted);
         return {};
     };

@@ -49,7 +49,8 @@ int commit(Pending& pending) {
         return kStay;
     }
     if (!pending.differs()) return say_and_wait(kNoChanges, kStay);
-    if (changes_to_port_ids(pending.port, pending.wanted) && GetConfirmation(kPortIdWarning) != kYes) {
+    if (changes_to_port_ids(pending.port, pending.wanted) == true &&
+        GetConfirmation(kPortIdWarning) != kYes) {
         pending.forget();
         return kStay;
     }
