@@ -4,11 +4,11 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 
 #include "base/file.h"
 #include "base/host.h"
 #include "base/outside/sdm.h"
-#include "base/replacement.h"
 #include "core/driver/failover.h"
 #include "core/driver/store.h"
 #include "core/driver/store_module.h"
@@ -16,6 +16,37 @@
 
 namespace {
 std::string conf_file(const std::string& driver) { return "/etc/" + driver + ".conf"; }
+
+std::string behind_links(const std::string& path) {
+    std::error_code error;
+    const std::string file = std::filesystem::weakly_canonical(path, error);
+    return error ? path : file;
+}
+
+// The driver's file before a change, ready to be put back or left as the backup: neither may need room on the
+// disk. It lies beside the file, behind a link of the administrator's. Nobody else uses its name, so that the
+// next save takes away what a killed one has left.
+class OldFile {
+  public:
+    explicit OldFile(const std::string& path)
+        : file_(behind_links(path)),
+          copy_(file_ + ".before_save"),
+          is_new_(is_missing(path)),
+          is_ready_(is_new_ || base::file::copy(path, copy_)) {}
+    ~OldFile() { ::unlink(copy_.c_str()); }
+    OldFile(const OldFile&) = delete;
+    OldFile& operator=(const OldFile&) = delete;
+
+    explicit operator bool() const { return is_ready_; }
+    void put_back() const { is_new_ ? ::unlink(file_.c_str()) : ::rename(copy_.c_str(), file_.c_str()); }
+    void keep_as(const std::string& backup) const {
+        if (!is_new_ && ::rename(copy_.c_str(), backup.c_str()) != 0) base::file::copy(copy_, backup);
+    }
+
+  private:
+    const std::string file_, copy_;
+    const bool is_new_, is_ready_;
+};
 }  // namespace
 
 DriverStore::DriverStore(std::string driver, StoreKind kind) : driver_(std::move(driver)), kind_(kind) {
@@ -105,18 +136,12 @@ u32 DriverStore::save() {
 u32 cvfoapi_set_data(const std::string& driver, const std::string& text) {
     if (text.size() >= kStoreTextLimit) return SDM_FILE_ERROR;
     const std::string path = base::host::path(conf_file(driver));
-    const auto old = base::file::read(path);
-    if (!old && !is_missing(path)) return SDM_FILE_ERROR;
-
-    // Neither taking the change back nor leaving the backup may need room on the disk: both lie ready.
-    base::file::Replacement changed(path, 0644), as_before(path, 0644), backup(path + ".bak", 0644);
-    for (base::file::Replacement* file : {&as_before, &backup})
-        if (old && !(file->write(*old) && file->prepare())) return SDM_FILE_ERROR;
-    if (!changed.write(base::bytes_of(text)) || !changed.commit()) return SDM_FILE_ERROR;
+    const OldFile old(path);
+    if (!old || !base::file::replace(path, base::bytes_of(text))) return SDM_FILE_ERROR;
     if (cvapi_set_opt_vals(driver, text) != 0) {
-        old ? as_before.commit() : ::unlink(path.c_str()) == 0;
+        old.put_back();
         return SDM_FILE_ERROR;
     }
-    if (old) backup.commit();
+    old.keep_as(path + ".bak");
     return SDM_OK;
 }

@@ -3,6 +3,7 @@
 
 #include <csignal>
 #include <filesystem>
+#include <set>
 
 #include "base/host.h"
 #include "base/text.h"
@@ -111,7 +112,13 @@ TEST_F(StoreFaults, DeathInTheMiddleOfAChangeCostsNothing) {
         AddUserFeatureConfig(by_port_name, kFeatureBindByPortName, 1);
         ASSERT_EQ(SetHBAFeatureList(port(0), by_port_name), 0);
     }
+    // The next change takes away what they have left, and nothing else.
+    write("/etc/cva6xxx.conf.7", "mine");
     EXPECT_EQ(bind(port(0), 1, 8), 0);
+    std::set<std::string> left;
+    for (const auto& file : std::filesystem::directory_iterator(base::host::path("/etc")))
+        if (const std::string name = file.path().filename(); name.starts_with("cva6xxx")) left.insert(name);
+    EXPECT_EQ(left, (std::set<std::string>{"cva6xxx.conf", "cva6xxx.conf.7", "cva6xxx.conf.bak"}));
 }
 
 TEST_F(StoreFaults, WhatCannotBeReadIsNotReplaced) {
