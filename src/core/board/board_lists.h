@@ -8,13 +8,13 @@
 // By PCI device id, for what only some of a chip's ids have, or an id without a chip in chips.cpp. Whatever
 // holds for all ids of a chip is a field of its entry there.
 enum class ChipList : u8 {
-    CoreGetKXP32GbType,
-    CoreGetCNAType,
-    CoreIsDremin,
-    isFCoECNA,
-    isKXP6530,
-    isPCIExpressHBA,
-    IsQoSSupportedDevice
+    CoreGetKXP32GbType,    // 32 Gb, with MPI and XTB firmware in -i
+    CoreGetCNAType,        // converged, or with a bridge engine
+    CoreIsDremin,          // told apart from the other chips of Tamber
+    isFCoECNA,             // FC functions of converged adapters
+    isKXP6530,             // cannot be managed
+    isPCIExpressHBA,       // -i lists the bus width and speed
+    IsQoSSupportedDevice,  // quality of service for virtual ports
 };
 
 struct ChipListRow {
