@@ -194,7 +194,6 @@ std::string Description::to_text() const {
 
 std::vector<Record*> Description::all(std::string_view kind) {
     std::vector<Record*> found;
-    found.reserve(records.size());
     const Kind* wanted = kind_named(kind);
     for (Record& record : records)
         if (record.kind_ == wanted) found.push_back(&record);
