@@ -19,17 +19,31 @@ struct Change {
     }
 };
 
-// A rule answers with nothing when the value is to be taken.
-using Objection = std::optional<Told>;
-const Told kIgnored = {};
+// A rule's answer to a value. Without an objection it is taken.
+struct Objection {
+    enum Kind {
+        kNone,
+        kPassOver,  // leave the value out and say nothing
+        kLeaveOut,  // and say so in the end
+        kStop,      // take none at all
+    } kind = kNone;
+    Told why = {};
+};
 
-Told invalid(const Change& change) {
-    return {kHbaParameterInvalid, base::format("Invalid HBA parameter setting for HBA instance %d (%s=%d)!",
-                                               change.port.DeviceNumber, change.name, change.value)};
+const Objection kIgnored = {Objection::kPassOver};
+
+Objection stop(int status, std::string why) { return {Objection::kStop, {status, std::move(why)}}; }
+Objection invalid(const Change& change) {
+    return stop(kHbaParameterInvalid,
+                base::format("Invalid HBA parameter setting for HBA instance %d (%s=%d)!",
+                             change.port.DeviceNumber, change.name, change.value));
 }
-Told not_permitted(const Change& change, int status = kHbaParameterRefused) {
-    return {status, about(change.port,
-                          "Unable to apply new settings to HBA instance %d (%s). Change is not permitted!")};
+
+std::string not_permitted_text(const SDMDevice& port) {
+    return about(port, "Unable to apply new settings to HBA instance %d (%s). Change is not permitted!");
+}
+Objection not_permitted(const Change& change) {
+    return {Objection::kLeaveOut, {kHbaParameterRefused, not_permitted_text(change.port)}};
 }
 
 template <bool ChipNvram::*kColumn>
@@ -46,17 +60,17 @@ bool is_early_chip(const SDMDevice& port) { return Get4GbAnd8GbKXPType(port) == 
 Objection fast_loop(i32 rate, i32 connection) {
     if (connection != kLoopOnly) return {};
     if (rate == kRate16Gb)
-        return Told{kLoopOnly16gRefused,
-                    "Connection Option of Loop Only and Data Rate of 16Gbit/s is not supported!"};
+        return stop(kLoopOnly16gRefused,
+                    "Connection Option of Loop Only and Data Rate of 16Gbit/s is not supported!");
     if (rate == kRate32Gb)
-        return Told{kLoopOnly32gRefused,
-                    "Connection Option of Loop Only and Data Rate of 32Gbit/s is not supported!"};
+        return stop(kLoopOnly32gRefused,
+                    "Connection Option of Loop Only and Data Rate of 32Gbit/s is not supported!");
     return {};
 }
 
 Objection data_rate(const Change& change) {
     if (chip_of(change.port).nvram.fixed_rate) return not_permitted(change);
-    if (isPelmarHBA(change.port)) return not_permitted(change, kHbaParameterInvalid);
+    if (isPelmarHBA(change.port)) return stop(kHbaParameterInvalid, not_permitted_text(change.port));
     if (!data_rates(change.port).has(change.value)) return invalid(change);
     return fast_loop(change.value, change.coming("CO", change.record.ConnectionOptions));
 }
@@ -82,8 +96,8 @@ Objection tape(const Change& change) {
 Objection hard_loop_id(const Change& change) {
     if (!chip_of(change.port).nvram.sets_loop) return invalid(change);
     if (change.record.EnableHardLoopId == 1) return {};  // its row has had its turn
-    return Told{kHbaParameterInvalid,
-                "Unable to modify Hard Loop ID settings (Enable HardLoop ID option is currently disabled)!"};
+    return stop(kHbaParameterInvalid,
+                "Unable to modify Hard Loop ID settings (Enable HardLoop ID option is currently disabled)!");
 }
 
 Objection lip_reset(const Change& change) {
@@ -92,14 +106,14 @@ Objection lip_reset(const Change& change) {
 
 Objection extended_logging(const Change& change) {
     if (is_early_chip(change.port)) return {};
-    return Told{kHbaParameterInvalid,
-                base::format("Selected HBA parameter %s is only available with 2G HBAs!", change.name)};
+    return stop(kHbaParameterInvalid,
+                base::format("Selected HBA parameter %s is only available with 2G HBAs!", change.name));
 }
 
 Objection unsupported(const Change& change) {
-    return Told{kHbaParameterInvalid,
+    return stop(kHbaParameterInvalid,
                 base::format("Specify HBA parameter '%s' is unsupported with HBA instance %u (%s)!",
-                             change.name, change.port.DeviceNumber, model_text(change.port).c_str())};
+                             change.name, change.port.DeviceNumber, model_text(change.port).c_str()));
 }
 
 Objection operation_mode(const Change& change) {
@@ -112,10 +126,10 @@ Objection interrupt_delay(const Change& change) {
     if (!chip_of(change.port).nvram.sets_interrupts) return not_permitted(change);
     const bool timed = change.record.OperationMode == 5 || change.record.OperationMode == 6;
     if (timed || (change.value == 0 && RetrieveValueFromUserNVRAMConfig(change.given, "OM"))) return {};
-    return Told{
+    return stop(
         kHbaParameterInvalid,
         base::format("Unable to change Interrupt Delay setting to %d with current Operation Mode set to 0",
-                     change.value)};
+                     change.value));
 }
 
 Objection out_of_order(const Change& change) { return is_early_chip(change.port) ? kIgnored : Objection(); }
@@ -219,14 +233,11 @@ Told take_all(const SDMDevice& port, const UserParameters& given, HBAParameters&
         const Objection objection = isDaskenAdapter(port) > row.entry_boards ? not_permitted(change)
                                     : row.rule                               ? row.rule(change)
                                                                              : Objection();
-        if (!objection) {
-            record.*row.field = change.value;
-            taken = true;
-        } else if (objection->status() == kHbaParameterRefused) {
-            answer = *objection;
-        } else if (objection->status() != kSuccess) {
-            return *objection;
-        }
+        if (objection.kind == Objection::kStop) return objection.why;
+        if (objection.kind == Objection::kLeaveOut) answer = objection.why;
+        if (objection.kind != Objection::kNone) continue;
+        record.*row.field = change.value;
+        taken = true;
     }
     return taken ? Told{kSuccess, answer.text} : answer;
 }
