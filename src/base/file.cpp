@@ -5,47 +5,34 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <array>
 #include <cerrno>
-#include <climits>
 #include <cstdlib>
+#include <cstring>
 #include <utility>
 
-#include "base/host.h"
 #include "base/replacement.h"
 
 namespace base::file {
 
 namespace {
-class Descriptor {
-  public:
-    explicit Descriptor(int number) : number_(number) {}
-    ~Descriptor() {
-        if (number_ >= 0) ::close(number_);
-    }
-    Descriptor(const Descriptor&) = delete;
-    Descriptor& operator=(const Descriptor&) = delete;
-    explicit operator bool() const { return number_ >= 0; }
-    int get() const { return number_; }
-    int keep_open() { return std::exchange(number_, -1); }
-    bool close() {  // a failed close is a failed write
-        int result = ::close(number_);
-        number_ = -1;
-        return result == 0;
-    }
-
-  private:
-    int number_;
-};
-
-bool write_all(int descriptor, Bytes data) {
+// What could not be written.
+Bytes write_most(int descriptor, Bytes data) {
     while (!data.empty()) {
         ssize_t written = ::write(descriptor, data.data(), data.size());
         if (written < 0 && errno == EINTR) continue;
-        if (written <= 0) return false;
+        if (written <= 0) break;
         data = data.subspan(static_cast<std::size_t>(written));
     }
-    return true;
+    return data;
+}
+bool write_all(int descriptor, Bytes data) { return write_most(descriptor, data).empty(); }
+
+// Our last write, unless somebody has added to the file since.
+void take_back(int descriptor, std::size_t size) {
+    struct stat facts {};
+    const off_t end = ::lseek(descriptor, 0, SEEK_CUR);
+    if (::fstat(descriptor, &facts) == 0 && S_ISREG(facts.st_mode) && facts.st_size == end)
+        std::ignore = ::ftruncate(descriptor, end - static_cast<off_t>(size));
 }
 
 template <typename Container>
@@ -71,22 +58,17 @@ std::optional<Container> read_as(const std::string& path, u64 most) {
     }
 }
 
-// Lets `make` give a file a free name beside `target`; nothing when it cannot. Others may write to the same
+// Lets `make` give a file a free name beside another; nothing when it cannot. Others may write to the same
 // folder: what they left there is neither followed nor touched.
-std::optional<std::string> name_beside(const std::string& target, auto make) {
+std::optional<std::string> name_beside(const Place& target, auto make) {
     for (int i = 0;; ++i) {
-        std::string name = target + "." + std::to_string(i);
+        std::string name = target.name() + "." + std::to_string(i);
         if (make(name.c_str())) return name;
         if (errno != EEXIST) return std::nullopt;
     }
 }
 
 constexpr const char* kOwnDescriptors = "/proc/self/fd/";
-
-std::string behind_links(const std::string& path) {
-    std::array<char, PATH_MAX> real;
-    return ::realpath(path.c_str(), real.data()) ? real.data() : path;
-}
 
 using FileId = std::pair<dev_t, ino_t>;
 FileId id_of(int descriptor) {
@@ -120,33 +102,32 @@ std::optional<std::string> read_text(const std::string& path, u64 most) {
     return read_as<std::string>(path, most);
 }
 
-Replacement::Replacement(const std::string& path, u32 mode) {
-    if (path.empty()) return;
-    if (struct stat old{}; ::stat(path.c_str(), &old) == 0) old_ = old;
-    if (old_ && !S_ISREG(old_->st_mode)) {
-        descriptor_ = ::open(path.c_str(), O_WRONLY | O_CLOEXEC);
+Replacement::Replacement(const std::string& path, u32 mode) : target_(path), old_(target_.old()) {
+    if (!target_) return;
+    if (target_.is_special()) {
+        descriptor_ = target_.open(O_WRONLY);
         return;
     }
-    target_ = behind_links(path);  // a link stays, its file is replaced
-    if (old_) mode = 0600;
+    if (old_ && mode == kOnlyForUs) {
+        old_->st_mode = mode;
+        old_->st_uid = ::geteuid();
+        old_->st_gid = ::getegid();
+    }
+    if (old_) mode = kOnlyForUs;
 
     // It gets a name only when it is whole, where the host and the file system can do that.
-    const std::string folder = target_.substr(0, target_.rfind('/') + 1) + ".";
     if (::access(kOwnDescriptors, X_OK) == 0)
-        descriptor_ = ::open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, mode);
+        descriptor_ = ::openat(target_.folder(), ".", O_TMPFILE | O_WRONLY | O_CLOEXEC, mode);
     if (descriptor_ >= 0) return;
     beside_ = name_beside(target_, [&](const char* free) {
-        return (descriptor_ = ::open(free, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)) >= 0;
+        descriptor_ = ::openat(target_.folder(), free, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+        return descriptor_ >= 0;
     });
 }
 
 Replacement::~Replacement() {
     if (descriptor_ >= 0) ::close(descriptor_);
-    if (beside_) ::unlink(beside_->c_str());
-}
-
-void Replacement::keep_from_others() {
-    if (old_) old_->st_mode &= ~mode_t{077};
+    if (beside_) ::unlinkat(target_.folder(), beside_->c_str(), 0);
 }
 
 bool Replacement::write(Bytes data) {
@@ -162,18 +143,20 @@ bool Replacement::make_ready() {
     const std::string own = kOwnDescriptors + std::to_string(descriptor_);
     if (!beside_)
         beside_ = name_beside(target_, [&](const char* free) {
-            return ::linkat(AT_FDCWD, own.c_str(), AT_FDCWD, free, AT_SYMLINK_FOLLOW) == 0;
+            return ::linkat(AT_FDCWD, own.c_str(), target_.folder(), free, AT_SYMLINK_FOLLOW) == 0;
         });
     return beside_.has_value();
 }
 
-bool Replacement::prepare() { return *this && (target_.empty() || make_ready()); }
+bool Replacement::prepare() { return *this && (target_.is_special() || make_ready()); }
 
 bool Replacement::commit() {
     if (!*this) return false;
     const bool ready = prepare();
     if (::close(std::exchange(descriptor_, -1)) != 0 || !ready) return false;
-    if (beside_ && ::rename(beside_->c_str(), target_.c_str()) != 0) return false;
+    if (beside_ &&
+        ::renameat(target_.folder(), beside_->c_str(), target_.folder(), target_.name().c_str()) != 0)
+        return false;
     beside_.reset();
     return true;
 }
@@ -183,32 +166,35 @@ bool replace(const std::string& path, Bytes data, u32 mode) {
     return file.write(data) && file.commit();
 }
 
+bool append(int descriptor, Bytes data) {
+    const Bytes lost = write_most(descriptor, data);
+    if (!lost.empty()) take_back(descriptor, data.size() - lost.size());
+    return lost.empty();
+}
+
 bool append(const std::string& path, Bytes data) {
-    Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644));
-    struct stat before {};
-    if (!file || ::flock(file.get(), LOCK_EX) != 0 || ::fstat(file.get(), &before) != 0) return false;
-    if (!S_ISREG(before.st_mode)) return write_all(file.get(), data) && file.close();
-    if (write_all(file.get(), data) && ::fsync(file.get()) == 0) return file.close();
-    std::ignore = ::ftruncate(file.get(), before.st_size);
+    const Place place(path);
+    Descriptor file(place ? place.open(O_WRONLY | O_CREAT | O_APPEND, 0644) : -1);
+    if (!file || !append(file.get(), data)) return false;
+    if (place.is_special() || ::fsync(file.get()) == 0) return file.close();
+    take_back(file.get(), data.size());
     return false;
 }
 
 bool can_append(const std::string& path) {
-    struct stat facts {};
-    if (::stat(path.c_str(), &facts) != 0) {
-        const std::size_t name = path.rfind('/') + 1;
-        return errno == ENOENT && ::access((path.substr(0, name) + ".").c_str(), W_OK | X_OK) == 0;
-    }
-    if (S_ISDIR(facts.st_mode)) errno = EISDIR;
-    if (!S_ISREG(facts.st_mode))  // whoever reads a pipe would take a second open for the end
-        return !S_ISDIR(facts.st_mode) && ::access(path.c_str(), W_OK) == 0;
-    return static_cast<bool>(Descriptor(::open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC)));
+    const Place place(path);
+    if (!place) return false;
+    if (!place.old()) return ::faccessat(place.folder(), ".", W_OK | X_OK, 0) == 0;
+    if (!place.is_special()) return static_cast<bool>(Descriptor(place.open(O_WRONLY | O_APPEND)));
+    if (S_ISDIR(place.old()->st_mode)) errno = EISDIR;
+    // Whoever reads a pipe would take a second open for the end.
+    return !S_ISDIR(place.old()->st_mode) && ::access(path.c_str(), W_OK) == 0;
 }
 
 bool copy(const std::string& from, const std::string& to) {
     struct stat facts {};
     auto data = read(from);
-    if (!data || ::stat(from.c_str(), &facts) != 0 || !replace(to, *data, 0600)) return false;
+    if (!data || ::stat(from.c_str(), &facts) != 0 || !replace(to, *data, kOnlyForUs)) return false;
     const timespec times[] = {facts.st_atim, facts.st_mtim};
     return (::chown(to.c_str(), facts.st_uid, facts.st_gid) == 0 || errno == EPERM) &&
            ::chmod(to.c_str(), facts.st_mode & 07777) == 0 &&
@@ -230,14 +216,25 @@ bool is_ours(const std::string& path, bool secret) {
     struct stat name {
     }, facts{};
     if (::lstat(path.c_str(), &name) != 0 || ::stat(path.c_str(), &facts) != 0) return false;
-    auto trusted = [](uid_t owner) { return owner == 0 || owner == geteuid(); };
-    return trusted(name.st_uid) && trusted(facts.st_uid) && (facts.st_mode & (secret ? 077u : 022u)) == 0;
+    return is_trusted(name.st_uid) && is_trusted(facts.st_uid) &&
+           (facts.st_mode & (secret ? 077u : 022u)) == 0;
+}
+
+std::FILE* open(const std::string& path, const char* mode) {
+    int flags = *mode == 'w' ? O_CREAT | O_TRUNC : *mode == 'a' ? O_CREAT | O_APPEND : 0;
+    flags |= std::strchr(mode, '+') ? O_RDWR : *mode == 'r' ? O_RDONLY : O_WRONLY;
+    const Place place(path);
+    Descriptor file(place ? place.open(flags, 0666) : -1);
+    std::FILE* const stream = file ? ::fdopen(file.get(), mode) : nullptr;
+    if (stream) file.keep_open();
+    return stream;
 }
 
 // Only who may change the file can open the lock's, and so nobody else can hold everybody up.
-Lock::Lock(const std::string& path) : name_(behind_links(path) + ".lock") {
-    while (!held_) {
-        Descriptor file(::open(name_.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
+Lock::Lock(const std::string& path) : place_(path), name_(place_.name() + ".lock") {
+    while (place_ && !held_) {
+        Descriptor file(
+            ::openat(place_.folder(), name_.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
         if (!file) return;
         if (::flock(file.get(), LOCK_EX | LOCK_NB) != 0) {
             held_ = is_held_by(this_thread(), file.get());
@@ -247,7 +244,8 @@ Lock::Lock(const std::string& path) : name_(behind_links(path) + ".lock") {
         }
         // The holder before us has removed his file: then the turn is his who locks the next one.
         struct stat named {};
-        if (::lstat(name_.c_str(), &named) != 0 || FileId(named.st_dev, named.st_ino) != id_of(file.get()))
+        if (::fstatat(place_.folder(), name_.c_str(), &named, AT_SYMLINK_NOFOLLOW) != 0 ||
+            FileId(named.st_dev, named.st_ino) != id_of(file.get()))
             continue;
         mark_as_held_by(this_thread(), file.get());
         descriptor_ = file.keep_open();
@@ -257,7 +255,7 @@ Lock::Lock(const std::string& path) : name_(behind_links(path) + ".lock") {
 
 Lock::~Lock() {
     if (descriptor_ < 0) return;
-    ::unlink(name_.c_str());
+    ::unlinkat(place_.folder(), name_.c_str(), 0);
     ::flock(descriptor_, LOCK_UN);  // closing is not enough while a forked child has the descriptor
     ::close(descriptor_);
 }

@@ -1,10 +1,13 @@
-// Files named by users or kept by the system. A write either reaches the disk whole or is reported.
+// Files named by users or kept by the system. A write either reaches the disk whole or is reported, and
+// follows no link that another user has left in a folder like /tmp.
 #pragma once
+#include <cstdio>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/place.h"
 
 namespace base::file {
 
@@ -15,12 +18,19 @@ std::optional<std::vector<u8>> read(const std::string& path, u64 most = kLargest
 std::optional<std::string> read_text(const std::string& path, u64 most = kLargest);
 
 // Replaces the file: written beside it under another name, then renamed, so that a full disk leaves the old
-// file. A file that exists keeps its mode and owner; a new one gets `mode` without the bits of the umask.
+// file. A file that exists keeps its mode and owner, unless the new one is only for us; a new one gets `mode`
+// without the bits of the umask.
+constexpr u32 kOnlyForUs = 0600;
 bool replace(const std::string& path, Bytes data, u32 mode = 0644);
 
-// Adds to the end of a file, which need not exist. When the data do not all fit, none of them stay.
+// Adds to the end of a file, which need not exist. The data stay together, whoever else adds to it meanwhile;
+// when they do not all fit, none of them stay.
 bool append(const std::string& path, Bytes data);
+bool append(int descriptor, Bytes data);  // opened for that, with "a"
 bool can_append(const std::string& path);  // as far as can be told without touching the file; else with errno
+
+// As fopen().
+std::FILE* open(const std::string& path, const char* mode);
 
 // Makes `to` like `from`: content, mode, owner and times.
 bool copy(const std::string& from, const std::string& to);
@@ -45,6 +55,7 @@ class [[nodiscard]] Lock {
     int descriptor() const { return descriptor_; }    // -1 in an inner scope
 
   private:
+    Place place_;
     std::string name_;     // of the lock's own file, beside the other: a replaced file is another one
     int descriptor_ = -1;  // -1 also when an outer lock of this thread has it
     bool held_ = false;

@@ -82,7 +82,7 @@ int saveBufferToFile(const void* buffer, u32 count, const char* path) {
 }
 
 int WriteBufferToFile(const char* path, const char* mode, const void* buffer, u32 count) {
-    std::FILE* file = std::fopen(path, mode);
+    std::FILE* file = base::file::open(path, mode);
     if (!file) {
         VTCXLogMessage(kDebug, "WriteBufferToFile: Unable to open file %s for writing!", path);
         return 1;

@@ -87,6 +87,59 @@ TEST_F(Files, AreOursOnlyWithTheLinkThatLeadsThere) {
     EXPECT_TRUE(base::file::is_ours(path));
 }
 
+// Who can write to a folder like /tmp must not choose which file root overwrites.
+TEST_F(Files, AreNotWrittenThroughALinkThatSomebodyElseHasPlanted) {
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can give a link away";
+    const std::string everybodys = folder / "tmp", own = folder / "own";
+    fs::create_directory(everybodys);
+    fs::create_directory(own);
+    ASSERT_EQ(::chmod(everybodys.c_str(), 01777), 0);
+    fs::create_symlink("../own/file", everybodys + "/link");
+    fs::create_symlink("../own", everybodys + "/folder");
+    fs::create_symlink(everybodys + "/link", folder / "to_link");
+
+    const std::function<bool(const std::string&)> writes[] = {
+        [](const std::string& name) { return base::file::replace(name, base::bytes_of("new")); },
+        [](const std::string& name) { return base::file::append(name, base::bytes_of("new")); },
+        [](const std::string& name) { return base::file::can_append(name); },
+        [](const std::string& name) {
+            std::FILE* const file = base::file::open(name, "w");
+            return file && std::fclose(file) == 0;
+        },
+    };
+    for (const uid_t owner : {::geteuid(), uid_t{12345}})
+        for (const char* link : {"tmp/link", "tmp/folder/file", "to_link"})
+            for (const auto& write : writes) {
+                ASSERT_TRUE(base::file::replace(own + "/file", base::bytes_of("old")));
+                ASSERT_EQ(::lchown((everybodys + "/link").c_str(), owner, owner), 0);
+                ASSERT_EQ(::lchown((everybodys + "/folder").c_str(), owner, owner), 0);
+                const bool is_ours = owner == ::geteuid();
+                EXPECT_EQ(write(folder / link), is_ours) << link << " " << &write - writes;
+                EXPECT_TRUE(is_ours || base::file::read_text(own + "/file") == "old") << link;
+            }
+}
+
+TEST_F(Files, WithSecretsAreOursAloneWhoeverHadTheNameBefore) {
+    ASSERT_TRUE(base::file::replace(path, base::bytes_of("old")));
+    fs::permissions(path, fs::perms(0666));
+    std::ignore = ::chown(path.c_str(), 12345, 12345);  // root can
+    ASSERT_TRUE(base::file::replace(path, base::bytes_of("secret"), base::file::kOnlyForUs));
+    struct stat facts {};
+    ASSERT_EQ(::stat(path.c_str(), &facts), 0);
+    EXPECT_EQ(facts.st_uid, ::geteuid());
+    EXPECT_EQ(facts.st_mode & 07777, 0600u);
+}
+
+// As the shell hands them over: /dev/stdout, >(command).
+TEST_F(Files, CanBePipesThatHaveNoNameOfTheirOwn) {
+    int ends[2];
+    ASSERT_EQ(::pipe(ends), 0);
+    ASSERT_TRUE(base::file::replace("/dev/fd/" + std::to_string(ends[1]), base::bytes_of("new")));
+    char text[4] = {};
+    EXPECT_EQ(::read(ends[0], text, 3), 3);
+    EXPECT_STREQ(text, "new");
+}
+
 TEST_F(Files, ChangesOfTwoProcessesUnderTheLockAreAllKept) {
     auto append_letters = [&](Child&) {
         for (int i = 0; i < 40; ++i) {

@@ -16,8 +16,8 @@ bool told(bool written, const std::string& path) {
 }
 }  // namespace
 
-bool save_user_file(const std::string& path, base::Bytes content) {
-    return told(base::file::replace(path, content), path);
+bool save_user_file(const std::string& path, base::Bytes content, u32 mode) {
+    return told(base::file::replace(path, content, mode), path);
 }
 
 bool append_to_user_file(const std::string& path, base::Bytes content) {

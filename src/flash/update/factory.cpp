@@ -184,7 +184,7 @@ int XMFGSaveAdapterFlashRegionToFile(const SDMDevice& port, u32 region, const st
     if (int status = read_region(port, region, content)) return status;
     report_as_text(kSuccess, format("Saving current adapter (%s) flash to '%s'..., please wait",
                                     model_text(port).c_str(), file.c_str()));
-    const int status = DumpToFile(content, file);
+    const int status = DumpToFile(content, file, base::file::kOnlyForUs);  // some hold CHAP secrets
     return report_as_text(
         status, status == kSuccess ? "Command completed successfully." : "Unable to complete request!");
 }

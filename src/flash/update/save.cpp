@@ -75,8 +75,8 @@ u32 read_whole_image(const SDMDevice& port, const std::string& path, Method meth
 
 }  // namespace
 
-int DumpToFile(base::Bytes content, const std::string& path) {
-    if (!save_user_file(path, content)) {
+int DumpToFile(base::Bytes content, const std::string& path, u32 mode) {
+    if (!save_user_file(path, content, mode)) {
         VTCXLogMessage(kDebug, "Unable to open file '%s' for saving!", path.c_str());
         return kFileOpenFailed;
     }

@@ -8,4 +8,4 @@
 int SaveFlashToFile(const SDMDevice& port, const std::string& path);
 
 // 0, or kFileOpenFailed; then an older file of that name is as it was.
-int DumpToFile(base::Bytes content, const std::string& path);
+int DumpToFile(base::Bytes content, const std::string& path, u32 mode = 0644);

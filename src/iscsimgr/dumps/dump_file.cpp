@@ -2,14 +2,12 @@
 
 #include <utility>
 
+#include "base/file.h"
 #include "iscsimgr/ground/trace.h"
 
 namespace iscsi {
 
-DumpFile::DumpFile(std::string name, Readers readers)
-    : path(std::move(name)), file_(path, readers == kOwnerOnly ? 0600 : 0666) {
-    if (readers == kOwnerOnly) file_.keep_from_others();
-}
+DumpFile::DumpFile(std::string name) : path(std::move(name)), file_(path, base::file::kOnlyForUs) {}
 
 Status DumpFile::write(base::Bytes data) { return written(file_.write(data)); }
 Status DumpFile::close() { return written(file_.commit()); }

@@ -1,5 +1,5 @@
 // A file that a dump is streamed into, under a name that the caller has given. An earlier file of that name
-// gives way only to a whole dump.
+// gives way only to a whole dump. Nobody else can read it: an adapter's memory holds the CHAP secrets.
 #pragma once
 #include <string>
 
@@ -10,9 +10,7 @@ namespace iscsi {
 
 class DumpFile {
   public:
-    enum Readers { kAnybody, kOwnerOnly };  // the latter also when the file was there before
-
-    explicit DumpFile(std::string path, Readers readers = kAnybody);
+    explicit DumpFile(std::string path);
     explicit operator bool() const { return static_cast<bool>(file_); }
 
     // ISCSI_FILE_ERROR when not all has reached the file.

@@ -96,7 +96,7 @@ Status copy_zone(const Slot& port, const Zone& zone, DumpFile& file, const char*
 }  // namespace
 
 Status cvutil_DumpNVRAMFlashDetail(const Slot& port, const char* path) {
-    DumpFile file(path, DumpFile::kOwnerOnly);
+    DumpFile file(path);
     if (!file)
         return FAIL(ISCSI_FILE_ERROR, kErrors, "cvutil_DumpNVRAMFlashDetail: could not open file %s.\n",
                     path);

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <mutex>
 
+#include "base/file.h"
 #include "base/host.h"
 #include "base/text.h"
 
@@ -36,7 +37,7 @@ void checkArchive() {
     close_file();
     const bool archived = std::rename(g_TraceFileName, g_ArchiveName) == 0;
     if (!archived) g_ArchiveName[0] = '\0';
-    g_DebugTraceFd = std::fopen(g_TraceFileName, archived ? "we" : "ae");
+    g_DebugTraceFd = base::file::open(g_TraceFileName, archived ? "w" : "a");
     if (!g_DebugTraceFd) g_DebugTraceFlags = 0;
 }
 
@@ -102,7 +103,7 @@ Status enable(const char* file, const char* archive_suffix, i32 largest, u32 fla
     }
     if (flags == 0 || !file) return ISCSI_OK;
 
-    g_DebugTraceFd = std::fopen(file, "ae");
+    g_DebugTraceFd = base::file::open(file, "a");
     if (!g_DebugTraceFd) return static_cast<Status>(errno);
     base::set_field(g_TraceFileName, file);
     if (archive_suffix && *archive_suffix)  // else the archive would take the place of the trace itself

@@ -9,6 +9,7 @@
 
 #include "base/bytes.h"
 #include "base/host.h"
+#include "base/place.h"
 #include "base/text.h"
 #include "nicmgr/ground/memory.h"
 #include "nicmgr/ground/state.h"
@@ -29,7 +30,8 @@ std::string destination() {
 
 // One write, so that the lines of threads and processes stay whole.
 bool append(const std::string& path, const std::string& text) {
-    const int file = ::open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0644);
+    const base::file::Place place(path);
+    const int file = place ? place.open(O_WRONLY | O_APPEND | O_CREAT, 0644) : -1;
     if (file < 0) return false;
     const bool written = ::write(file, text.data(), text.size()) == static_cast<ssize_t>(text.size());
     return ::close(file) == 0 && written;

@@ -1,6 +1,7 @@
 #include "port/worker/csv_log.h"
 
 #include "base/cli_status.h"
+#include "base/file.h"
 #include "base/host.h"
 #include "base/text.h"
 #include "core/model/host_info.h"
@@ -13,7 +14,7 @@ CsvLog::CsvLog(const std::string& setting) {
     if (words.empty() || base::same_word(words[0], "N/A")) return;
     name_ = words[0];
     if (!base::same_word(GetFileExtension(name_).value_or(""), "csv")) name_ = with_extension(name_, "csv");
-    file_ = std::fopen(name_.c_str(), "w+e");
+    file_ = base::file::open(name_, "w+");
     if (!file_) status_ = kFileOpenFailed;
 }
 
