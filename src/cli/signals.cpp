@@ -14,6 +14,7 @@
 #include "core/model/model.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
+#include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/terminal.h"
 #include "core/runtime/writing.h"
@@ -58,6 +59,7 @@ int next_signal() {
     if (!engine_was_idle && !command.bMenu) status = 255;  // a command was cut short
     VTCXLogMessage(kDebug, "termination_handler: exit %d.", status);
     if (in_order) std::exit(status);
+    flush_console();
     std::fflush(nullptr);
     _exit(status);
 }

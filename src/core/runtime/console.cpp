@@ -7,7 +7,6 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
-#include <memory>
 #include <tuple>
 
 #include "base/cli_status.h"
@@ -16,24 +15,20 @@
 #include "base/text.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
+#include "core/runtime/output_file.h"
 #include "hbacli/numbers.h"
 
 namespace {
-struct Close {
-    void operator()(std::FILE* file) const { std::fclose(file); }
-};
-std::unique_ptr<std::FILE, Close> g_fp;
-std::string g_LogFileName;
+OutputFile output_file;  // takes the place of the console while it is open
 
-std::FILE* destination() { return g_fp ? g_fp.get() : stdout; }
+void put(const std::string& text, std::FILE* console = stdout) {
+    output_file ? output_file.add(text) : static_cast<void>(std::fputs(text.c_str(), console));
+}
 
 std::string time_stamp() { return base::host::time_text("%b %d %H:%M:%S %p "); }
 
-void print_message(std::FILE* out, int level, const std::string& text) {
-    if (level == kPlain)
-        std::fputs(text.c_str(), out);
-    else
-        std::fprintf(out, "%s: %s", VTCXTranslateMessageTypeToString(level), text.c_str());
+std::string message(int level, const std::string& text) {
+    return level == kPlain ? text : VTCXTranslateMessageTypeToString(level) + (": " + text);
 }
 }  // namespace
 
@@ -49,21 +44,21 @@ bool has_reader(std::FILE* output) {
 }
 
 bool flush_console() {
-    std::FILE* const output = destination();
-    return std::fflush(output) == 0 && !std::ferror(output) && has_reader(output);
+    if (output_file) return output_file.write() && output_file.has_reader();
+    return std::fflush(stdout) == 0 && !std::ferror(stdout) && has_reader(stdout);
 }
 
 void dkmoPrint(const std::string& text) {
-    if (!g_fp && command.bSilent) return;
+    if (!output_file && command.bSilent) return;
     if (command.bSysLog)
-        std::fprintf(destination(), "%s: %s\n", time_stamp().c_str(), text.c_str());
+        put(base::format("%s: %s\n", time_stamp().c_str(), text.c_str()));
     else if (!command.bSilent)
-        std::fprintf(destination(), "%s\n", text.c_str());
+        put(base::format("%s\n", text.c_str()));
 }
 
 void dkmoDiagnosticsPrint(const std::string& text) {
-    if (!g_fp && command.bSilent) return;
-    std::fprintf(destination(), g_fp || command.bSysLog ? "%s\n" : "%s", text.c_str());
+    if (!output_file && command.bSilent) return;
+    put(base::format(output_file || command.bSysLog ? "%s\n" : "%s", text.c_str()));
 }
 
 void HexDump(const u8* buffer, int length) {
@@ -92,10 +87,7 @@ void VtcxPrint(int level, const char* pattern, ...) {
     if (hidden || (command.bSilent && !command.bSysLog)) return;
     va_list arguments;
     va_start(arguments, pattern);
-    print_message(g_fp              ? g_fp.get()
-                  : level == kError ? stderr
-                                    : stdout,
-                  level, base::vformat(pattern, arguments).substr(0, 255));
+    put(message(level, base::vformat(pattern, arguments).substr(0, 255)), level == kError ? stderr : stdout);
     va_end(arguments);
 }
 
@@ -103,7 +95,7 @@ void VTCXMenuLogMessage(int level, const char* pattern, ...) {
     if (level == kDebug && !GetCoreEnableDebugMessage()) return;
     va_list arguments;
     va_start(arguments, pattern);
-    print_message(stdout, level, base::vformat(pattern, arguments).substr(0, 511));
+    std::fputs(message(level, base::vformat(pattern, arguments).substr(0, 511)).c_str(), stdout);
     va_end(arguments);
 }
 
@@ -111,29 +103,17 @@ void debugPrint(int level, const char* pattern, ...) {
     if (!pattern || level > 2 || command.bSilent) return;
     va_list arguments;
     va_start(arguments, pattern);
-    std::fprintf(destination(), "%s: %s\n", time_stamp().c_str(),
-                 base::vformat(pattern, arguments).substr(0, 255).c_str());
+    put(time_stamp() + ": " + base::vformat(pattern, arguments).substr(0, 255) + "\n");
     va_end(arguments);
 }
 
 std::size_t SetLogFileName(const std::string& name) {
-    g_LogFileName = name.substr(0, 255);
-    return g_LogFileName.size();
+    output_file.name = name.substr(0, 255);
+    return output_file.name.size();
 }
 
-const std::string& GetLogFileName() { return g_LogFileName; }
+const std::string& GetLogFileName() { return output_file.name; }
 
-int VTCXInitializeLogFile(const char* mode) {
-    if (!mode) return 1;
-    g_fp.reset();
-    g_fp.reset(std::fopen(g_LogFileName.c_str(), mode));
-    return g_fp ? 0 : 1;
-}
+int VTCXInitializeLogFile(const char* mode) { return mode && output_file.open(mode) ? 0 : 1; }
 
-int VTCXUnInitializeLogFile() {
-    if (!g_fp) return 0;
-    // Written while it is still among the open files: a signal that ends the process now flushes only these.
-    bool failed = std::fflush(g_fp.get()) != 0 || std::ferror(g_fp.get());
-    failed |= std::fclose(g_fp.release()) != 0;
-    return failed ? kFileWriteFailed : 0;
-}
+int VTCXUnInitializeLogFile() { return output_file.close() ? 0 : kFileWriteFailed; }

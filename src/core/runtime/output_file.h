@@ -1,0 +1,25 @@
+// The file of -o. A report goes into it with one write, and each round of a monitor with one: so those of
+// several commands stay apart, and none waits for another.
+#pragma once
+#include <cstdio>
+#include <mutex>
+#include <string>
+
+class OutputFile {
+  public:
+    ~OutputFile() { close(); }
+    bool open(const char* mode);  // as fopen()
+    explicit operator bool() const { return file_ != nullptr; }
+    void add(const std::string& text);
+    bool write();  // these two are false when some of the output is lost
+    bool close();
+    bool has_reader() const;
+
+    std::string name;
+
+  private:
+    std::mutex guard_;  // a signal may end the process while the command is at work
+    std::FILE* file_ = nullptr;
+    std::string text_;
+    bool is_whole_ = true;
+};
