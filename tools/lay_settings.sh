@@ -11,8 +11,13 @@ read_sums() {  # ARRAY, from lines of sha256sum
     local -n sums=$1
     while read -r sum name; do sums[$name]=$sum; done
 }
-sums_in() { (cd "$1" && xargs -d '\n' sha256sum 2>/dev/null <<<"$names" || true); }
-lay() { install -D -m "$([ "$1" = $secrets ] && echo 0600 || echo 0644)" "$shipped/$1" "$directory/$1${2:-}"; }
+sums_in() { (cd "$1" && printf '%s\n' "$names" | xargs -d '\n' sha256sum 2>/dev/null || true); }
+
+# Whole, or as it was: the next run would take half a file for the user's own.
+put() {  # MODE SOURCE TARGET
+    install -D -m "$1" "$2" "$3.part" && mv -fT "$3.part" "$3" || { rm -f "$3.part"; exit 1; }
+}
+lay() { put "$([ "$1" = $secrets ] && echo 0600 || echo 0644)" "$shipped/$1" "$directory/$1${2:-}"; }
 
 names=$(cd "$shipped" && find . -type f -printf '%P\n' | sort)
 new_sums=$(sums_in "$shipped")
@@ -29,14 +34,14 @@ while read -r sum name; do
         lay "$name" .new
         echo "Kept your $directory/$name; the shipped one is $name.new"
     fi
-done <<<"$new_sums"
+done < <(printf '%s\n' "$new_sums")
 chmod 0600 "$directory/$secrets"
-echo "$new_sums" >"$directory/.shipped"
+put 0644 <(printf '%s\n' "$new_sums") "$directory/.shipped"
 
 [ -n "$etc" ] || exit 0
 for file in "$shipped"/etc/*; do
     name=${file##*/}
     # The installation has a copy of the host's aliases: an empty file in their place would replace it.
     [ ! -e "$directory/$name" ] || file=$directory/$name
-    [ -e "$etc/$name" ] || install -D -m 0644 "$file" "$etc/$name"
+    [ -e "$etc/$name" ] || put 0644 "$file" "$etc/$name"
 done
