@@ -6,6 +6,7 @@
 #include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
+#include "core/runtime/terminal.h"
 #include "fc/bridge/firmware.h"
 #include "fc/bridge/logs.h"
 #include "fc/bridge/parameters.h"
@@ -113,6 +114,7 @@ void XML_EmitAllInfoForThisOneDevice(SDMDevice& port) {
         XML_EmitHBAFeatureList(port, *features);
     transceiver(port);
     if (!second && isFCoECNA(port)) print_converged_section(port);
+    set_tty_echo();
 }
 
 void XML_EmitAllInfoForThisFCoEDevice(SDMDevice& engine) {

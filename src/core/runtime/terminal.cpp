@@ -6,7 +6,9 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 
+#include "base/file.h"
 #include "base/host.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
@@ -17,13 +19,35 @@ namespace {
 enum TtyState { kCooked, kRaw, kCbreak } ttystate = kCooked;
 std::optional<termios> save_termattr;
 PerCommand<bool> ended;
+PerCommand<std::optional<bool>> is_shells;
+
+// The device number of a process's own terminal, as it stands in /proc; 0 without one.
+int terminal_of(const std::filesystem::path& process) {
+    const std::string facts = base::file::read_text(process / "stat").value_or("");
+    int terminal = 0;  // behind the program's name, which may hold anything
+    std::sscanf(facts.c_str() + std::min(facts.rfind(')'), facts.size()), ") %*c %*d %*d %*d %d", &terminal);
+    return terminal;
+}
+
+// Standard input is the own terminal of a shell or another process, or no terminal at all.
+bool is_somebodys() {
+    int terminal = 0;
+    std::error_code failed;
+    const std::filesystem::directory_iterator processes("/proc", failed);
+    return failed || ioctl(STDIN_FILENO, TIOCGDEV, &terminal) != 0 ||
+           std::any_of(begin(processes), end(processes),
+                       [&](const auto& process) { return terminal_of(process.path()) == terminal; });
+}
 
 // A job in the background would take what the user types at his shell's prompt, change the prompt's modes,
-// and be stopped for it. So a command looks for keys only at a terminal that it has in front; the menus read
-// their input from wherever it comes.
+// and be stopped for it; one in a session of its own would do the same unstopped. So a command looks for keys
+// only at a terminal that it has in front, or that no process has: a rescue shell's. The menus read their
+// input from wherever it comes.
 bool has_keyboard() {
     const pid_t in_front = tcgetpgrp(STDIN_FILENO);
-    return in_front == getpgrp() || (in_front < 0 && command.bMenu);
+    if (in_front >= 0 || command.bMenu) return in_front < 0 || in_front == getpgrp();
+    if (!*is_shells) *is_shells = is_somebodys();
+    return !**is_shells;
 }
 
 std::optional<termios> attributes() {
@@ -82,12 +106,14 @@ int set_tty_cooked() {
     return 0;
 }
 
-int set_tty_lines() {
-    auto mode = attributes();
-    if (!mode) return -1;
-    mode->c_lflag |= ECHO | ICANON;
-    return tcsetattr(STDIN_FILENO, TCSANOW, &*mode);
+static int switch_on(tcflag_t modes) {
+    auto found = attributes();
+    if (!found) return -1;
+    found->c_lflag |= modes;
+    return tcsetattr(STDIN_FILENO, TCSANOW, &*found);
 }
+int set_tty_lines() { return switch_on(ECHO | ICANON); }
+int set_tty_echo() { return switch_on(ECHO); }
 
 void discard_typed_keys() {
     if (has_keyboard()) tcflush(STDIN_FILENO, TCIFLUSH);

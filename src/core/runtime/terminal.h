@@ -4,7 +4,7 @@
 // terminal in cbreak mode, so whoever ran it ends with restore_terminfo().
 //
 // A command that runs in the background of its terminal has none, and one that reads a file or a pipe
-// neither.
+// neither, nor one that setsid has taken away from its shell.
 #pragma once
 #include <optional>
 
@@ -13,6 +13,7 @@ int get_terminfo();
 int restore_terminfo();
 int set_tty_cbreak();
 int set_tty_lines();  // whole lines with their echo, for when there are no attributes to restore
+int set_tty_echo();
 
 bool kbhit();   // a key is waiting; never at end of input
 int kb_getc();  // the byte read, 0 when there was none
