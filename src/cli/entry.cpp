@@ -86,7 +86,8 @@ int run(const Operation& operation) {
     try {
         return ProcessArg(operation);
     } catch (const CannotHoldOthersOff& refusal) {
-        if (xml_has_begun()) throw;  // that document has ended as a failure
+        if (xml_tells_refusal()) return kFileOpenFailed;
+        if (xml_has_begun()) throw;  // no second document
         return report(kFileOpenFailed, refusal.what());
     }
 }

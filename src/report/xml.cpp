@@ -4,6 +4,7 @@
 #include <cstdarg>
 #include <exception>
 #include <optional>
+#include <tuple>
 #include <vector>
 
 #include "base/maker.h"
@@ -14,6 +15,7 @@
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/per_command.h"
+#include "core/runtime/writing.h"
 #include "report/version.h"
 #include "report/xml_fragment.h"
 
@@ -26,6 +28,23 @@ void shorten(std::string& value, std::size_t surplus) {
     value.resize(value.size() - std::min(surplus, value.size()));
     std::size_t last = value.find_last_of("&;");
     if (last != std::string::npos && value[last] == '&') value.resize(last);
+}
+
+// The character that a text begins with, and its length. Users write UTF-8; what is none is Latin-1, as
+// adapters and old files have it.
+std::pair<u32, std::size_t> first_character(std::string_view text) {
+    constexpr u32 kLeast[] = {0x80, 0x800, 0x10000}, kSurrogates = 0xD800, kPrivate = 0xE000, kNone = 0xFFFE;
+    const u8 first = static_cast<u8>(text[0]);
+    const std::size_t length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
+    u32 code = first & (0x7Fu >> length);
+    for (std::size_t i = 1; i < length; ++i) {
+        const u8 next = i < text.size() ? static_cast<u8>(text[i]) : 0;
+        if ((next & 0xC0) != 0x80) return {first, 1};
+        code = code << 6 | (next & 0x3Fu);
+    }
+    const bool is_utf8 = first >= 0xC0 && first < 0xF5 && code >= kLeast[length - 2] && code < 0x110000 &&
+                         (code < kSurrogates || code >= kPrivate) && (code & kNone) != kNone;
+    return is_utf8 ? std::pair(code, length) : std::pair(u32{first}, std::size_t{1});
 }
 
 // One conversion of a pattern with its argument; `%.*s` takes two.
@@ -81,13 +100,15 @@ struct OpenDocument {
     XmlStatus gathered = {};
 };
 PerCommand<std::vector<OpenDocument>> documents;
-PerCommand<bool> begun;
+PerCommand<bool> begun, tells_refusal;
 
 }  // namespace
 
 std::string xml_escaped(std::string_view value) {
     std::string result;
-    for (char letter : value) {
+    for (std::size_t length = 1; !value.empty(); value.remove_prefix(length)) {
+        const char letter = value[0];
+        length = 1;
         switch (letter) {
             case '&':
                 result += "&amp;";
@@ -102,8 +123,13 @@ std::string xml_escaped(std::string_view value) {
                 result += "&quot;";
                 break;
             default:
-                // Texts of adapters may hold control characters, for which XML has no spelling.
-                if (static_cast<u8>(letter) >= ' ' || letter == '\t' || letter == '\n') result += letter;
+                if (static_cast<u8>(letter) >= 0x80) {
+                    u32 code;
+                    std::tie(code, length) = first_character(value);
+                    result += base::format("&#%u;", code);
+                } else if (letter >= ' ' || letter == '\t' || letter == '\n') {
+                    result += letter;  // texts of adapters may hold others, for which XML has no spelling
+                }
         }
     }
     return result;
@@ -177,7 +203,9 @@ XmlDocument::XmlDocument(Sections sections) : exceptions_(std::uncaught_exceptio
 XmlDocument::~XmlDocument() {
     if (!open_) return;
     XmlStatus& whole = documents->back().gathered;
-    gather(whole, {.status = std::uncaught_exceptions() > exceptions_});
+    const bool has_failed = std::uncaught_exceptions() > exceptions_;
+    gather(whole, {has_failed, has_failed ? why_not_written() : std::nullopt});
+    *tells_refusal |= has_failed && why_not_written();
     OpenDocument* around = documents->size() > 1 ? &documents->rbegin()[1] : nullptr;
     if (around && !around->sections_have_status)
         gather(around->gathered, whole);
@@ -186,6 +214,7 @@ XmlDocument::~XmlDocument() {
 }
 
 bool xml_has_begun() { return *begun; }
+bool xml_tells_refusal() { return *tells_refusal; }
 
 void xml_status(const XmlStatus& status) {
     const XmlDocument document;

@@ -43,7 +43,8 @@ class XmlDocument : XmlFrame {
   private:
     const int exceptions_;
 };
-bool xml_has_begun();  // the command has written a document, or a part of one
+bool xml_has_begun();      // the command has written a document, or a part of one
+bool xml_tells_refusal();  // which has ended because the adapters could not be locked
 
 struct XmlStatus {
     int status = 0;  // 0 success, 1 failure

@@ -23,6 +23,21 @@ TEST(XmlLine, EscapesValuesAndLeavesTagsAlone) {
               "Sign=\"+1\"/> 100%\n");
 }
 
+// The document says that it is Latin-1, whatever the user's aliases are.
+TEST(XmlLine, RefersToCharactersBeyondAscii) {
+    const struct {
+        const char *value, *written;
+    } cases[] = {
+        {"Gr\xC3\xBCn", "Gr&#252;n"},
+        {"Gr\xFCn", "Gr&#252;n"},
+        {"\xE2\x82\xAC", "&#8364;"},
+        {"\xF0\x9F\x92\xBE", "&#128190;"},
+        {"\xC0\xAF\xC3", "&#192;&#175;&#195;"},
+        {"\xED\xA0\x80", "&#237;&#160;&#128;"},  // half a pair of UTF-16
+    };
+    for (const auto& c : cases) EXPECT_EQ(xml_escaped(c.value), c.written);
+}
+
 // Whatever stands at the place of the cut, the line keeps its frame and no escape is torn.
 TEST(XmlLine, CutsTheLongestValueOnly) {
     for (int room = 225; room < 240; ++room) {

@@ -9,12 +9,14 @@
 #pragma once
 #include <optional>
 #include <stdexcept>
+#include <string>
 
 #include "base/adapter_writes.h"
 
 struct CannotHoldOthersOff : std::runtime_error {
     CannotHoldOthersOff() : runtime_error(base::no_adapters_lock()) {}
 };
+const std::optional<std::string>& why_not_written();  // for documents that end while it passes
 
 class WritingAdapter {
   public:
