@@ -86,6 +86,7 @@ TEST_F(SwitchPagesWithTypingThread, ChangeAddressAndPasswordAndNeverShowOne) {
     const std::string screen = converse(menus::SWITCH_MENU_Display, {
         row("1"),
         row("2"), account, stored, {"Address [192.0.2.10]: ", ""}, {"Mask [255.255.255.0]: ", ""}, {"Gateway [192.0.2.1]: ", ""}, enter,
+        row("2"), account, stored, {"Address [192.0.2.10]: ", "192.0.2.10"}, {"Mask [", ""}, {"Gateway [", ""}, {"apply the changes?", "2"},
         row("2"), account, stored, {"Address [192.0.2.10]: ", "192.0.2.300"}, {"Address [192.0.2.10]: ", "192.0.2.20"},
                   {"Mask [", ""}, {"Gateway [", ""}, row("1"), enter,
         row("3"), {"Old Password   : ", ""}, {"New Password   : ", ""}, {"New Password   : ", "one-try"}, {"Verify Password: ", "other-try"},

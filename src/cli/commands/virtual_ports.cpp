@@ -61,8 +61,7 @@ constexpr char VirtualPortUsage[] = R"(   -vp <hba instance>|<hba wwpn> list all
                      - Lists all virtual ports of an HBA port.
    -vp <hba instance>|<hba wwpn> list <vport wwpn>
                      - Displays one virtual port.
-                       Virtual ports need the VMware driver. -vp -h tells how to
-                       create and delete them.
+                       -vp -h tells how to create and delete them.
 )";
 
 void DisplayVirtualPortUsage() {

@@ -38,11 +38,14 @@ SwitchLoginInfo ask_login(const std::string& address, const char* for_account = 
 }
 
 // Enter alone keeps what the switch has told. Without that nothing can be kept: it would become 0.0.0.0.
-Ipv4Address ask_address(const char* what, const char* current) {
-    for (;;)
-        if (const auto address =
-                switch_address(ask_text(base::format("\tNew %s [%s]: ", what, current)).value_or(current)))
+Ipv4Address ask_address(const char* what, const char* current, bool& is_typed) {
+    for (;;) {
+        const auto typed = ask_text(base::format("\tNew %s [%s]: ", what, current));
+        if (const auto address = switch_address(typed.value_or(current))) {
+            is_typed |= typed.has_value();
             return *address;
+        }
+    }
 }
 
 std::string ask_new_password() {
@@ -94,13 +97,11 @@ void MenuSetFCSwitchIP(InterConnectElement& element) {
     const auto record = QuerySwitchInfo(ask_login(GetSwitchIP(element).value_or("")));
     if (!record) return;
     show_configuration(*record);
-    const SwitchAddresses wanted = {ask_address("IP Address", record->ip_address),
-                                    ask_address("Subnet Mask", record->network_mask),
-                                    ask_address("Gateway", record->gateway_address)};
-    if (switch_address(record->ip_address) == wanted.address &&
-        switch_address(record->network_mask) == wanted.mask &&
-        switch_address(record->gateway_address) == wanted.gateway)
-        return say_and_wait("No change in IP Configuration.\n");
+    bool is_typed = false;  // also what the switch has already: so it can be set once more
+    const SwitchAddresses wanted = {ask_address("IP Address", record->ip_address, is_typed),
+                                    ask_address("Subnet Mask", record->network_mask, is_typed),
+                                    ask_address("Gateway", record->gateway_address, is_typed)};
+    if (!is_typed) return say_and_wait("No change in IP Configuration.\n");
     if (!ask_yes("\n\tDo you want to apply the changes?")) return;
     if (change_switch_address(base::Wwn(record->wwn), wanted)) follow_address(element);
     wait_for_enter();
