@@ -26,7 +26,7 @@ bool replace(const std::string& path, Bytes data, u32 mode = 0644);
 // Adds to the end of a file, which need not exist. The data stay together, whoever else adds to it meanwhile;
 // when they do not all fit, none of them stay.
 bool append(const std::string& path, Bytes data);
-bool append(int descriptor, Bytes data);  // opened for that, with "a"
+bool append(int descriptor, Bytes data);   // opened for that, with "a"
 bool can_append(const std::string& path);  // as far as can be told without touching the file; else with errno
 
 // As fopen().

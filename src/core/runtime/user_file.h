@@ -4,7 +4,7 @@
 
 #include "base/bytes.h"
 
-// As base::file. The messages of most commands, which scripts know, blame something else for a failure: so its
-// cause goes to standard error, where it disturbs no document.
+// As base::file. The messages of most commands, which scripts know, blame something else for a failure: so
+// its cause goes to standard error, where it disturbs no document.
 bool save_user_file(const std::string& path, base::Bytes content, u32 mode = 0644);
 bool append_to_user_file(const std::string& path, base::Bytes content);
