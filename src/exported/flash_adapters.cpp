@@ -106,6 +106,7 @@ uint8_t CreateR7VFlashLayout(uint32_t handle, uint16_t, uint8_t** table) {
 }
 
 SDMDevice* GetAdapterMgmtPort(SDMDevice* port) {
+    const AtWork scope;
     if (!port || manages_adapter(port)) return port;
     return base::guarded(nullptr, [port]() -> SDMDevice* {
         const std::vector<SDMDevice*> board = ports_of_board(port);
@@ -144,6 +145,7 @@ int FCUpdateOrvellOptionRom(SDMDevice* port, const uint8_t* buffer, uint32_t reg
 
 int PreserveFlashDefaultArea(SDMDevice* port, const uint8_t* currentImage, uint8_t* newImage, uint32_t size) {
     if (!port || !currentImage || !newImage) return -1;
+    const AtWork scope;
     return base::guarded(-1, [=] {
         auto log = [](bool is_error, const char* text) {
             is_error ? void(CoreLogMessage(kError, "%s", text)) : VTCXLogMessage(kDebug, "%s", text);

@@ -5,6 +5,7 @@
 #include "base/file.h"
 #include "base/guard.h"
 #include "base/rom.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
 #include "flash/lib/components.h"
 #include "flash/lib/rom_chain.h"
@@ -46,6 +47,7 @@ int scanOptionROMFile(void*, const char* path) {
 
 int ReadImagePciHeader(SDMDevice* port, const uint8_t* image) {
     if (!image) return kImageHeaderInvalid;
+    const AtWork scope;
     if (port) VTCXLogMessage(kDebug, "ReadImagePciHeader: device id=0x%x", port->DeviceChipProperty.DeviceID);
     return base::guarded(kImageHeaderInvalid, [=] {
         return list_chain({image, kBootCodeSize}, [](int index, u8 code) {

@@ -4,6 +4,7 @@
 
 #include "base/guard.h"
 #include "core/board/board.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
 #include "flash/multiboot/status_records.h"
 #include "port/regions/access.h"
@@ -69,6 +70,7 @@ uint32_t GetTamberFlashImageILTRegion(uint32_t region, int imageSet) {
 
 int isSecuredFlashUpdateSupported(SDMDevice* port) {
     constexpr int kFirstSecuredChip = 25;
+    const AtWork scope;
     const bool supported = base::guarded(false, [port] {
         FlashLayout layout;
         return port && CoreGetKXPType(*port) >= kFirstSecuredChip &&

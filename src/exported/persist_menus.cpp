@@ -1,6 +1,7 @@
 #include "hbacli/persist_menus.h"
 
 #include "core/model/ports.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/per_command.h"
 #include "fc/persist/features/driver.h"
 #include "fc/persist/luns/display.h"
@@ -227,6 +228,7 @@ int MENU_Display_Select_Luns_For_HBA_Via_Targets(SDMDevice* port, TargetBinding*
 }
 
 int MENU_Display_Select_HBA_For_SelectiveLUN(SDMDevice** port) {
+    const AtWork scope;
     if (!port || GetMyDeviceList().size() != 1 || !GetMyDeviceList().front()->HasAnswered)
         return MENU_Display_Select_HBA_By_NUM_WWPN(port, "Select an HBA port:");
     *port = GetMyDeviceList().front().get();

@@ -2,8 +2,10 @@
 
 #include "base/guard.h"
 #include "core/model/board_ports.h"
+#include "core/runtime/at_work.h"
 
 int SetHBAHardwarePortNumber(SDMDevice* port) {
+    const AtWork scope;
     return base::guarded(0, [&] {
         u32 count = 0;
         for (SDMDevice* other : ports_of_board(port)) {

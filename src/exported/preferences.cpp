@@ -9,6 +9,7 @@
 #include "base/preferences.h"
 #include "base/text.h"
 #include "core/board/device.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "core/runtime/prefs.h"
@@ -115,6 +116,7 @@ constexpr int kNoStore = -1;
 
 // The dashed name in front of ".name" in an alias key, of the adapter or the port.
 int instance_named(const char* key, base::Wwn (SDMDevice::*name)() const) {
+    const AtWork scope;
     return base::guarded(-1, [&] {
         std::string text(key, strnlen(key, 128));
         std::size_t end = text.find("name");

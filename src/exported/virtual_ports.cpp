@@ -44,6 +44,7 @@ int list_from_library(const SDMDevice& port) {
 
 int ParseVportParameters(int command_type, const char* text) {
     if (!text || command_type < kListVports || command_type > kNameVport) return kVportNameInvalid;
+    const AtWork scope;
     return base::guarded(kOutOfMemory, [&] {
         std::optional<u8> byte;
         return command_type == kCreateVport
@@ -91,6 +92,7 @@ int DeletevPortInAdapterList(AdapterEntry* entry) {
 }
 
 AdapterEntry* FindAdapterInAdapterListByWWN(const u8* port_name8) {
+    const AtWork scope;
     return port_name8 ? FindAdapterInAdapterListByWWN(base::load_record<base::Wwn>({port_name8, 8}))
                       : nullptr;
 }

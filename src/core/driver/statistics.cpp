@@ -1,11 +1,13 @@
 // Whether the failover driver keeps statistics.
 #include "base/guard.h"
 #include "core/driver/failover.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
 #include "hbacli/host.h"
 
 // Only the first adapter's driver is asked; mode 1 ends the statistics.
 int CoreFOSetParameters(int mode) {
+    const AtWork scope;
     return base::guarded(-1, [&] {
         if (GetDeviceList().empty()) return -1;
         const SDMDevice& device = *GetDeviceList()[0];

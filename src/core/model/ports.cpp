@@ -12,6 +12,7 @@
 #include "core/model/port_state.h"
 #include "core/model/qos.h"
 #include "core/model/virtual_ports.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
 #include "core/runtime/prefs.h"
@@ -123,6 +124,7 @@ SDMDevice* find_engine(SDMDevice* port) {
 static SDMDevice* if_answered(SDMDevice* port) { return port && port->HasAnswered ? port : nullptr; }
 
 SDMDevice* FindDeviceInDeviceListByDeviceNumber(u32 instance) {
+    const AtWork scope;
     return if_answered(find_listed_port(instance));
 }
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name) {
@@ -130,6 +132,7 @@ SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name) {
 }
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const u8* port_name8) {
     if (!port_name8) return nullptr;
+    const AtWork scope;
     u8 name[8];
     std::copy_n(port_name8, sizeof name, name);
     return FindDeviceInDeviceListByDeviceWWPN(base::Wwn(name));
