@@ -24,7 +24,7 @@ void cnaCVFUInit() {
                               cnaCVFUGetFlashLayoutTable, cnaCVFULogMsg, cnaCVFUGetRunningFirmwareVersion});
 }
 
-struct Turn : std::recursive_mutex {};
+struct Turn : base::Renewed<std::recursive_mutex> {};
 }  // namespace
 
 FlashLibrary::FlashLibrary() : turn_(for_the_process<Turn>()) { cnaCVFUInit(); }

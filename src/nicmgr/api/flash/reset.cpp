@@ -48,14 +48,20 @@ CNA_STATUS reset_and_wait(const std::string& ifname, const Addresses& before) {
         return cnaCVStatusToCNAStatus(status);
     }
     for (int round = 0; round < kRounds; ++round) {
-        if (are_back(before)) {
-            base::host::wait(60s);  // for links and storage functions
-            return CNA_STATUS_OK;
-        }
+        if (are_back(before)) return CNA_STATUS_OK;
         base::host::wait(1s);
     }
     LOG_ERROR("cnaChipReset(): Not all ports were restored after chip reset");
     return CNA_STATUS_TIMEOUT;
+}
+
+CNA_STATUS reset_in_turn(Adapter& adapter) {
+    const WriteLock lock;  // a reset in the middle of another process's update would start half an image
+    if (!lock) return CNA_STATUS_MUTEX;
+    Addresses before;
+    if (CNA_STATUS status = frGetInstalledPorts(before))
+        LOG_ERROR("cnaChipReset(): frGetInstalledPorts() failed with error %d", status);
+    return with_interface(Use::Writes, adapter, [&] { return reset_and_wait(adapter.netCfgGuid, before); });
 }
 }  // namespace
 
@@ -78,16 +84,12 @@ CNA_STATUS cnaChipReset(CNA_HANDLE handle) {
     return exported([&] {
         Adapter adapter;
         CachedPort cached;
-        Addresses before;
         if (CNA_STATUS status = checked_adapter(call, handle, adapter)) return status;
         if (adapter.accessMode != AccessMode::Fr) return CNA_STATUS_NOT_SUPPORTED;
         if (CNA_STATUS status = cached_adapter(call, adapter, nullptr, cached)) return status;
-        const WriteLock lock;  // a reset in the middle of another process's update would start half an image
-        if (!lock) return CNA_STATUS_MUTEX;
-        if (CNA_STATUS status = frGetInstalledPorts(before))
-            LOG_ERROR("cnaChipReset(): frGetInstalledPorts() failed with error %d", status);
-        return with_interface(Use::Writes, adapter,
-                              [&] { return reset_and_wait(adapter.netCfgGuid, before); });
+        const CNA_STATUS status = reset_in_turn(adapter);
+        if (status == CNA_STATUS_OK) base::host::wait(60s);  // for links and storage functions
+        return status;
     });
 }
 

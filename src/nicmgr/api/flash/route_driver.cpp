@@ -147,7 +147,7 @@ CNA_STATUS reset(CNA_HANDLE adapter, const UpdateOptions& options) {
 
 // After a failure health monitoring stays off: a reset would start half an image.
 CNA_STATUS update_r7v_generation(Adapter& adapter, const CacheCNAPort& cached, ImageSource& image,
-                                 const UpdateOptions& options) {
+                                 const UpdateOptions& options, const std::function<void()>& end_turn) {
     bool paused = false;
     CNA_STATUS result =
         options.pause_health_monitoring ? pause_health_monitoring(adapter.handle, paused) : CNA_STATUS_OK;
@@ -162,13 +162,15 @@ CNA_STATUS update_r7v_generation(Adapter& adapter, const CacheCNAPort& cached, I
     if (written) result = written;
     if (!result && options.read_back) result = read_back(adapter.handle, image, options);
     if (!result && paused) result = resume_health_monitoring(adapter.handle);
+    end_turn();
     if (!result && options.reset_chip) result = reset(adapter.handle, options);
     tell(options, CNA_FLASH_FINISHED);
     return result;
 }
 }  // namespace
 
-CNA_STATUS cnaFrLoadFlashImage(Adapter& adapter, ImageSource& image, const UpdateOptions& options) {
+CNA_STATUS cnaFrLoadFlashImage(Adapter& adapter, ImageSource& image, const UpdateOptions& options,
+                               const std::function<void()>& end_turn) {
     AdapterClass kind;
     if (CNA_STATUS status = classify(adapter, kind)) return status;
     if (kind == AdapterClass::R7)
@@ -180,7 +182,7 @@ CNA_STATUS cnaFrLoadFlashImage(Adapter& adapter, ImageSource& image, const Updat
 
     CachedPort cached;
     if (CNA_STATUS status = cached_adapter(kCall, adapter, "load", cached)) return status;
-    if (kind != AdapterClass::R7) return update_r7v_generation(adapter, *cached, image, options);
+    if (kind != AdapterClass::R7) return update_r7v_generation(adapter, *cached, image, options, end_turn);
     if (NicMgr_CheckESXType() == CNA_ESX_OS_TYPE_VISOR) image.need_bytes();  // the flasher tells of a failure
     return with_interface(Use::Writes, adapter, [&] { return write_r7(adapter.netCfgGuid, image); });
 }

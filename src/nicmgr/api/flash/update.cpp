@@ -7,20 +7,20 @@ bool is_on(i32 option) { return (option & 0xFF) != 0; }
 
 CNA_STATUS load_image(const char* call, CNA_HANDLE handle, ImageSource image, const UpdateOptions& options) {
     // Already for the check of the handle, which reads the flash that another update may be writing.
-    const WriteLock lock;
+    std::optional<WriteLock> lock(std::in_place);
     CNA_BOOLEAN can_reset = CNA_FALSE;
     if (options.reset_chip && (cnaIsChipResetSupported(handle, &can_reset) != CNA_STATUS_OK || !can_reset))
         return CNA_STATUS_NOT_SUPPORTED;
     Adapter adapter;
     if (CNA_STATUS status = checked_adapter(call, handle, adapter)) return status;
-    if (!lock) return CNA_STATUS_MUTEX;
+    if (!*lock) return CNA_STATUS_MUTEX;
     switch (adapter.accessMode) {
         case AccessMode::Demo:
             return CNA_STATUS_OK;
         case AccessMode::Sd:
             return load_kallor_image(adapter, image);
         case AccessMode::Fr:
-            return cnaFrLoadFlashImage(adapter, image, options);
+            return cnaFrLoadFlashImage(adapter, image, options, [&] { lock.reset(); });
         default:
             return CNA_STATUS_NOT_SUPPORTED;
     }
