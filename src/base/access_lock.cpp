@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <utility>
 
 #include "base/host.h"
 #include "base/host_ipc.h"
@@ -13,20 +14,46 @@ namespace {
 enum Semaphore { kFree, kNesting, kSemaphores };
 constexpr std::chrono::milliseconds kTry{100};
 constexpr u32 kTimeoutPerTry = 10;  // so a time-out in "milliseconds" lasts ten times as long; callers know
+constexpr u32 kMode = 0644;
+
+// Owner and creator can give the set any mode, and take it away from its holder.
+bool is_ours(const IpcRights& rights) {
+    const auto trusted = [](uid_t user) { return user == 0 || user == ::geteuid(); };
+    return trusted(rights.owner) && trusted(rights.creator);
+}
 }  // namespace
+
+std::optional<int> AccessLock::create(u32 key) const {
+    const int id = host::get_semaphores(key, kSemaphores, IPC_CREAT | IPC_EXCL | int{kMode});
+    if (id < 0) return std::nullopt;
+    // kFree comes last, because others may be polling already. A set that never became free must not stay.
+    if (host::set_semaphore(id, kNesting, idle_count_) == 0 && host::set_semaphore(id, kFree, 1) == 0)
+        return id;
+    host::remove_semaphores(id);
+    errno = EIO;
+    return std::nullopt;
+}
+
+std::optional<int> AccessLock::find_or_create(u32 key) const {
+    for (int tries = 0; tries < 100; ++tries) {  // others may remove and create it, too
+        if (const auto id = create(key); id || errno != EEXIST) return id;
+        const int id = host::get_semaphores(key, 1, 0);
+        IpcRights rights;
+        if (id < 0 || host::semaphore_rights(id, rights) != 0) continue;
+        if (is_ours(rights)) {
+            if (std::exchange(rights.mode, kMode) != kMode)  // somebody may hold it: it stays
+                host::set_semaphore_rights(id, rights);
+            return id;
+        }
+        if (host::remove_semaphores(id) != 0 && errno == EPERM) return std::nullopt;
+    }
+    return std::nullopt;
+}
 
 bool AccessLock::open(u32 key) {
     std::scoped_lock guard(guard_);
-    int id = host::get_semaphores(key, kSemaphores, IPC_CREAT | IPC_EXCL | static_cast<int>(mode_));
-    if (id < 0) {
-        if (errno != EEXIST || (id = host::get_semaphores(key, 1, 0)) < 0) return false;
-    } else if (host::set_semaphore(id, kNesting, idle_count_) != 0 ||
-               host::set_semaphore(id, kFree, 1) != 0) {
-        // kFree comes last, because others may be polling already. A set that never became free must not
-        // stay.
-        host::remove_semaphores(id);
-        return false;
-    }
+    const std::optional<int> id = find_or_create(key);
+    if (!id) return false;
     if (id_ != id) holder_ = 0;  // who held a set that has been removed does not hold its successor
     id_ = id;
     return true;
@@ -68,6 +95,11 @@ bool AccessLock::begin_holding(int id) {
     holder_ = gettid();
     depth_ = 1;
     return true;
+}
+
+bool AccessLock::is_held_here() const {
+    std::scoped_lock guard(guard_);
+    return holder_ == gettid();
 }
 
 AccessLock::Release AccessLock::release() {

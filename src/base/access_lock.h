@@ -2,22 +2,24 @@
 // kernel gives it back when its holder dies.
 //
 // It is a System V set of two semaphores, which other programs read and change too: number 0 is 1 while the
-// lock is free, number 1 counts down from `idle_count` with each take of the holder.
+// lock is free, number 1 counts down from `idle_count` with each take of the holder. Only its owner may
+// change it, or any user could keep root's programs waiting.
 #pragma once
 #include <sys/types.h>
 
-#include <mutex>
 #include <optional>
 
+#include "base/forks.h"
 #include "base/types.h"
 
 namespace base {
 
 class AccessLock {
   public:
-    constexpr AccessLock(u32 mode, int idle_count) : mode_(mode), idle_count_(idle_count) {}
+    explicit AccessLock(int idle_count) : idle_count_(idle_count) {}
 
-    // Creates the set, or finds it and leaves it as it is.
+    // Creates the set, or finds it and leaves its values as they are. One that belongs to another user than
+    // root or the caller is replaced.
     bool open(u32 key);
     std::optional<int> id() const;  // nothing before a good open(); 0 is an id like any other
 
@@ -25,13 +27,11 @@ class AccessLock {
     // removed.
     bool take(u32 timeout);
 
+    bool is_held_here() const;  // by this thread
     enum class Release { Done, NotHolder, Failed };
     Release release();  // a thread that does not hold the lock changes nothing
 
     bool remove();  // for all processes
-
-    // Only for the handlers of a fork: a child may not find it taken by a thread that it does not have.
-    std::mutex& guard() { return guard_; }
 
     // The lock for a scope, if it could be had: `if (!held) return kNoMutex;`
     class [[nodiscard]] Held {
@@ -50,12 +50,13 @@ class AccessLock {
     };
 
   private:
+    std::optional<int> find_or_create(u32 key) const;
+    std::optional<int> create(u32 key) const;
     bool begin_holding(int id);
 
-    const u32 mode_;
     const int idle_count_;
 
-    mutable std::mutex guard_;  // of all below; never held while waiting
+    mutable Guard<> guard_;  // of all below; never held while waiting
     std::optional<int> id_;
     pid_t holder_ = 0;  // the kernel's number of the thread: a forked child does not inherit the lock
     int depth_ = 0;

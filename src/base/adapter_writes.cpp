@@ -4,6 +4,8 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
+#include <utility>
 
 #include "base/host.h"
 
@@ -19,6 +21,25 @@ void make_folder(const std::string& path) {
     make_folder(path.substr(0, path.rfind('/')));
     ::mkdir(path.c_str(), 0755);
 }
+
+thread_local int t_scopes = 0;
+thread_local bool t_ends_process = false;
+
+struct Writes {
+    std::mutex under_way;  // others are held off before, so nobody waits for it but who ends the process
+    std::atomic<bool> ending = false, exiting = false;
+
+    const AtForks at_forks{this, [](void* writes) { static_cast<Writes*>(writes)->begin_anew(); }};
+    void begin_anew() {
+        new (&under_way) std::mutex;
+        ending = exiting = t_ends_process = false;
+        t_scopes = 0;
+    }
+} writes;
+
+[[noreturn]] void stay() {
+    for (;;) ::pause();
+}
 }  // namespace
 
 AdaptersLock::AdaptersLock() {
@@ -31,15 +52,43 @@ AdaptersLock::~AdaptersLock() {
     if (lock_ && lock_->descriptor() >= 0) host::keep_while_programs_run(-1);
 }
 
+bool AdaptersLock::is_held_here() { return file::Lock::is_held_here(locked_name()); }
+
 std::string no_adapters_lock() { return "Unable to lock the adapters (" + locked_name() + ".lock)!"; }
 
-AdapterWrite::AdapterWrite() {
-    sigset_t ending;
-    sigemptyset(&ending);
-    for (int signal : {SIGHUP, SIGINT, SIGQUIT, SIGTERM}) sigaddset(&ending, signal);
-    pthread_sigmask(SIG_BLOCK, &ending, &blocked_before_);
+bool UncutWrite::is_under_way() { return t_scopes > 0; }
+
+void UncutWrite::begin(const std::function<void()>& let_go) {
+    [[maybe_unused]] static const int registered = std::atexit([] {
+        writes.exiting = true;
+        wait_for_writes();
+    });
+    if (t_scopes == 0 && !t_ends_process && (writes.ending || !writes.under_way.try_lock())) {
+        let_go();
+        stay();
+    }
+    ++t_scopes;
+    has_begun_ = true;
 }
 
-AdapterWrite::~AdapterWrite() { pthread_sigmask(SIG_SETMASK, &blocked_before_, nullptr); }
+UncutWrite::~UncutWrite() {
+    if (!has_begun_ || t_scopes == 0 || --t_scopes > 0 || t_ends_process) return;
+    writes.under_way.unlock();
+    if (writes.exiting) stay();
+}
+
+void begin_no_more_writes() { writes.ending = true; }
+
+void wait_for_writes() {
+    writes.ending = true;
+    if (!std::exchange(t_ends_process, true) && t_scopes == 0) writes.under_way.lock();  // for good
+}
+
+AdapterWrite::AdapterWrite() {
+    alone_.emplace();
+    if (!*alone_) return;
+    signals_.emplace();
+    uncut_.begin([&] { alone_.reset(); });
+}
 
 }  // namespace base

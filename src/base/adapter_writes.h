@@ -2,12 +2,11 @@
 // the three libraries writes it over a road of its own. So of all processes and libraries of a host only one
 // writes to adapters at a time. libnicmgr and libiscsimgr read flash under the same lock.
 #pragma once
-#include <signal.h>
-
 #include <optional>
 #include <string>
 
 #include "base/file.h"
+#include "base/thread.h"
 
 namespace base {
 
@@ -21,11 +20,36 @@ class [[nodiscard]] AdaptersLock {
     AdaptersLock(const AdaptersLock&) = delete;
     AdaptersLock& operator=(const AdaptersLock&) = delete;
     explicit operator bool() const { return lock_ && *lock_; }
+    static bool is_held_here();  // by this thread, through any library
 
   private:
     std::optional<file::Lock> lock_;
 };
 std::string no_adapters_lock();  // why a change was refused, for the user
+
+// A write that the end of the process does not cut: whoever ends it waits for the end of the scope, unless he
+// does so within it. Scopes nest.
+class [[nodiscard]] UncutWrite {
+  public:
+    static bool is_under_way();  // on this thread
+
+    UncutWrite() = default;
+    ~UncutWrite();  // does not return while exit() is under way: the state of the libraries goes away
+    UncutWrite(const UncutWrite&) = delete;
+    UncutWrite& operator=(const UncutWrite&) = delete;
+
+    // Once others are held off. Whoever ends the process may still want their lock: `let_go` gives it back
+    // when nothing is begun any more, and then this does not return.
+    void begin(const std::function<void()>& let_go);
+
+  private:
+    bool has_begun_ = false;
+};
+
+// For whoever ends the process. The first may be called in a signal handler; the second returns when nobody
+// writes, and nobody but its caller will.
+void begin_no_more_writes();
+void wait_for_writes();
 
 // The turn to write, from before the read of what is to be changed. It is taken after a library's own lock.
 // A thread may nest it, through the other libraries, too.
@@ -36,14 +60,12 @@ std::string no_adapters_lock();  // why a change was refused, for the user
 class [[nodiscard]] AdapterWrite {
   public:
     AdapterWrite();
-    ~AdapterWrite();
-    AdapterWrite(const AdapterWrite&) = delete;
-    AdapterWrite& operator=(const AdapterWrite&) = delete;
-    explicit operator bool() const { return static_cast<bool>(alone_); }
+    explicit operator bool() const { return alone_ && *alone_; }
 
   private:
-    const AdaptersLock alone_;
-    sigset_t blocked_before_;
+    UncutWrite uncut_;
+    std::optional<AdaptersLock> alone_;
+    std::optional<EndingSignalsWait> signals_;
 };
 
 }  // namespace base

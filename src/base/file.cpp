@@ -10,6 +10,7 @@
 #include <cstring>
 #include <utility>
 
+#include "base/host.h"
 #include "base/replacement.h"
 
 namespace base::file {
@@ -89,6 +90,12 @@ bool is_held_by(time_t thread, int descriptor) {
     struct stat facts {};
     return ::fstat(descriptor, &facts) == 0 && facts.st_mtim.tv_sec == thread;
 }
+bool wait_for_turn(int descriptor) {
+    while (::flock(descriptor, LOCK_EX) != 0)
+        if (errno != EINTR) return false;
+    return true;
+}
+Guard<> opening;  // so that a child which is forked meanwhile knows what to close
 void mark_as_held_by(time_t thread, int descriptor) {
     const timespec times[] = {{0, UTIME_OMIT}, {thread, 0}};
     ::futimens(descriptor, times);
@@ -232,32 +239,52 @@ std::FILE* open(const std::string& path, const char* mode) {
 
 // Only who may change the file can open the lock's, and so nobody else can hold everybody up.
 Lock::Lock(const std::string& path) : place_(path), name_(place_.name() + ".lock") {
-    while (place_ && !held_) {
-        Descriptor file(
-            ::openat(place_.folder(), name_.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
-        if (!file) return;
-        if (::flock(file.get(), LOCK_EX | LOCK_NB) != 0) {
-            held_ = is_held_by(this_thread(), file.get());
-            if (held_) return;
-            while (::flock(file.get(), LOCK_EX) != 0)
-                if (errno != EINTR) return;
+    for (; place_ && !held_; close_file()) {
+        if (!open_file()) return;
+        if (::flock(descriptor_, LOCK_EX | LOCK_NB) != 0) {
+            held_ = is_held_by(this_thread(), descriptor_);
+            if (held_) continue;
+            if (!wait_for_turn(descriptor_)) break;
         }
         // The holder before us has removed his file: then the turn is his who locks the next one.
         struct stat named {};
         if (::fstatat(place_.folder(), name_.c_str(), &named, AT_SYMLINK_NOFOLLOW) != 0 ||
-            FileId(named.st_dev, named.st_ino) != id_of(file.get()))
+            FileId(named.st_dev, named.st_ino) != id_of(descriptor_))
             continue;
-        mark_as_held_by(this_thread(), file.get());
-        descriptor_ = file.keep_open();
+        mark_as_held_by(this_thread(), descriptor_);
         held_ = true;
+        return;
     }
+    close_file();
 }
 
 Lock::~Lock() {
     if (descriptor_ < 0) return;
     ::unlinkat(place_.folder(), name_.c_str(), 0);
-    ::flock(descriptor_, LOCK_UN);  // closing is not enough while a forked child has the descriptor
-    ::close(descriptor_);
+    ::flock(descriptor_, LOCK_UN);  // closing is not enough while a program has the descriptor, too
+    close_file();
+}
+
+bool Lock::is_held_here(const std::string& path) {
+    const Place place(path);
+    const std::string name = place.name() + ".lock";
+    const Descriptor file(place ? ::openat(place.folder(), name.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC)
+                                : -1);
+    return file && is_held_by(this_thread(), file.get());
+}
+
+bool Lock::open_file() {
+    std::scoped_lock guard(opening);
+    descriptor_ = ::openat(place_.folder(), name_.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
+    return descriptor_ >= 0;
+}
+
+void Lock::close_file() {
+    if (descriptor_ >= 0) ::close(std::exchange(descriptor_, -1));
+}
+
+void Lock::leave_to_parent() {
+    if (!host::is_starting_program()) close_file();
 }
 
 }  // namespace base::file

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/forks.h"
 #include "base/place.h"
 
 namespace base::file {
@@ -45,20 +46,28 @@ bool is_ours(const std::string& path, bool secret = false);
 
 // Holds other processes and threads off while a file is read, changed and replaced, so that no change is
 // lost. Waits for its turn; a thread may lock a file that it has locked already. Readers need none.
+//
+// A forked child does not hold it, else it would go on doing so when this process is killed.
 class [[nodiscard]] Lock {
   public:
     explicit Lock(const std::string& path);  // the file need not exist
     ~Lock();
     Lock(const Lock&) = delete;
     Lock& operator=(const Lock&) = delete;
-    explicit operator bool() const { return held_; }  // false when its folder cannot be written
-    int descriptor() const { return descriptor_; }    // -1 in an inner scope
+    explicit operator bool() const { return held_; }    // false when its folder cannot be written
+    int descriptor() const { return descriptor_; }      // -1 in an inner scope
+    static bool is_held_here(const std::string& path);  // by this thread
 
   private:
+    bool open_file();
+    void close_file();
+    void leave_to_parent();
+
     Place place_;
     std::string name_;     // of the lock's own file, beside the other: a replaced file is another one
     int descriptor_ = -1;  // -1 also when an outer lock of this thread has it
     bool held_ = false;
+    const AtForks at_forks_{this, [](void* lock) { static_cast<Lock*>(lock)->leave_to_parent(); }};
 };
 
 }  // namespace base::file

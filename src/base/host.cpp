@@ -85,6 +85,11 @@ struct Start {
 };
 
 thread_local int t_kept = -1;
+thread_local bool t_starting = false;
+struct Starting {
+    Starting() { t_starting = true; }
+    ~Starting() { t_starting = false; }
+};
 
 constexpr int kNotStarted = 127, kStatusUnknown = 126;
 
@@ -143,6 +148,7 @@ struct Pipe {
 }  // namespace
 
 void keep_while_programs_run(int descriptor) { t_kept = descriptor; }
+bool is_starting_program() { return t_starting; }
 
 RunResult run_on_system(const std::vector<std::string>& arguments, Output output) {
     const std::vector<const char*> argv = argument_list(arguments);
@@ -205,6 +211,7 @@ RunResult run(const std::vector<std::string>& arguments, Output output) {
     if (arguments.empty()) return {};
     std::vector<const char*> argv = argument_list(arguments);
     RunResult result;
+    const Starting starting;
     if (machine() && machine()->run(argv.data(), t_kept, append, &result.output, &result.exit_code))
         return result;
     return run_on_system(arguments, output);

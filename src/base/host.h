@@ -37,6 +37,7 @@ RunResult run_on_system(const std::vector<std::string>& arguments,  // also on a
 // A program that this thread starts may go on when the process is killed. Until its end, the system keeps the
 // descriptor open, and so the lock that it holds. -1: none.
 void keep_while_programs_run(int descriptor);
+bool is_starting_program();  // this thread; a child that is forked now will close all else by itself
 
 struct Identity {
     utsname system{};

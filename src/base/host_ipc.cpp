@@ -3,12 +3,12 @@
 #include <sys/sem.h>
 #include <sys/shm.h>
 
-#include "base/outside/simhost.h"
-
 namespace base::host {
 
 namespace {
 void* const kNotAttached = reinterpret_cast<void*>(-1);
+
+int semaphore_facts(int id, semid_ds& facts) { return ::semctl(id, 0, IPC_STAT, &facts); }
 
 constexpr SimIpc kSystem = {
     .get_semaphores = [](u32 key, int count,
@@ -24,6 +24,21 @@ constexpr SimIpc kSystem = {
     .set_semaphore = [](int id, int number, int value) { return ::semctl(id, number, SETVAL, long{value}); },
     .semaphore_value = [](int id, int number) { return ::semctl(id, number, GETVAL); },
     .remove_semaphores = [](int id) { return ::semctl(id, 0, IPC_RMID); },
+    .semaphore_rights =
+        [](int id, IpcRights* rights) {
+            semid_ds facts{};
+            if (semaphore_facts(id, facts) != 0) return -1;
+            *rights = {facts.sem_perm.uid, facts.sem_perm.cuid, facts.sem_perm.mode & 0777u};
+            return 0;
+        },
+    .set_semaphore_rights =
+        [](int id, const IpcRights* rights) {
+            semid_ds facts{};
+            if (semaphore_facts(id, facts) != 0) return -1;
+            facts.sem_perm.uid = rights->owner;
+            facts.sem_perm.mode = static_cast<decltype(facts.sem_perm.mode)>(rights->mode);
+            return ::semctl(id, 0, IPC_SET, &facts);
+        },
     .get_segment = [](u32 key, std::size_t size,
                       int flags) { return ::shmget(static_cast<key_t>(key), size, flags); },
     .attach_segment =
@@ -45,6 +60,8 @@ int change_semaphore(int id, int number, int by, std::chrono::microseconds wait)
 int set_semaphore(int id, int number, int value) { return ipc().set_semaphore(id, number, value); }
 int semaphore_value(int id, int number) { return ipc().semaphore_value(id, number); }
 int remove_semaphores(int id) { return ipc().remove_semaphores(id); }
+int semaphore_rights(int id, IpcRights& rights) { return ipc().semaphore_rights(id, &rights); }
+int set_semaphore_rights(int id, const IpcRights& rights) { return ipc().set_semaphore_rights(id, &rights); }
 
 int get_segment(u32 key, std::size_t size, int flags) { return ipc().get_segment(key, size, flags); }
 void* attach_segment(int id) { return ipc().attach_segment(id); }

@@ -5,7 +5,7 @@
 
 #include <chrono>
 
-#include "base/types.h"
+#include "base/outside/simhost.h"
 
 namespace base::host {
 
@@ -16,6 +16,9 @@ int change_semaphore(int id, int number, int by, std::chrono::microseconds wait 
 int set_semaphore(int id, int number, int value);
 int semaphore_value(int id, int number);
 int remove_semaphores(int id);
+// 0, or -1 with errno.
+int semaphore_rights(int id, IpcRights& rights);
+int set_semaphore_rights(int id, const IpcRights& rights);  // owner and mode
 
 int get_segment(u32 key, std::size_t size, int flags);  // the segment's id, which may be 0
 void* attach_segment(int id);                           // null when it fails

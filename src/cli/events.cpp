@@ -5,12 +5,12 @@
 #include <cstdlib>
 #include <ctime>
 #include <system_error>
-#include <thread>
 #include <utility>
 
 #include "base/guard.h"
 #include "base/host.h"
 #include "base/text.h"
+#include "base/thread.h"
 #include "core/board/board.h"
 #include "core/model/changes.h"
 #include "core/model/discovery.h"
@@ -111,7 +111,7 @@ class EventThread {
         stop();
         resume_polling();
         try {
-            thread_ = std::thread([] {
+            thread_.emplace([] {
                 OSSPreInitializeDevices();
                 startGetAenEvents();
             });
@@ -126,18 +126,14 @@ class EventThread {
     }
 
     void stop() {
-        if (!thread_.joinable()) return;
+        if (!thread_) return;
         OSSStopCorePollingLoop();
-        thread_.join();
-    }
-
-    void stop_at_exit() {
-        if (thread_.get_id() == std::this_thread::get_id()) thread_.detach();  // a callback has called exit()
-        stop();
+        thread_->wait();
+        thread_.reset();
     }
 
   private:
-    std::thread thread_;
+    std::optional<base::Thread> thread_;
 } g_coreLoopThreadHandle;
 
 }  // namespace
@@ -146,7 +142,7 @@ class EventThread {
 // stands, so that the thread ends before anything that it uses.
 void start_event_thread(const char* caller) {
     static std::once_flag once;
-    std::call_once(once, [] { std::atexit([] { g_coreLoopThreadHandle.stop_at_exit(); }); });
+    std::call_once(once, [] { std::atexit([] { g_coreLoopThreadHandle.stop(); }); });
     g_coreLoopThreadHandle.start(caller);
 }
 

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <thread>
 
+#include "base/adapter_writes.h"
 #include "base/host.h"
 #include "core/model/model.h"
 #include "core/runtime/at_work.h"
@@ -17,12 +18,9 @@
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/terminal.h"
-#include "core/runtime/writing.h"
 #include "port/worker/worker.h"
 
 namespace {
-
-constexpr int kEndingSignals[] = {SIGINT, SIGHUP, SIGTERM};
 
 sem_t caught;
 std::atomic<int> caught_signal = 0;
@@ -35,13 +33,25 @@ void termination_handler(int signal) {
     if (watched_process == getpid()) {
         caught_signal = signal;
         keep_workers_from_returning();
-        begin_no_more_writes();
+        base::begin_no_more_writes();
         sem_post(&caught);
     } else {
         std::signal(signal, SIG_DFL);
         std::raise(signal);
     }
     errno = error;
+}
+
+bool is_handled(int signal) {
+    struct sigaction now {};
+    return sigaction(signal, nullptr, &now) == 0 && now.sa_handler == termination_handler;
+}
+
+// Nobody sends SIGQUIT to a program that has a use of its own for it.
+bool is_left_to_the_host(int signal) {
+    struct sigaction now {};
+    return sigaction(signal, nullptr, &now) != 0 || now.sa_handler == SIG_IGN ||
+           (signal == SIGQUIT && now.sa_handler != SIG_DFL);
 }
 
 int next_signal() {
@@ -54,7 +64,8 @@ int next_signal() {
 
 // `in_order` runs the exit handlers and destructors; not while other threads still use the libraries.
 [[noreturn]] void end_process(bool in_order) {
-    for (int signal : kEndingSignals) std::signal(signal, SIG_DFL);
+    for (int signal : base::kEndingSignals)
+        if (is_handled(signal)) std::signal(signal, SIG_DFL);
     int status = restore_terminfo();  // what host programs get for a signal, not 128 + its number
     if (!engine_was_idle && !command.bMenu) status = 255;  // a command was cut short
     VTCXLogMessage(kDebug, "termination_handler: exit %d.", status);
@@ -66,7 +77,7 @@ int next_signal() {
 
 void end_in_order() {
     stop_worker();
-    wait_for_writes();
+    base::wait_for_writes();
     engine_was_idle = take_over_idle_engine();
     if (engine_was_idle) {
         VTCXLogMessage(kDebug, "Calling cleanup routine");
@@ -109,6 +120,6 @@ void start_watcher() {
 
 void install_signal_handlers() {
     if (watched_process != getpid()) start_watcher();
-    for (int signal : kEndingSignals)
-        if (std::signal(signal, termination_handler) == SIG_IGN) std::signal(signal, SIG_IGN);
+    for (int signal : base::kEndingSignals)
+        if (!is_left_to_the_host(signal)) std::signal(signal, termination_handler);
 }

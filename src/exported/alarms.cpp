@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <mutex>
 
+#include "base/forks.h"
 #include "core/runtime/alarm.h"
 
 namespace {
-std::mutex guard;
+base::Guard<> guard;
 std::array<VEXIL_ALARM_CALLBACK, 32> slots{};
 
 // Calls them in the order of their slots, on this thread.

@@ -105,7 +105,7 @@ int CreateGetAenThread() {
         start_event_thread("CreateGetAenThread: ");
         return 0;
     });
-    std::unique_lock lock(g_mainWaitConditionMutex);
+    std::unique_lock<std::mutex> lock(g_mainWaitConditionMutex);
     g_mainWaitCondition.wait(lock, [] { return !OSSContinueCorePollingLoop(); });
     lock.unlock();
     return at_work([] {

@@ -158,4 +158,22 @@ TEST_F(Files, ChangesOfTwoProcessesUnderTheLockAreAllKept) {
     EXPECT_FALSE(base::file::Lock(folder / "no/such/folder"));
 }
 
+TEST_F(Files, AForkedChildDoesNotKeepTheLockOfItsKilledParent) {
+    ASSERT_TRUE(base::file::replace(path, {}));
+    Child parent([&](Child& self) {
+        const base::file::Lock lock(path);
+        if (::fork() == 0) {
+            self.ready();
+            for (::alarm(20); fs::exists(path);) ::usleep(1000);
+            ::_exit(0);
+        }
+        return Child::stay();
+    });
+    ASSERT_TRUE(parent.wait_until_ready());
+    parent.kill();
+    ::alarm(10);
+    EXPECT_TRUE(base::file::Lock(path));
+    fs::remove(path);
+}
+
 }  // namespace

@@ -87,6 +87,7 @@ void interrupted_writes(std::initializer_list<int> signals) {
 TEST(SignalThread, WaitForTheAdapterThatIsBeingWritten) {
     Machine machine;
     for (auto signals : {std::initializer_list<int>{SIGTERM},
+                         {SIGQUIT},
                          {SIGHUP, SIGHUP},     // a terminal that is closed, of itself and through its shell
                          {SIGTERM, SIGTERM}})  // `timeout`, to the process and its group
         EXPECT_EXIT(
@@ -129,10 +130,13 @@ TEST(WritingAdapters, TakeTurnsBetweenProcesses) {
     EXPECT_EQ(base::file::read_text(counter)->size(), 40u);
 }
 
-TEST(SignalThread, StayIgnoredWhereTheHostProgramIgnoresThem) {
+TEST(SignalThread, StayWithAHostProgramThatIgnoresThemOrDumpsItsThreads) {
+    const auto dump_threads = [](int) {};
     std::signal(SIGHUP, SIG_IGN);
+    std::signal(SIGQUIT, dump_threads);
     install_signal_handlers();
     EXPECT_EQ(std::signal(SIGHUP, SIG_DFL), SIG_IGN);
+    EXPECT_EQ(std::signal(SIGQUIT, SIG_DFL), dump_threads);
 }
 
 }  // namespace

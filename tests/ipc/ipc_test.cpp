@@ -30,7 +30,7 @@ struct Ipc : testing::Test {
     Machine machine;
 #endif
     const u32 key = 0x7E000000 + static_cast<u32>(getpid());  // the kernel's keys are everybody's
-    AccessLock lock{0600, 99};
+    AccessLock lock{99};
 };
 
 TEST_F(Ipc, TheHoldingThreadNestsAndOnlyItsLastReleaseFrees) {
@@ -48,7 +48,7 @@ TEST_F(Ipc, TheHoldingThreadNestsAndOnlyItsLastReleaseFrees) {
 TEST_F(Ipc, AnotherProcessFindsTheLockHeldAndGivesUpAfterItsTries) {
     AccessLock::Held held(lock, kLong);
     Child other([&](Child&) {
-        AccessLock same(0600, 99);
+        AccessLock same(99);
         const u64 since = host::now_us();
         return same.open(key) && same.id() == lock.id() && !same.take(10) && !lock.take(10) &&
                host::now_us() - since >= 200'000;
@@ -99,7 +99,7 @@ TEST_F(Ipc, AThreadThatAsksAgainAtOnceComesAfterThoseWhoWait) {
 
 TEST_F(Ipc, WithoutASetNobodyWaits) {
     const u64 since = host::now_us();
-    EXPECT_FALSE(AccessLock(0600, 99).take(kLong));
+    EXPECT_FALSE(AccessLock(99).take(kLong));
     EXPECT_TRUE(lock.remove());
     EXPECT_FALSE(lock.take(kLong));
     EXPECT_LT(host::now_us() - since, 60'000'000u);
@@ -109,6 +109,43 @@ TEST_F(Ipc, TheHolderOfARemovedSetDoesNotHoldTheNextOne) {
     ASSERT_TRUE(lock.take(kLong) && lock.remove() && lock.open(key));
     EXPECT_EQ(lock.release(), Release::NotHolder);
     ASSERT_TRUE(lock.take(kLong));
+    EXPECT_EQ(values(), std::pair(0, 98));
+}
+
+// Any user can make a set first, or could change one that was made for everybody.
+TEST_F(Ipc, ASetThatAnotherUserCanTakeAwayIsReplaced) {
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can be another user";
+    constexpr uid_t kNobody = 65534;
+    const auto foreign_set = [&](uid_t owner) {
+        ASSERT_TRUE(lock.remove());
+        Child user([&](Child&) {
+            if (::seteuid(kNobody) != 0) return true;
+            const int id = host::get_semaphores(key, 2, IPC_CREAT | 0666);
+            return id < 0 || host::set_semaphore_rights(id, {owner, kNobody, 0666}) != 0;
+        });
+        ASSERT_EQ(user.result(), 0);
+    };
+    for (uid_t owner : {kNobody, uid_t{0}}) {  // the creator keeps his power when he gives the set away
+        foreign_set(owner);
+        ASSERT_TRUE(lock.open(key));
+        IpcRights rights{};
+        ASSERT_EQ(host::semaphore_rights(*lock.id(), rights), 0);
+        EXPECT_EQ(std::tuple(rights.owner, rights.creator, rights.mode), std::tuple(0u, 0u, 0644u));
+        EXPECT_TRUE(AccessLock::Held(lock, 10));
+    }
+}
+
+TEST_F(Ipc, AnOlderSetOfRootLosesItsOpenModeAndNotItsHolder) {
+    ASSERT_TRUE(lock.take(kLong));
+    ASSERT_EQ(host::set_semaphore_rights(*lock.id(), {0, 0, 0666}), 0);
+    Child other([&](Child&) {
+        AccessLock same(99);
+        return same.open(key) && same.id() == lock.id() && !same.take(10);
+    });
+    EXPECT_EQ(other.result(), 1);
+    IpcRights rights{};
+    ASSERT_EQ(host::semaphore_rights(*lock.id(), rights), 0);
+    EXPECT_EQ(rights.mode, 0644u);
     EXPECT_EQ(values(), std::pair(0, 98));
 }
 
@@ -143,7 +180,7 @@ TEST_F(Ipc, EachMachineHasItsOwnAndTheHostHasNone) {
 TEST_F(Ipc, AFailureHalfWayLeavesNothingTaken) {
     machine.fault("semctl", "", EIO, 1, 2);
     EXPECT_FALSE(lock.take(kLong));
-    EXPECT_FALSE(AccessLock(0600, 99).open(key + 1));
+    EXPECT_FALSE(AccessLock(99).open(key + 1));
     EXPECT_EQ(values(), std::pair(1, 99));
     EXPECT_EQ(host::get_semaphores(key + 1, 1, 0), -1);
 }

@@ -34,6 +34,9 @@ class Child {
 
     // In the child.
     void ready() const { std::ignore = ::write(pipe_[1], "", 1); }
+    // As a host program ends. Not _exit(), and without a check for leaks: what only the other threads of the
+    // parent know would seem lost.
+    [[noreturn]] static void exit(int status);
     static int stay() {  // until it is killed
         for (;;) ::pause();
     }

@@ -27,6 +27,7 @@ struct Object {
     u32 key;
     int id;
     u64 size;  // semaphores or bytes
+    IpcRights rights;
     std::array<int, kMostSemaphores> values;
 };
 
@@ -48,7 +49,8 @@ struct Objects {
         if (!(flags & IPC_CREAT)) return {-1, ENOENT};
         auto row = std::ranges::find(rows, false, &Object::exists);
         if (row == rows.end()) return {-1, ENOSPC};
-        *row = {true, key, next_id++, size, {}};
+        const IpcRights rights = {geteuid(), geteuid(), static_cast<u32>(flags) & 0777};
+        *row = {true, key, next_id++, size, rights, {}};
         return {row->id};
     }
 
@@ -258,6 +260,22 @@ constinit const SimIpc kIpc = {
         },
     .remove_semaphores =
         [](int id) { return serve("semctl", [&](Table& table, Machine&) { return table.sets.remove(id); }); },
+    .semaphore_rights =
+        [](int id, IpcRights* rights) {
+            return serve("semctl", [&](Table& table, Machine&) {
+                const Object* set = table.sets.with_id(id);
+                if (set) *rights = set->rights;
+                return set ? SystemResult{} : SystemResult{-1, EINVAL};
+            });
+        },
+    .set_semaphore_rights =
+        [](int id, const IpcRights* rights) {
+            return serve("semctl", [&](Table& table, Machine&) {
+                Object* set = table.sets.with_id(id);
+                if (set) set->rights = {rights->owner, set->rights.creator, rights->mode};
+                return set ? SystemResult{} : SystemResult{-1, EINVAL};
+            });
+        },
     .get_segment =
         [](u32 key, std::size_t size, int flags) {
             return serve("shmget",

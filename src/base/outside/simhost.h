@@ -7,6 +7,11 @@
 
 extern "C" {
 
+struct IpcRights {
+    u32 owner, creator;  // user ids; both may change and remove the object
+    u32 mode;
+};
+
 // Semaphores and shared segments, as base/host_ipc.h tells them.
 struct SimIpc {
     int (*get_semaphores)(u32 key, int count, int flags);
@@ -14,6 +19,8 @@ struct SimIpc {
     int (*set_semaphore)(int id, int number, int value);
     int (*semaphore_value)(int id, int number);
     int (*remove_semaphores)(int id);
+    int (*semaphore_rights)(int id, struct IpcRights* rights);
+    int (*set_semaphore_rights)(int id, const struct IpcRights* rights);
     int (*get_segment)(u32 key, std::size_t size, int flags);
     void* (*attach_segment)(int id);
     int (*detach_segment)(void* address);

@@ -8,12 +8,13 @@
 #include <cerrno>
 
 #include "base/host.h"
+#include "base/thread.h"
 #include "core/board/device.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
 
-std::condition_variable g_mainWaitCondition;
-std::mutex g_mainWaitConditionMutex;
+base::Renewed<std::condition_variable> g_mainWaitCondition;
+base::Renewed<std::mutex> g_mainWaitConditionMutex;
 
 namespace {
 std::atomic<bool> continue_polling = true;
@@ -22,7 +23,8 @@ std::atomic<bool> continue_polling = true;
 int OSSPreInitializeDevices() {
     sigset_t signals;
     sigemptyset(&signals);
-    for (int signal : {SIGINT, SIGHUP, SIGTERM, SIGPIPE}) sigaddset(&signals, signal);
+    sigaddset(&signals, SIGPIPE);
+    for (int signal : base::kEndingSignals) sigaddset(&signals, signal);
     int failed = pthread_sigmask(SIG_BLOCK, &signals, nullptr);
     if (!failed) return 0;
     CoreLogMessage(kError, "pthread_sigmask failed (%d) (%s)", failed,
@@ -56,7 +58,7 @@ int OSSStopCorePollingLoop() {
 void resume_polling() { continue_polling = true; }
 
 void pause_polling() {
-    std::unique_lock lock(g_mainWaitConditionMutex);
+    std::unique_lock<std::mutex> lock(g_mainWaitConditionMutex);
     base::host::wait_for(g_mainWaitCondition, lock, std::chrono::seconds(1),
                          [] { return !continue_polling; });
 }

@@ -9,6 +9,7 @@
 #include <new>
 
 #include "base/cli_status.h"
+#include "base/forks.h"
 #include "base/guard.h"
 
 namespace {
@@ -57,45 +58,60 @@ class Queue {
     bool taken_ = false;
 };
 
-std::mutex in_use;  // held by the outermost scope
-Queue& turn =
-    *new Queue;  // likewise, but not while it lets others in; they may still wait when the process ends
 thread_local int scopes = 0;
-std::atomic<bool> ending = false;
+
+// Never destroyed: others may still wait when the process ends. A child that is forked by the one at work
+// goes on as such.
+struct Engine {
+    std::mutex in_use;  // held by the outermost scope
+    Queue turn;         // likewise, but not while it lets others in
+    std::atomic<bool> ending = false;
+
+    const base::AtForks at_forks{this, [](void* engine) { static_cast<Engine*>(engine)->begin_anew(); }};
+    void begin_anew() {
+        new (&in_use) std::mutex;
+        new (&turn) Queue;
+        ending = false;
+        if (scopes == 0) return;
+        in_use.lock();
+        turn.take();
+    }
+};
+Engine& engine = *new Engine;
 constexpr int kFailed = 1;  // for a reason that has no status
 }  // namespace
 
 AtWork::AtWork() {
     if (scopes++ > 0) return;
-    in_use.lock();
-    turn.take();
+    engine.in_use.lock();
+    engine.turn.take();
 }
 
 AtWork::~AtWork() {
     if (--scopes > 0) return;
-    while (ending) pause();
-    turn.give();
-    in_use.unlock();
+    while (engine.ending) pause();
+    engine.turn.give();
+    engine.in_use.unlock();
 }
 
 TurnForOthers::TurnForOthers() {
-    if (scopes > 0) turn.give();
+    if (scopes > 0) engine.turn.give();
 }
 
 TurnForOthers::~TurnForOthers() {
-    if (scopes > 0) turn.take();
+    if (scopes > 0) engine.turn.take();
 }
 
 BackgroundTurn::BackgroundTurn() {
-    if (scopes++ == 0) turn.take();
+    if (scopes++ == 0) engine.turn.take();
 }
 
-BackgroundTurn::BackgroundTurn(int (*goes_on)()) : held_(scopes > 0 || turn.take(goes_on)) {
+BackgroundTurn::BackgroundTurn(int (*goes_on)()) : held_(scopes > 0 || engine.turn.take(goes_on)) {
     if (held_) ++scopes;
 }
 
 BackgroundTurn::~BackgroundTurn() {
-    if (held_ && --scopes == 0) turn.give();
+    if (held_ && --scopes == 0) engine.turn.give();
 }
 
 int at_work(const base::Borrowed<int()>& body) {
@@ -113,13 +129,13 @@ int at_work(const base::Borrowed<int()>& body) {
     });
 }
 
-void keep_workers_from_returning() { ending = true; }
+void keep_workers_from_returning() { engine.ending = true; }
 
-void wake_background_turns() { turn.wake(); }
+void wake_background_turns() { engine.turn.wake(); }
 
 bool take_over_idle_engine() {
-    if (!in_use.try_lock()) return false;
-    turn.take();
+    if (!engine.in_use.try_lock()) return false;
+    engine.turn.take();
     ++scopes;  // the host's exit handlers run on this thread, and may call the engine
     return true;
 }

@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "base/file.h"
+#include "base/forks.h"
 #include "base/host.h"
 #include "base/maker.h"
 #include "base/outside/hbaapi.h"
@@ -22,21 +23,22 @@ HostIdentity host;
 // A mutex that knows its owner and refuses misuse.
 class CoreLock {
   public:
-    CoreLock() {
+    CoreLock() { make(); }
+    int enter() { return pthread_mutex_lock(&mutex_); }
+    int leave() { return pthread_mutex_unlock(&mutex_); }
+    int destroy() { return pthread_mutex_destroy(&mutex_); }
+
+  private:
+    void make() {
         pthread_mutexattr_t kind;
         pthread_mutexattr_init(&kind);
         pthread_mutexattr_settype(&kind, PTHREAD_MUTEX_ERRORCHECK);
         pthread_mutex_init(&mutex_, &kind);
         pthread_mutexattr_destroy(&kind);
     }
-    CoreLock(const CoreLock&) = delete;
-    CoreLock& operator=(const CoreLock&) = delete;
-    int enter() { return pthread_mutex_lock(&mutex_); }
-    int leave() { return pthread_mutex_unlock(&mutex_); }
-    int destroy() { return pthread_mutex_destroy(&mutex_); }
 
-  private:
     pthread_mutex_t mutex_;
+    const base::AtForks at_forks_{this, [](void* lock) { static_cast<CoreLock*>(lock)->make(); }};
 };
 std::unique_ptr<CoreLock> core_lock;
 
@@ -136,6 +138,6 @@ std::string name_for_file(const std::string& prefix, const std::string& extensio
     return host.name + prefix + base::host::time_text("_%m%d%Y_%H%M%S.") + extension;
 }
 const std::string& OSSGetConfigPath() {
-    static const std::string path = base::host::path("/etc") + "/";
+    static const std::string& path = *new std::string(base::host::path("/etc") + "/");
     return path;
 }

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <map>
-#include <mutex>
 
 #include "base/file.h"
 #include "base/preferences.h"
@@ -18,7 +17,7 @@ struct PreferenceFile {
     struct stat state {};
     base::Preferences content;
 };
-std::mutex guard;  // monitors read preferences from threads of their own
+base::Guard<> guard;  // monitors read preferences from threads of their own
 std::map<std::string, PreferenceFile> files;
 
 bool same_state(const struct stat& a, const struct stat& b) {

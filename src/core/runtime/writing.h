@@ -1,8 +1,8 @@
 // "This adapter is being written": its flash, NVRAM or PHY, or the driver's configuration.
 //
-// A signal that would end the process waits for the end of the scope, and no further one is begun; only a
-// second signal does not wait. So let a scope cover all that belongs to one adapter, the VPD and the message
-// that tells the outcome included, and no question to the user. Scopes nest.
+// A signal that would end the process waits for the end of the scope, as exit() does, and no further one is
+// begun; only a second signal does not wait. So let a scope cover all that belongs to one adapter, the VPD
+// and the message that tells the outcome included, and no question to the user. Scopes nest.
 //
 // Of all processes of the host only one is in such a scope, and the others wait. So begin it before reading
 // what is to be changed. When they cannot be held off, the outermost scope throws, and nothing is changed.
@@ -21,15 +21,8 @@ const std::optional<std::string>& why_not_written();  // for documents that end 
 class WritingAdapter {
   public:
     WritingAdapter();  // does not return when the process is about to end
-    ~WritingAdapter();
-    WritingAdapter(const WritingAdapter&) = delete;
-    WritingAdapter& operator=(const WritingAdapter&) = delete;
 
   private:
+    base::UncutWrite uncut_;
     std::optional<base::AdaptersLock> alone_;
 };
-
-// For the signal handling: the first may be called in a handler, the second returns when no adapter is being
-// written.
-void begin_no_more_writes();
-void wait_for_writes();

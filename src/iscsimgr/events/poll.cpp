@@ -4,10 +4,10 @@
 
 #include <memory>
 #include <system_error>
-#include <thread>
 
 #include "base/guard.h"
 #include "base/host.h"
+#include "base/thread.h"
 #include "iscsimgr/events/reader.h"
 #include "iscsimgr/events/shared_queue.h"
 #include "iscsimgr/ground/features.h"
@@ -93,7 +93,7 @@ class Poll {
 };
 
 // By handle. A thread shares its poll, so that neither a stop nor the end of the process takes it away.
-std::mutex g_guard;
+base::Renewed<std::mutex> g_guard;
 std::array<std::shared_ptr<Poll>, kSlots> g_polls;
 
 Status prepare(const Slot& port, u32 interval_ms) {
@@ -107,9 +107,8 @@ Status prepare(const Slot& port, u32 interval_ms) {
 }
 
 Status OSD_StartThread(const std::shared_ptr<Poll>& poll) {
-    free_mutexes_in_forks();
     try {
-        std::thread([poll] { poll->cvutil_AenPollFunction(); }).detach();
+        base::Thread([poll] { poll->cvutil_AenPollFunction(); });
         return ISCSI_OK;
     } catch (const std::system_error& failure) {
         return FAIL(ISCSI_NO_THREAD, kErrors, "OSD_StartThread: Could not create thread, error = %d\n",

@@ -2,8 +2,8 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <mutex>
 
+#include "base/forks.h"
 #include "base/guard.h"
 #include "flash/lib/host.h"
 #include "iscsimgr/ground/trace.h"
@@ -80,7 +80,7 @@ void cvfuISCSILogMessage(int level, const char* text) {
 }  // namespace
 
 void cvfuISCSIInit() {
-    static std::mutex guard;  // one caller comes without the access lock
+    static base::Guard<> guard;  // one caller comes without the access lock
     std::scoped_lock held(guard);
     for (const ModelTraits& model : kModels)
         if (is_converged(model.code))

@@ -16,8 +16,4 @@ struct Access : base::AccessLock::Held {
 // Lets others at the adapters during a long job. False when the lock could not be had back.
 bool pause_unlocked(std::chrono::milliseconds length);
 
-// The host does not know of a thread that the library starts, and may fork at any moment. From now on, the
-// child finds no mutex taken by that thread.
-void free_mutexes_in_forks();
-
 }  // namespace iscsi

@@ -5,9 +5,9 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
-#include <mutex>
 
 #include "base/file.h"
+#include "base/forks.h"
 #include "base/host.h"
 #include "base/text.h"
 
@@ -20,7 +20,7 @@ constexpr std::size_t kLongestLine = 512, kLongestName = 256, kLongestSuffix = 7
 std::atomic<u32> g_DebugTraceFlags = 0;  // 0 whenever lines have nowhere to go
 std::atomic<u32> g_TraceDevice = ISCSI_MINUS_ONE;
 
-std::mutex g_guard;  // of all below
+base::Guard<> g_guard;  // of all below
 FILE* g_DebugTraceFd = nullptr;
 char g_TraceFileName[kLongestName + 1];
 char g_ArchiveName[kLongestName + kLongestSuffix + 1];  // empty: no roll-over
@@ -155,8 +155,6 @@ void short_dump(u32 level, const u8* data, i32 length) {
     if (static_cast<u32>(length) > kMost) put(base::format("Actual Buffer Length %d\n", length));
     dump(level, {data, std::min(static_cast<u32>(length), kMost)});
 }
-
-std::mutex& guard() { return g_guard; }
 
 void set_device(u32 device) { g_TraceDevice.store(device, std::memory_order_relaxed); }
 u32 device() { return g_TraceDevice.load(std::memory_order_relaxed); }

@@ -46,8 +46,6 @@ void vtext(const char* format, va_list arguments);  // as it is, at any level
 void dump(u32 level, base::Bytes data);
 void short_dump(u32 level, const u8* data, i32 length);  // the first 768 bytes
 
-std::mutex& guard();  // of the file
-
 void set_device(u32 device);
 u32 device();
 

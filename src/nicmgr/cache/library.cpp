@@ -9,7 +9,7 @@
 namespace {
 constexpr std::string_view NicMgrVersion = "02.00.25";
 
-std::recursive_mutex cvStaticLock;
+base::Renewed<std::recursive_mutex> cvStaticLock;
 
 // One function stays open while the library is loaded, so that the FC library keeps what it knows of the
 // host.

@@ -7,7 +7,7 @@
 #include "nicmgr/hostinfo/interfaces.h"
 
 namespace {
-std::mutex one_writer;  // else an older list could take the place of a newer one
+base::Renewed<std::mutex> one_writer;  // else an older list could take the place of a newer one
 
 void number_the_ports(CacheCNAPortList& ports) {
     const CacheCNAPort* previous = nullptr;

@@ -1,6 +1,5 @@
 #include "nicmgr/ground/access_mutex.h"
 
-#include <pthread.h>
 #include <unistd.h>
 
 #include <map>
@@ -11,12 +10,11 @@
 
 namespace {
 constexpr std::string_view gsNPARMutexKey = "NPARMutexKey";
-constexpr u32 kForEverybody = 0666;
 constexpr int kIdleCount = 1000;
 
 // By their keys. They outlast the load, because a thread may still hold one.
 struct Mutexes {
-    std::mutex guard;
+    base::Guard<> guard;
     std::map<u32, base::AccessLock> by_key;
 };
 
@@ -25,7 +23,7 @@ u32 key_of(std::string_view name) { return base::crc32(base::bytes_of(name)); }
 base::AccessLock& mutex_with_key(u32 key) {
     auto& mutexes = for_the_process<Mutexes>();
     std::scoped_lock guard(mutexes.guard);
-    return mutexes.by_key.try_emplace(key, kForEverybody, kIdleCount).first->second;
+    return mutexes.by_key.try_emplace(key, kIdleCount).first->second;
 }
 
 base::AccessLock& npar_mutex() { return mutex_with_key(key_of(gsNPARMutexKey)); }
@@ -62,6 +60,10 @@ CNA_STATUS on_mutex(const char* call, u32 id, Operation succeeds) {
 
 void create_npar_mutex() { cnaCreateNicMgrAccessMutex(gsNPARMutexKey.data(), gsNPARMutexKey.size()); }
 
+bool keeps_others_from_adapters() {
+    return npar_mutex().is_held_here() || base::AdaptersLock::is_held_here();
+}
+
 // Who has destroyed the set may make a new one, and wait with it for the end of our write. So a thread asks
 // for its turn once.
 NparLock::NparLock(Use use) {
@@ -81,20 +83,6 @@ NparLock::~NparLock() {
     if (!taken_ || nested_) return;
     t_turn_of = 0;
     npar_mutex().release();
-}
-
-void free_mutexes_in_forks() {
-    constexpr auto take = [] {
-        auto& mutexes = for_the_process<Mutexes>();
-        mutexes.guard.lock();
-        for (auto& [key, mutex] : mutexes.by_key) mutex.guard().lock();
-    };
-    constexpr auto free = [] {
-        auto& mutexes = for_the_process<Mutexes>();
-        for (auto& [key, mutex] : mutexes.by_key) mutex.guard().unlock();
-        mutexes.guard.unlock();
-    };
-    [[maybe_unused]] static const int registered = pthread_atfork(take, free, free);
 }
 
 CNA_UINT32 cnaCreateNicMgrAccessMutex(const char* name, CNA_UINT32 length) {

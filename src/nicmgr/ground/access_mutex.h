@@ -7,9 +7,9 @@
 
 void create_npar_mutex();  // at each load
 
-// The host does not know of a thread that the library starts, and may fork at any moment. From now on, the
-// child can take these mutexes whatever that thread is about.
-void free_mutexes_in_forks();
+// This thread holds the mutex, or the adapters' lock through any library. So it must not wait for a thread
+// that may be waiting for an adapter.
+bool keeps_others_from_adapters();
 
 // What a call does. The functions of an adapter share flash and settings, so who reads or writes those waits
 // for his turn; the driver itself may be asked at any time.

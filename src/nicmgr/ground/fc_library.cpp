@@ -47,7 +47,7 @@ using Library = FcDevice::Library;
 
 // A call that is under way keeps its library while another thread unloads.
 struct Binding {
-    std::mutex guard;
+    base::Guard<> guard;
     std::shared_ptr<const Library> library;
     bool failed = false;
 };

@@ -1,7 +1,7 @@
 #include "nicmgr/ground/state.h"
 
 namespace {
-std::recursive_mutex gProcessLock;
+base::Guard<std::recursive_mutex> gProcessLock;
 
 std::atomic<u32> gAPIFeatures_BM1 = CNA_API_FEATURE_BM1_LOAD_FC_LIBRARY;
 std::atomic<CNA_BOOLEAN> gCacheDataModeEnabled = CNA_FALSE;

@@ -2,8 +2,8 @@
 #pragma once
 #include <atomic>
 #include <memory>
-#include <mutex>
 
+#include "base/forks.h"
 #include "base/guard.h"
 #include "base/types.h"
 #include "nicmgr/library.h"
@@ -50,7 +50,7 @@ class Shared {
     }
 
   private:
-    mutable std::mutex guard_;
+    mutable base::Guard<> guard_;
     std::shared_ptr<const T> value_;
 };
 

@@ -20,7 +20,7 @@ constexpr std::string_view kStandardError = "stderr";
 
 std::atomic<int> gTraceLevel = 5;
 std::atomic<bool> has_destination = false;
-std::mutex destination_guard;  // lines are written without the process lock, and before the load
+base::Guard<> destination_guard;  // lines are written without the process lock, and before the load
 char gTraceFile[128];
 
 std::string destination() {

@@ -5,6 +5,7 @@
 #include <future>
 
 #include "base/cli_status.h"
+#include "base/forks.h"
 #include "base/host.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
@@ -15,17 +16,20 @@
 
 namespace {
 
-std::mutex guard;
-std::condition_variable changed;
-bool running = false, process_ends = false;
+struct State {
+    std::mutex guard;
+    std::condition_variable changed;
+    bool running = false, process_ends = false;
+};
+base::Renewed<State> state;
 
 // From before the worker starts until the terminal is as it was.
 class Run {
   public:
     explicit Run(const Creator& creator) : creator_(creator) {
-        std::unique_lock lock(guard);
-        changed.wait(lock, [] { return !process_ends; });  // too late to begin
-        running = true;
+        std::unique_lock lock(state.guard);
+        state.changed.wait(lock, [] { return !state.process_ends; });  // too late to begin
+        state.running = true;
         if (creator.is_test) g_DiagState = kTestRunning;
         int status = get_terminfo();
         VTCXLogMessage(kDebug, "%s: get_terminfo() returns %d", creator.name, status);
@@ -36,10 +40,10 @@ class Run {
             VTCXLogMessage(kWarning, "%s: Unable to restore terminal attribute!", creator_.name);
             set_tty_lines();
         }
-        std::lock_guard lock(guard);
+        std::lock_guard lock(state.guard);
         if (creator_.is_test) g_DiagState = kTestFinished;
-        running = false;
-        changed.notify_all();
+        state.running = false;
+        state.changed.notify_all();
     }
     Run(const Run&) = delete;
     Run& operator=(const Run&) = delete;
@@ -94,22 +98,23 @@ std::optional<int> pressed_key(int abort_key) {
 
 bool rest(std::chrono::seconds length) {
     const TurnForOthers meanwhile;
-    std::unique_lock lock(guard);
-    return !base::host::wait_for(changed, lock, length, [] { return process_ends; });
+    std::unique_lock lock(state.guard);
+    return !base::host::wait_for(state.changed, lock, length, [] { return state.process_ends; });
 }
 
 bool interrupted() {
-    std::lock_guard lock(guard);
-    return process_ends;
+    std::lock_guard lock(state.guard);
+    return state.process_ends;
 }
 
 void stop_worker() {
-    std::unique_lock lock(guard);
-    process_ends = true;
-    int state = kTestRunning;
-    if (running) VTCXLogMessage(kDebug, "Diagnostics test is running with status %d", g_DiagState.load());
-    if (g_DiagState.compare_exchange_strong(state, kTestStopped))
+    std::unique_lock lock(state.guard);
+    state.process_ends = true;
+    int test = kTestRunning;
+    if (state.running)
+        VTCXLogMessage(kDebug, "Diagnostics test is running with status %d", g_DiagState.load());
+    if (g_DiagState.compare_exchange_strong(test, kTestStopped))
         VTCXLogMessage(kDebug, "Diagnostics test status is set to %d", kTestStopped);
-    changed.notify_all();
-    changed.wait(lock, [] { return !running; });
+    state.changed.notify_all();
+    state.changed.wait(lock, [] { return !state.running; });
 }

@@ -1,0 +1,59 @@
+// Threads that a host program does not know of, and the signals that ask its process to end: such a signal
+// comes to any thread that takes it.
+#pragma once
+#include <signal.h>
+
+#include <functional>
+#include <memory>
+#include <thread>
+
+#include "base/forks.h"
+
+namespace base {
+
+constexpr int kEndingSignals[] = {SIGHUP, SIGINT, SIGQUIT, SIGTERM};
+
+// What a forked child takes, although this thread, which forks it, does not.
+class SignalsOfChildren {
+  public:
+    explicit SignalsOfChildren(const sigset_t& mask) : mask_(mask) {}
+
+  private:
+    void set() const;
+
+    const std::thread::id thread_ = std::this_thread::get_id();
+    const sigset_t mask_;
+    const AtForks at_forks_{this, [](void* signals) { static_cast<SignalsOfChildren*>(signals)->set(); }};
+};
+
+// For the scope, this thread takes none of them, nor do threads that it starts meanwhile.
+class [[nodiscard]] EndingSignalsWait {
+  public:
+    EndingSignalsWait() : before_(block()), children_(before_) {}
+    ~EndingSignalsWait();
+    EndingSignalsWait(const EndingSignalsWait&) = delete;
+    EndingSignalsWait& operator=(const EndingSignalsWait&) = delete;
+    const sigset_t& before() const { return before_; }
+
+  private:
+    static sigset_t block();
+
+    const sigset_t before_;
+    const SignalsOfChildren children_;
+};
+
+// A thread of the library. It takes none of these signals.
+class Thread {
+  public:
+    explicit Thread(std::function<void()> work);  // may throw std::system_error
+
+    // Returns when the work has ended. The thread itself, and a forked child, which does not have it, need
+    // not wait.
+    void wait() const;
+
+  private:
+    struct State;
+    std::shared_ptr<State> state_;
+};
+
+}  // namespace base
