@@ -1,7 +1,9 @@
 #include "nicmgr/api/events.h"
 
+#include <condition_variable>
 #include <vector>
 
+#include "nicmgr/ground/access_mutex.h"
 #include "nicmgr/ground/state.h"
 
 namespace {
@@ -11,47 +13,126 @@ struct Consumer {
     bool operator==(const Consumer&) const = default;
 };
 
-std::vector<Consumer>& consumers() { return for_the_process<std::vector<Consumer>>(); }
-bool is_registered(const Consumer& consumer) { return std::ranges::count(consumers(), consumer) > 0; }
+struct Consumers {
+    base::Guard<> guard;
+    std::vector<Consumer> list;
+};
 
-std::recursive_mutex running_handlers;
-thread_local int depth = 0;
+template <typename Work>
+auto with_consumers(Work work) {
+    auto& consumers = for_the_process<Consumers>();
+    std::scoped_lock held(consumers.guard);
+    return work(consumers.list);
+}
+
+bool is_registered(const Consumer& consumer) {
+    return with_consumers([&](auto& list) { return std::ranges::count(list, consumer) > 0; });
+}
+
+struct Turn {
+    std::mutex guard;
+    std::condition_variable changed;
+    bool taken = false;
+    u64 calls = 0;                       // handlers that have returned
+    std::vector<CNA_EVENT> handed_over;  // by threads that could not wait
+};
+Turn& turn() { return for_the_process<base::Renewed<Turn>>(); }
+thread_local bool t_runs_handlers = false;
+
+// False: another thread runs handlers, and has got the event.
+bool take_turn(const CNA_EVENT* event) {
+    Turn& all = turn();
+    std::unique_lock held(all.guard);
+    if (all.taken && event && keeps_others_from_adapters()) {
+        all.handed_over.push_back(*event);
+        return false;
+    }
+    all.changed.wait(held, [&] { return !all.taken; });
+    return all.taken = t_runs_handlers = true;
+}
+
+void deliver(CNA_EVENT& event) {
+    if (!gLibLoaded) return;
+    for (const Consumer& consumer : with_consumers([](auto& list) { return list; })) {
+        if (consumer.event != event.EventID || !is_registered(consumer)) continue;  // a handler may change it
+        consumer.handler(&event);
+        std::scoped_lock held(turn().guard);
+        ++turn().calls;
+        turn().changed.notify_all();
+    }
+}
+
+class TurnToRun {
+  public:
+    // The next event that was handed over; without one, the turn has ended.
+    std::optional<CNA_EVENT> next() {
+        std::scoped_lock held(turn().guard);
+        auto& events = turn().handed_over;
+        if (events.empty()) return leave(), std::nullopt;
+        const CNA_EVENT first = events.front();
+        events.erase(events.begin());
+        return first;
+    }
+    ~TurnToRun() {  // a handler may end its thread
+        if (!t_runs_handlers) return;
+        std::scoped_lock held(turn().guard);
+        leave();
+    }
+
+  private:
+    static void leave() {
+        turn().taken = t_runs_handlers = false;
+        turn().changed.notify_all();
+    }
+};
+
+void run_in_turn(const std::function<void()>& work) {
+    TurnToRun own;
+    work();
+    while (auto event = own.next()) deliver(*event);
+}
+
+// Returns when no handler runs any more that ran when it was called.
+void wait_for_handler() {
+    if (must_not_wait_for_handlers()) return;
+    std::unique_lock held(turn().guard);
+    turn().changed.wait(held, [calls = turn().calls] { return !turn().taken || turn().calls != calls; });
+}
 }  // namespace
 
-EventLock::EventLock() {
-    running_handlers.lock();
-    ++depth;
-}
+bool must_not_wait_for_handlers() { return t_runs_handlers || keeps_others_from_adapters(); }
 
-EventLock::~EventLock() {
-    --depth;
-    running_handlers.unlock();
+void in_turn_of_handlers(const std::function<void()>& work) {
+    if (t_runs_handlers) return work();
+    take_turn(nullptr);
+    run_in_turn(work);
 }
-
-bool EventLock::owned_by_this_thread() { return depth > 0; }
 
 void broadcast(CNA_EVENT& event) {
-    const EventLock lock;
-    if (!gLibLoaded) return;
-    for (const Consumer& consumer : std::vector(consumers()))  // a handler may change the list
-        if (consumer.event == event.EventID && is_registered(consumer)) consumer.handler(&event);
+    if (t_runs_handlers) return deliver(event);
+    if (take_turn(&event)) run_in_turn([&] { deliver(event); });
 }
 
 CNA_STATUS cnaRegisterForEvent(CNA_UINT32 eventID, CNA_EVENT_HANDLER handler) {
     return exported([&] {
-        const EventLock lock;
         if (!gLibLoaded) return CNA_STATUS_MUTEX;
         if (!handler) return CNA_STATUS_BAD_PARAMETER;
-        if (!is_registered({eventID, handler})) consumers().push_back({eventID, handler});
+        with_consumers([consumer = Consumer{eventID, handler}](auto& list) {
+            if (!std::ranges::count(list, consumer)) list.push_back(consumer);
+        });
         return CNA_STATUS_OK;
     });
 }
 
 CNA_STATUS cnaUnRegisterForEvent(CNA_UINT32 eventID, CNA_EVENT_HANDLER handler) {
     return exported([&] {
-        const EventLock lock;
         if (!gLibLoaded) return CNA_STATUS_MUTEX;
-        return std::erase(consumers(), Consumer{eventID, handler}) ? CNA_STATUS_OK : CNA_STATUS_NOT_FOUND;
+        const auto removed = with_consumers([&](auto& list) {
+            return std::erase(list, Consumer{eventID, handler});
+        });
+        if (!removed) return CNA_STATUS_NOT_FOUND;
+        wait_for_handler();
+        return CNA_STATUS_OK;
     });
 }
 

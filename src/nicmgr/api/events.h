@@ -1,18 +1,15 @@
-// Events for the handlers that a host has registered.
+// Events for the handlers that a host has registered. Handlers run one at a time, and may call the library.
 #pragma once
+#include <functional>
+
 #include "nicmgr/diagnostics.h"
 
-// Held while handlers run, so that none runs once it has been taken off the list. A thread may nest it. It
-// comes before all other locks: handlers call the library.
-class [[nodiscard]] EventLock {
-  public:
-    EventLock();
-    ~EventLock();
-    EventLock(const EventLock&) = delete;
-    EventLock& operator=(const EventLock&) = delete;
+// `work` when no other thread runs handlers; meanwhile none begins to. Who runs them already may nest it.
+void in_turn_of_handlers(const std::function<void()>& work);
 
-    static bool owned_by_this_thread();
-};
-
-// The handlers run on this thread, in the order of their registration.
+// Whoever keeps others from the adapters does not wait for his turn, for a handler may be waiting for an
+// adapter: his event goes to the thread that runs them.
 void broadcast(CNA_EVENT& event);
+
+// This thread runs a handler, or a handler may be waiting for it.
+bool must_not_wait_for_handlers();

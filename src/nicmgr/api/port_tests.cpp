@@ -1,8 +1,7 @@
 // Port tests: each runs on a thread of its own and with its own record of the port, so that the host may
 // close the port at once.
-#include <thread>
-
 #include "base/host.h"
+#include "base/thread.h"
 #include "nicmgr/api/events.h"
 #include "nicmgr/api/port_call.h"
 #include "nicmgr/chip/front.h"
@@ -82,7 +81,7 @@ class PortTest {
 
     static CNA_STATUS start(std::shared_ptr<PortTest> test, CNA_HANDLE& handle);
     void stop();  // no event follows
-    void wait_for_its_end();
+    void wait_for_its_end() const;
 
     CNA_PORT_TEST_STATUS status() const {
         const ProcessLock lock;
@@ -102,22 +101,21 @@ class PortTest {
     // Under the process lock.
     CNA_HANDLE handle_ = 0;
     CNA_PORT_TEST_STATUS status_;
-    std::thread worker_;
+    std::optional<base::Thread> worker_;
 
-    std::mutex pausing_;
-    std::condition_variable woken_;
+    base::Renewed<std::mutex> pausing_;
+    base::Renewed<std::condition_variable> woken_;
     std::atomic<bool> stopped_ = false;
 };
 
 CNA_STATUS PortTest::start(std::shared_ptr<PortTest> test, CNA_HANDLE& handle) {
-    free_mutexes_in_forks();
     const ProcessLock lock;  // the first event waits until the host has the handle
     if (CNA_STATUS status = cnaCreateTestHandle(test->handle_, test)) {
         LOG_ERROR("frStartPortTest: unable to create test object");
         return status;
     }
     const CNA_STATUS status = base::guarded(CNA_STATUS_NO_MEMORY, CNA_STATUS_MUTEX, [&] {
-        test->worker_ = std::thread([test] {
+        test->worker_.emplace([test] {
             auto cycle = [&] {
                 return test->report(base::guarded(std::nullopt, [&] { return test->run_cycle(); }));
             };
@@ -139,12 +137,9 @@ void PortTest::stop() {
     woken_.notify_all();
 }
 
-void PortTest::wait_for_its_end() {
-    // An event handler cannot wait: it holds the lock that every worker needs to finish.
-    if (EventLock::owned_by_this_thread())
-        worker_.detach();
-    else
-        worker_.join();
+// A worker finishes only when it has told its last event.
+void PortTest::wait_for_its_end() const {
+    if (!must_not_wait_for_handlers()) worker_->wait();
 }
 
 std::optional<u32> PortTest::run_cycle() {
@@ -166,7 +161,7 @@ std::optional<u32> PortTest::run_cycle() {
     else
         LOG_DEBUG("%s: succesfully called %s", kind_.names.worker, kind_.operation);
     if (kind_.repeats()) {
-        std::unique_lock lock(pausing_);
+        std::unique_lock<std::mutex> lock(pausing_);
         base::host::wait_for(woken_, lock, kind_.pause, [&] { return stopped_.load(); });
     }
     return status ? std::nullopt : std::optional(result);
@@ -199,11 +194,13 @@ CNA_EVENT PortTest::note(std::optional<u32> result) {
 }
 
 bool PortTest::report(std::optional<u32> result) {
-    const EventLock lock;
-    if (stopped_) return false;
-    CNA_EVENT event = note(result);
-    const bool goes_on = event.Payload.testStatus.Status == CNA_TEST_RUNNING;
-    broadcast(event);
+    bool goes_on = false;
+    in_turn_of_handlers([&] {
+        if (stopped_) return;
+        CNA_EVENT event = note(result);
+        goes_on = event.Payload.testStatus.Status == CNA_TEST_RUNNING;
+        broadcast(event);
+    });
     return goes_on && !stopped_;
 }
 
