@@ -81,9 +81,9 @@ typedef struct _cna_event {
 CNA_ASSERT_SIZE(CNA_EVENT, 32);
 
 /* Runs on the test's thread, one handler at a time. It may call the library, and must not wait for another
- * thread that unregisters handlers or destroys a test. A thread that keeps others from the adapters, as in the
- * progress of an update, waits for no handler: its event is handed to the thread that runs them, and a handler
- * or test of which it gets rid may just be at its last event. */
+ * thread that unregisters handlers or destroys a test. A thread that keeps others from the adapters, as in
+ * the progress of an update, waits for no handler: its event is handed to the thread that runs them, and a
+ * handler or test of which it gets rid may just be at its last event. */
 typedef void (*CNA_EVENT_HANDLER)(CNA_EVENT* event);
 
 /* These two answer CNA_STATUS_MUTEX while the library is not loaded. */
