@@ -1,4 +1,5 @@
 // What each model tells of itself, the same over both routes.
+#include "base/flash_regions.h"
 #include "base/names.h"
 
 #include "tests/iscsimgr/support/host.h"
@@ -201,4 +202,19 @@ TEST_F(Iscsi, TheModelFollowsFromTheBoardsTextOrTheChipsId) {
     EXPECT_EQ(SDGetHbaDeviceChipPropertyiSCSI(7, &chip), ISCSI_OK);
     EXPECT_STREQ(portal.Model, "VKH9410");
     EXPECT_STREQ(chip.BoardType, "VKE9410");
+}
+
+TEST_F(Iscsi, AnErasedRegionNamesNoBoardAndTakesNoSetting) {
+    for (const IscsiPort& port : kConverged) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        erase_region(port, kRegionBoardConfig);
+        erase_region(port, kRegionDcbx0);
+        HbaChipProperty chip{};
+        ASSERT_EQ(SDGetHbaDeviceChipPropertyiSCSI(handle, &chip), ISCSI_OK);
+        EXPECT_STREQ(chip.BoardName, chip.BoardType);
+        const DcbxConfig config{};
+        EXPECT_EQ(SDSetiDCBXConfig(handle, &config), ISCSI_INVALID_INIT_DATA);
+    }
+    EXPECT_TRUE(flash_writes().empty());
 }

@@ -105,6 +105,14 @@ void Iscsi::load_nvram(const IscsiPort& port, base::Bytes content) const {
     in_machine(port, [&](sim::iscsi::Port& simulated) { sim::iscsi::keep_card_nvram(simulated, content); });
 }
 
+void Iscsi::erase_region(const IscsiPort& port, u32 code) const {
+    in_machine(port, [&](sim::iscsi::Port& simulated) {
+        sim::Chip& chip = simulated.chip.chip;
+        const sim::Place region = region_of(chip.facts, code).value();
+        chip.write(region.offset, std::vector<u8>(region.size, 0xFF));
+    });
+}
+
 std::vector<Machine::Call> Iscsi::flash_writes() const {
     std::vector<Machine::Call> calls = machine.calls();
     std::erase_if(calls, [](const Machine::Call& call) {

@@ -59,6 +59,7 @@ class Iscsi : public testing::Test {
     bool has_flash(const IscsiPort& port, base::Bytes content) const;
     void load_flash(const IscsiPort& port, base::Bytes content) const;
     void load_nvram(const IscsiPort& port, base::Bytes content) const;
+    void erase_region(const IscsiPort& port, u32 code) const;
     std::vector<Machine::Call> flash_writes() const;  // from the call log, on either route
 
     // With progress, read-back and a reset, after which the new firmware runs.
