@@ -155,11 +155,9 @@ bool Replacement::make_ready() {
     return beside_.has_value();
 }
 
-bool Replacement::prepare() { return *this && (target_.is_special() || make_ready()); }
-
 bool Replacement::commit() {
     if (!*this) return false;
-    const bool ready = prepare();
+    const bool ready = target_.is_special() || make_ready();
     if (::close(std::exchange(descriptor_, -1)) != 0 || !ready) return false;
     if (beside_ &&
         ::renameat(target_.folder(), beside_->c_str(), target_.folder(), target_.name().c_str()) != 0)
@@ -227,14 +225,17 @@ bool is_ours(const std::string& path, bool secret) {
            (facts.st_mode & (secret ? 077u : 022u)) == 0;
 }
 
-std::FILE* open(const std::string& path, const char* mode) {
+std::FILE* open(const char* path, const char* mode) try {
     int flags = *mode == 'w' ? O_CREAT | O_TRUNC : *mode == 'a' ? O_CREAT | O_APPEND : 0;
     flags |= std::strchr(mode, '+') ? O_RDWR : *mode == 'r' ? O_RDONLY : O_WRONLY;
-    const Place place(path);
+    const Place place(path ? path : "");
     Descriptor file(place ? place.open(flags, 0666) : -1);
     std::FILE* const stream = file ? ::fdopen(file.get(), mode) : nullptr;
     if (stream) file.keep_open();
     return stream;
+} catch (const std::bad_alloc&) {
+    errno = ENOMEM;
+    return nullptr;
 }
 
 // Only who may change the file can open the lock's, and so nobody else can hold everybody up.

@@ -30,8 +30,8 @@ bool append(const std::string& path, Bytes data);
 bool append(int descriptor, Bytes data);   // opened for that, with "a"
 bool can_append(const std::string& path);  // as far as can be told without touching the file; else with errno
 
-// As fopen().
-std::FILE* open(const std::string& path, const char* mode);
+// As fopen(), also when memory is short.
+std::FILE* open(const char* path, const char* mode);
 
 // Makes `to` like `from`: content, mode, owner and times.
 bool copy(const std::string& from, const std::string& to);

@@ -20,7 +20,6 @@ class Replacement {
     explicit operator bool() const { return descriptor_ >= 0; }  // false after any failure
 
     bool write(Bytes data);
-    bool prepare();  // all that can fail for want of room; commit() then only gives the file its name
     bool commit();
 
     // For a dump whose source has failed: its beginning is better than no file, but not than an earlier one.

@@ -22,7 +22,7 @@ std::unique_ptr<std::FILE, int (*)(std::FILE*)> trace_file(nullptr, std::fclose)
 
 int VTCXInitializeTraceFile(const char* mode) {
     if (!mode) return 1;
-    trace_file.reset(base::file::open(g_TraceFileName, mode));
+    trace_file.reset(base::file::open(g_TraceFileName.c_str(), mode));
     return trace_file ? 0 : 1;
 }
 

@@ -103,7 +103,7 @@ TEST_F(Files, AreNotWrittenThroughALinkThatSomebodyElseHasPlanted) {
         [](const std::string& name) { return base::file::append(name, base::bytes_of("new")); },
         [](const std::string& name) { return base::file::can_append(name); },
         [](const std::string& name) {
-            std::FILE* const file = base::file::open(name, "w");
+            std::FILE* const file = base::file::open(name.c_str(), "w");
             return file && std::fclose(file) == 0;
         },
     };

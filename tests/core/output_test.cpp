@@ -4,12 +4,15 @@
 
 #include <filesystem>
 
+#include "base/cli_status.h"
 #include "base/file.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "hbacli/log.h"
+#include "tests/support/child.h"
 #include "tests/support/folder.h"
+#include "tests/support/full_disk.h"
 
 namespace {
 struct Output : testing::Test {
@@ -57,6 +60,40 @@ TEST_F(Output, WhoIsHeardWhere) {
     EXPECT_EQ(VTCXInitializeLogFile(nullptr), 1);
     SetLogFileName(directory + "/no/such");
     EXPECT_EQ(VTCXInitializeLogFile("a+"), 1);
+}
+
+TEST_F(Output, ReportsOfSeveralCommandsInOneFileStayWhole) {
+    SetLogFileName(directory + "/out");
+    auto reports = [](const std::string& line) {
+        return [line](Child&) {
+            for (int report = 0; report < 20; ++report) {
+                VTCXInitializeLogFile("a+");
+                for (int i = 0; i < 1000; ++i) dkmoPrint(line);
+                if (VTCXUnInitializeLogFile() != 0) return 1;
+            }
+            return 0;
+        };
+    };
+    Child one(reports("one")), other(reports("other"));
+    EXPECT_EQ(one.result() + other.result(), 0);
+    std::string text = file("out"), report;
+    for (const std::string line : {"one\n", "other\n"}) {
+        report.clear();
+        for (int i = 0; i < 1000; ++i) report += line;
+        for (std::size_t at; (at = text.find(report)) != text.npos;) text.erase(at, report.size());
+    }
+    EXPECT_EQ(text, "");
+}
+
+TEST_F(Output, OfAReportThatDoesNotFitOnTheDiskNothingStays) {
+    SetLogFileName(directory + "/out");
+    ASSERT_TRUE(base::file::replace(directory + "/out", base::bytes_of("before\n")));
+    VTCXInitializeLogFile("a+");
+    dkmoPrint(std::string(100, 'x'));
+    const FullDisk disk(50);
+    EXPECT_EQ(VTCXUnInitializeLogFile(), kFileWriteFailed);
+    EXPECT_EQ(file("out"), "before\n");
+    EXPECT_EQ(VTCXUnInitializeLogFile(), 0);
 }
 
 TEST_F(Output, TheCoreLogIsSilencedWhole) {

@@ -8,7 +8,7 @@
 bool OutputFile::open(const char* mode) {
     close();
     std::lock_guard lock(guard_);
-    file_ = base::file::open(name, mode);
+    file_ = base::file::open(name.c_str(), mode);
     return file_ != nullptr;
 }
 

@@ -14,7 +14,7 @@ CsvLog::CsvLog(const std::string& setting) {
     if (words.empty() || base::same_word(words[0], "N/A")) return;
     name_ = words[0];
     if (!base::same_word(GetFileExtension(name_).value_or(""), "csv")) name_ = with_extension(name_, "csv");
-    file_ = base::file::open(name_, "w+");
+    file_ = base::file::open(name_.c_str(), "w+");
     if (!file_) status_ = kFileOpenFailed;
 }
 

@@ -21,18 +21,15 @@ void save(const ElementList& elements, TopologyForm form) {
     constexpr char kNotSaved[] = "Unable to save topology to the file!\n";
     const std::string name = name_for_file(form == TopologyForm::kXml2 ? "_topology_xml2" : "_topology",
                                            form == TopologyForm::kText ? "txt" : "xml");
-    std::error_code is_new, ignored;
-    const auto size_before = std::filesystem::file_size(name, is_new);  // saves of one second share a file
+    std::error_code ignored;
+    const bool is_new = !std::filesystem::exists(name, ignored);  // saves of one second share a file
     SetLogFileName(name);
     if (VTCXInitializeLogFile("a") != 0) return say("Error: Unable to open file for saving!\n");
     PrintInterConnectElementList(elements, form);
     command.bXmlOutPut2 = false;  // the next file may be wanted in the first schema
     if (VTCXUnInitializeLogFile() == 0)
         return say("Topology has been successfully saved to file " + std::string(name) + "\n");
-    if (is_new)
-        std::filesystem::remove(name, ignored);
-    else
-        std::filesystem::resize_file(name, size_before, ignored);
+    if (is_new) std::filesystem::remove(name, ignored);
     say(kNotSaved);
 }
 
