@@ -18,6 +18,7 @@ enum Refuses : unsigned {
     kIoctlDriver = 4,
     kVmwareDriver = 8,
     kForeignDrivers = kInBoxDriver | kIoctlDriver | kVmwareDriver,
+    kFailoverDriver = 16,  // numbers targets and LUNs by itself; looked at last
 };
 
 // The functions hold what the parser has collected for them.

@@ -103,7 +103,7 @@ int merge_device_list(const SDMDevice& port) {
 
 int load_device_list(const SDMDevice& port, bool by_port_name) {
     BindingList stored{by_port_name, {}};
-    const int status = GetTargetItemBindingListfromHBA(port, stored);
+    const int status = append_bindings(port, stored);
     for (const TargetItem& item : stored.items)
         if (!named(devices(), item)) devices().push_back(item);
     return status;
@@ -138,7 +138,7 @@ bool read_stored(const SDMDevice& port, TargetTable& stored) {
 int GetTargetItemBindingListfromHBA(SDMDevice* port, int by_port_name) {
     return with_port(port, kTold, [&] {
         BindingList list{by_port_name != 0, bound()};
-        const int status = GetTargetItemBindingListfromHBA(*port, list);
+        const int status = append_bindings(*port, list);
         bound() = list.items;
         return status;
     });

@@ -22,16 +22,7 @@ Refusal read_groups(const std::function<Refusal(std::size_t first)>& read) {
     return {};
 }
 
-Handler without_failover(Handler change) {
-    return [change = std::move(change)](SDMDevice& port) {
-        const int status = refuse_failover_driver();
-        return status ? status : change(port);
-    };
-}
-
-Parsed choose_handler(Handler port, std::function<int()> all = {}) {
-    return choose({.port = std::move(port), .all = std::move(all), .refuses = kForeignDrivers});
-}
+constexpr unsigned kRefusesChanges = kForeignDrivers | kFailoverDriver;
 
 Refusal ParsePBParameters(std::size_t first, TargetItems& requests) {
     for (std::size_t at = first; at < first + kGroup; ++at)
@@ -54,23 +45,20 @@ Parsed parse_named_bindings() {
     if (auto bad = read_groups([&](std::size_t first) { return ParsePBParameters(first, requests); }))
         return *bad;
     if (!has_whole_groups()) return refuse_missing_input();
-    return choose_handler(without_failover([=](SDMDevice& port) { return bind_targets(port, requests); }));
-}
-
-int unbind_everywhere() {
-    const int status = refuse_failover_driver();
-    return status ? status : UnbindAllTargetsAllHBAs();
+    return choose(
+        {.port = [=](SDMDevice& port) { return bind_targets(port, requests); }, .refuses = kRefusesChanges});
 }
 
 Parsed parse_unbind() {
     if (base::same_word(word(4), "all"))
-        return choose({.port = without_failover(UnbindAllTargetsSpecificHBA),
-                       .all = unbind_everywhere,
+        return choose({.port = UnbindAllTargetsSpecificHBA,
+                       .all = UnbindAllTargetsAllHBAs,
                        .absent = UnbindAllTargetsAbsentHBA,
-                       .refuses = kForeignDrivers});
+                       .refuses = kRefusesChanges});
     base::Wwn node;
     if (auto bad = RetrieveTargetWWNN(word(4), node)) return *bad;
-    return choose_handler(without_failover([=](SDMDevice& port) { return UnbindSingleTarget(port, node); }));
+    return choose({.port = [=](SDMDevice& port) { return UnbindSingleTarget(port, node); },
+                   .refuses = kRefusesChanges});
 }
 
 Parsed parse_bindings() {
@@ -85,7 +73,9 @@ Parsed parse_bindings() {
     if (word_count() < 4) return refuse_missing_input();
     if (!base::same_word(word(3), "bind")) return parse_unbind();
     if (!base::same_word(word(4), "all")) return refuse_word(kOptionUnrecognized, word(4));
-    return choose_handler(AutoConfigureTargetPersistentBinding, AutoConfigureTargetPersistentBindingAllHBAs);
+    return choose({.port = AutoConfigureTargetPersistentBinding,
+                   .all = AutoConfigureTargetPersistentBindingAllHBAs,
+                   .refuses = kRefusesChanges});
 }
 
 Parsed choose_luns(Handler handler, bool only_shows) {
@@ -94,10 +84,12 @@ Parsed choose_luns(Handler handler, bool only_shows) {
         return report(kBindByPortId,
                       "\nCurrent driver settings (bind by port ID) does not support selective\nLUN feature.");
     };
-    return choose({.port = std::move(by_port_name), .refuses = kForeignDrivers, .only_shows = only_shows});
+    return choose({.port = std::move(by_port_name),
+                   .refuses = only_shows ? kForeignDrivers : kRefusesChanges,
+                   .only_shows = only_shows});
 }
 Parsed choose_lun_view(Handler show) { return choose_luns(std::move(show), true); }
-Parsed choose_lun_change(Handler change) { return choose_luns(without_failover(std::move(change)), false); }
+Parsed choose_lun_change(Handler change) { return choose_luns(std::move(change), false); }
 
 Refusal ParseTargetWWNAndLunId(std::size_t first, LunItem& item) {
     if (auto bad = ParseTargetWWN(word(first), word(first + 1), item.node, item.port)) return bad;

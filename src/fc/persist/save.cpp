@@ -9,7 +9,7 @@
 #include "core/driver/failover.h"
 #include "core/model/database.h"
 #include "core/runtime/log.h"
-#include "fc/persist/change.h"
+#include "fc/persist/refusals.h"
 
 namespace {
 constexpr u8 kNoChange = 0xFF;

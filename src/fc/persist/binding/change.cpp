@@ -248,13 +248,11 @@ int unbind_targets(const SDMDevice& port, const TargetItems& targets) {
 }
 
 int AutoConfigureTargetPersistentBinding(const SDMDevice& port) {
-    if (const int status = refuse_failover_driver()) return status;
     const ChangingDriverStore changing;
     return report(bind_all_targets(port).value_or(binding_outcome(port, kNoDevices)));
 }
 
 int AutoConfigureTargetPersistentBindingAllHBAs() {
-    if (const int status = refuse_failover_driver()) return status;
     const DriverStoreLock lock;
     const PortBlocks document;
     const Tally tally = tell_each_port(bind_all_targets);
@@ -304,10 +302,7 @@ int UnbindAllTargetsAllHBAs() {
     return tally.result();
 }
 
-int UnbindAllTargetsAbsentHBA(const base::Wwn& name) {
-    const int refused = GetMyDeviceList().empty() ? kSuccess : refuse_failover_driver();
-    return refused ? refused : report(unbind_absent_port(name));
-}
+int UnbindAllTargetsAbsentHBA(const base::Wwn& name) { return report(unbind_absent_port(name)); }
 
 Tally unbind_driver(const SDMDevice& port, LunsAfterwards luns) {
     const DriverStoreLock lock;

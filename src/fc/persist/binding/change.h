@@ -1,8 +1,7 @@
-// Binding targets to ids and taking bindings away: `-p`. Callers have asked refuse_failover_driver(), except
-// where it says so.
+// Binding targets to ids and taking bindings away: `-p`. Callers have asked refuse_failover_driver().
 #pragma once
 #include "fc/persist/binding/list.h"
-#include "fc/persist/change.h"
+#include "fc/persist/refusals.h"
 
 // Stores the list as the port's bindings; their LUN selections stay. 0, the status of a list that is refused,
 // kPersistentDataReadFailed, or -1 when the log says why.
@@ -15,13 +14,13 @@ int UnbindTargetByNodeName(const SDMDevice& port, const BindingList& list);
 // The commands.
 int bind_targets(const SDMDevice& port, const TargetItems& requests);
 int unbind_targets(const SDMDevice& port, const TargetItems& targets);  // those that are still bound
-int AutoConfigureTargetPersistentBinding(const SDMDevice& port);        // these two refuse a failover driver
+int AutoConfigureTargetPersistentBinding(const SDMDevice& port);
 int AutoConfigureTargetPersistentBindingAllHBAs();
 int UnbindSingleTarget(const SDMDevice& port, const base::Wwn& node_name);
 
 int UnbindAllTargetsSpecificHBA(const SDMDevice& port);
-int UnbindAllTargetsAllHBAs();                         // also of ports that are away
-int UnbindAllTargetsAbsentHBA(const base::Wwn& name);  // refuses a failover driver
+int UnbindAllTargetsAllHBAs();  // also of ports that are away
+int UnbindAllTargetsAbsentHBA(const base::Wwn& name);
 
 // The same for all adapters that share the port's driver. LUN selections go with the bindings; but a driver
 // that is to bind by port id has no way to select LUNs, and so can be left with those of the targets that

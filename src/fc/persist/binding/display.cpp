@@ -4,7 +4,7 @@
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
-#include "fc/persist/change.h"
+#include "fc/persist/refusals.h"
 #include "fc/persist/tables.h"
 #include "port/info/port_text.h"
 #include "port/targets/device_type.h"

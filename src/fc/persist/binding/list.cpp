@@ -19,7 +19,7 @@ TargetItem item_of(const FOPORTSUMMARYENTRY& entry) {
     return {base::Wwn(entry.NodeName), base::Wwn(entry.PortName), port_id_of(entry), entry.TargetId};
 }
 
-int GetTargetItemBindingListfromHBA(const SDMDevice& port, BindingList& list) {
+int append_bindings(const SDMDevice& port, BindingList& list) {
     TargetTable stored;
     if (stored.read(port, kStored) != SDM_OK) return kPersistentDataReadFailed;
     for (const FOPORTSUMMARYENTRY& entry : stored.entries()) {
@@ -34,7 +34,7 @@ int GetTargetItemBindingListfromHBA(const SDMDevice& port, BindingList& list) {
 
 bool load_bindings(const SDMDevice& port, BindingList& list) {
     list = {binds_by_port_name(port), {}};
-    return GetTargetItemBindingListfromHBA(port, list) != kPersistentDataReadFailed;
+    return append_bindings(port, list) != kPersistentDataReadFailed;
 }
 
 bool read_persistent_devices(TargetItems& items) {

@@ -32,7 +32,7 @@ struct BindingList {
 
 // Appends what is stored for the port. By port id, bindings whose target is away are left out. 0;
 // kTargetNotFound when nothing is stored; kPersistentDataReadFailed.
-int GetTargetItemBindingListfromHBA(const SDMDevice& port, BindingList& list);
+int append_bindings(const SDMDevice& port, BindingList& list);
 // The same into a fresh list, in the way that the port binds. False when the store cannot be read: saving
 // such a list would take all bindings away.
 bool load_bindings(const SDMDevice& port, BindingList& list);

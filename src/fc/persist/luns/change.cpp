@@ -4,7 +4,7 @@
 #include "core/driver/failover.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
-#include "fc/persist/change.h"
+#include "fc/persist/refusals.h"
 #include "fc/persist/tables.h"
 #include "port/targets/lookup.h"
 

@@ -3,7 +3,7 @@
 #include <bitset>
 
 #include "core/runtime/command.h"
-#include "fc/persist/change.h"
+#include "fc/persist/refusals.h"
 #include "port/info/port_text.h"
 #include "port/targets/device_type.h"
 #include "port/targets/lookup.h"

@@ -131,7 +131,8 @@ int UnbindSingleTargetMenu(SDMDevice& port) {
 }
 
 int bind_everything(SDMDevice* port) {
-    port ? AutoConfigureTargetPersistentBinding(*port) : AutoConfigureTargetPersistentBindingAllHBAs();
+    if (refuse_failover_driver() == kSuccess)
+        port ? AutoConfigureTargetPersistentBinding(*port) : AutoConfigureTargetPersistentBindingAllHBAs();
     wait_for_enter();
     return kStay;
 }

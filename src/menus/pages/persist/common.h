@@ -1,7 +1,7 @@
 // What the pages about bindings, selective LUNs, boot devices and driver settings have in common.
 #pragma once
 #include "fc/persist/binding/list.h"
-#include "fc/persist/change.h"
+#include "fc/persist/refusals.h"
 #include "menus/frame/notices.h"
 #include "menus/frame/prompts.h"
 #include "menus/pickers/ports.h"

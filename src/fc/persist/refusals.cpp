@@ -1,4 +1,4 @@
-#include "fc/persist/change.h"
+#include "fc/persist/refusals.h"
 
 #include "base/text.h"
 #include "core/model/driver_kind.h"
