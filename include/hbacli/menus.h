@@ -3,6 +3,9 @@
 //
 // A page answers how it was left: -3 for the main menu, -5 or -10 for the menu before, -4 at the end of the
 // input.
+//
+// Pages offer the user to refresh the configuration after a change. That frees all ports, the one that the
+// page was given as well: look it up again by its name or instance before the next call.
 #ifndef HBACLI_MENUS_H
 #define HBACLI_MENUS_H
 #include "hbacli/ports.h"

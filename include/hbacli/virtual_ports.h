@@ -37,8 +37,9 @@ int DeleteVirtualPort(const VirtualPortRequest* request);  // 0, or 281
 // Says which virtual ports the next two calls mean: type 0 (list) or 2 (delete) with "all" or a port name. 0,
 // or 282.
 int ParseVportParameters(int command_type, const char* text);
-int ListVirtualPortsHBA_1(SDMDevice* port);         // the general page of each
-int DeletevPortInAdapterList(AdapterEntry* entry);  // the one named; for all, their physical port's entry
+int ListVirtualPortsHBA_1(SDMDevice* port);  // the general page of each
+// The one named; for all, their physical port's entry. 8 unless one was named, or type 2 with "all".
+int DeletevPortInAdapterList(AdapterEntry* entry);
 
 SDMDevice* FindSolarisVirtualPort(const SDMDevice* port, const char* serial_number, uint32_t id);
 

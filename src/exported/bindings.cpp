@@ -149,11 +149,11 @@ int GetPersistentDeviceListSpecificHBA(SDMDevice* port, int by_port_name) {
 }
 
 void FreeTargetItemList() {
-    const AtWork scope;
+    const BackgroundTurn turn;
     bound().clear();
 }
 void FreePersistentDeviceList() {
-    const AtWork scope;
+    const BackgroundTurn turn;
     devices().clear();
 }
 
@@ -165,7 +165,7 @@ int AddConfiguredTargetItemToList(const TargetBinding* target) {
 }
 
 int UpdateTargetEntryInTargetItemList(const TargetBinding* target, u16 new_id, int by_port_name) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     TargetItem* item =
         by_port_name ? holder(bound(), given_item(target).id) : at_port_id(bound(), given_item(target));
     if (!item) return -1;
@@ -174,13 +174,13 @@ int UpdateTargetEntryInTargetItemList(const TargetBinding* target, u16 new_id, i
 }
 
 int isUniqueID(const TargetBinding* target) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     const TargetItem wanted = given_item(target), *other = holder(bound(), wanted.id);
     return !other || other->node == wanted.node || other->port == wanted.port;
 }
 
 int FindAndUpdateTargetInTargetItemList(const TargetBinding* target) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     const TargetItem wanted = given_item(target), *other = holder(bound(), wanted.id);
     return other && other->shares_no_name(wanted);
 }
@@ -194,25 +194,25 @@ int FindTargetInTargetItemList(const TargetBinding* target, int by_port_name) {
 }
 
 int SearchPersistentDeviceInPersistentDeviceList(const u8* node_name, TargetBinding* found) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     return hand_back(
         first(devices(), [&](const TargetItem& item) { return item.node == name_at(node_name); }), found);
 }
 
 int SearchDeviceInPersistentDeviceList(const TargetBinding* target, TargetBinding* found) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     return hand_back(
         first(devices(), [&](const TargetItem& item) { return item.is_same_target(given_item(target)); }),
         found);
 }
 
 int SearchPersistentDeviceInTargetItemList(const TargetBinding* target, TargetBinding* found) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     return hand_back(named(bound(), given_item(target)), found);
 }
 
 int SearchTargetIDInPersistentDeviceList(const TargetBinding* target) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     const TargetItem wanted = given_item(target), *other = holder(devices(), wanted.id);
     return !other || other->has_names_of(wanted);
 }
@@ -225,7 +225,7 @@ int AddIDFromFOPortSumary() {
 }
 
 int FindNextAvailableIDFromFOPortSumary() {
-    const AtWork scope;
+    const BackgroundTurn turn;
     return devices().empty() ? 0 : devices().back().id + 1;
 }
 

@@ -106,7 +106,7 @@ uint8_t CreateR7VFlashLayout(uint32_t handle, uint16_t, uint8_t** table) {
 }
 
 SDMDevice* GetAdapterMgmtPort(SDMDevice* port) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     if (!port || manages_adapter(port)) return port;
     return base::guarded(nullptr, [port]() -> SDMDevice* {
         const std::vector<SDMDevice*> board = ports_of_board(port);
@@ -124,6 +124,7 @@ int ZUPupdateFlashWizard(uint16_t disableReset) {
 int doOptionROMUpdate(SDMDevice* port, const char* imageFile) {
     return at_work([=] {
         if (!port) return report_no_such_port();
+        if (isVirtualPortHBA(*port)) return report_virtual_port(*port);
         const FlashUpdateMethod method = doKXPCheckForOptionROM(*port);
         if (method != FlashUpdateMethod::Regions && method != FlashUpdateMethod::ExpressRegions)
             return report(kFlashUpdateUnsupported, about(*port, kNoUpdateOfAdapter));
@@ -136,6 +137,7 @@ int doOptionROMUpdate(SDMDevice* port, const char* imageFile) {
 int FCUpdateOrvellOptionRom(SDMDevice* port, const uint8_t* buffer, uint32_t region, uint32_t size) {
     if (!port || !buffer) return kFlashUpdateUnsupported;
     return at_work([=] {
+        if (isVirtualPortHBA(*port)) return report_virtual_port(*port);
         WritingAdapter writing;
         VTCXLogMessage(kDebug, "FCUpdateOrvellOptionRom: Updating region 0x%x (size=%u) of HBA instance %u",
                        region, size, port->DeviceNumber);
@@ -145,7 +147,7 @@ int FCUpdateOrvellOptionRom(SDMDevice* port, const uint8_t* buffer, uint32_t reg
 
 int PreserveFlashDefaultArea(SDMDevice* port, const uint8_t* currentImage, uint8_t* newImage, uint32_t size) {
     if (!port || !currentImage || !newImage) return -1;
-    const AtWork scope;
+    const BackgroundTurn turn;
     return base::guarded(-1, [=] {
         auto log = [](bool is_error, const char* text) {
             is_error ? void(CoreLogMessage(kError, "%s", text)) : VTCXLogMessage(kDebug, "%s", text);

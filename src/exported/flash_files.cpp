@@ -47,7 +47,7 @@ int scanOptionROMFile(void*, const char* path) {
 
 int ReadImagePciHeader(SDMDevice* port, const uint8_t* image) {
     if (!image) return kImageHeaderInvalid;
-    const AtWork scope;
+    const BackgroundTurn turn;
     if (port) VTCXLogMessage(kDebug, "ReadImagePciHeader: device id=0x%x", port->DeviceChipProperty.DeviceID);
     return base::guarded(kImageHeaderInvalid, [=] {
         return list_chain({image, kBootCodeSize}, [](int index, u8 code) {

@@ -69,8 +69,8 @@ uint32_t GetTamberFlashImageILTRegion(uint32_t region, int imageSet) {
 }
 
 int isSecuredFlashUpdateSupported(SDMDevice* port) {
+    const BackgroundTurn turn;
     constexpr int kFirstSecuredChip = 25;
-    const AtWork scope;
     const bool supported = base::guarded(false, [port] {
         FlashLayout layout;
         return port && CoreGetKXPType(*port) >= kFirstSecuredChip &&

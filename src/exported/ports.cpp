@@ -5,7 +5,7 @@
 #include "core/runtime/at_work.h"
 
 int SetHBAHardwarePortNumber(SDMDevice* port) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     return base::guarded(0, [&] {
         u32 count = 0;
         for (SDMDevice* other : ports_of_board(port)) {

@@ -116,7 +116,7 @@ constexpr int kNoStore = -1;
 
 // The dashed name in front of ".name" in an alias key, of the adapter or the port.
 int instance_named(const char* key, base::Wwn (SDMDevice::*name)() const) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     return base::guarded(-1, [&] {
         std::string text(key, strnlen(key, 128));
         std::size_t end = text.find("name");

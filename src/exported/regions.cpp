@@ -1,5 +1,6 @@
 #include "hbacli/regions.h"
 
+#include "core/board/board.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/console.h"
 #include "core/runtime/writing.h"
@@ -18,6 +19,7 @@ std::string name_of(const char* file) { return file ? file : ""; }
 int load(const SDMDevice* port, const char* name, const base::Borrowed<Told(const DataFile&)>& operation) {
     return at_work([&] {
         if (!port) return report_no_such_port();
+        if (isVirtualPortHBA(*port)) return report_virtual_port(*port);
         const DataFile file(name_of(name));
         const WritingAdapter writing;
         return tell(operation(file));
@@ -26,6 +28,7 @@ int load(const SDMDevice* port, const char* name, const base::Borrowed<Told(cons
 
 int run_for_port(const FactoryForm& form, const SDMDevice* port, const char* file, int family) {
     return at_work([&] {
+        if (port && isVirtualPortHBA(*port)) return report_virtual_port(*port);
         if (port) return run_factory_form(form, *port, {name_of(file), static_cast<FactoryFamily>(family)});
         dkmoPrint(kNoSuchPortText);
         return form.one.other_chip;
@@ -67,7 +70,8 @@ void PrintSerdesPreloadVersionFromFile(const SDMDevice* port) {
 int AccessAdapterBBCRSettings(SDMDevice* port, BBCRSettingsRequest* request, u8* image, u32 size) {
     if (!port) return kHbaNotFound;
     if (!request) return kFecRequestMissing;
-    return at_work([&] {
+    return at_work([&]() -> int {
+        if (isVirtualPortHBA(*port)) return report_virtual_port(*port);
         BBCRSupportInfo info;
         info.PortNumber = request->PortNumber;
         if (request->Operation == PortSelection::kWrite) info.AccessMode = PortSelection::kWrite;

@@ -19,11 +19,15 @@
 
 namespace {
 
-PerCommand<std::optional<base::Wwn>> g_UserVPortOption;  // none: all
+struct VportChoice {
+    int command = kListVports;
+    std::optional<base::Wwn> name;  // none: all
+};
+PerCommand<VportChoice> g_UserVPortOption;
 
 int list_from_library(const SDMDevice& port) {
     if (!chip_of(port).virtual_ports) return report_unsupported_feature(port, kHbaNotSupported);
-    const std::optional<base::Wwn>& name = *g_UserVPortOption;
+    const std::optional<base::Wwn>& name = g_UserVPortOption->name;
     const XmlDocument document;
     bool listed = false;
     for (const VPORT_INFO& found : read_virtual_ports(port)) {
@@ -44,12 +48,12 @@ int list_from_library(const SDMDevice& port) {
 
 int ParseVportParameters(int command_type, const char* text) {
     if (!text || command_type < kListVports || command_type > kNameVport) return kVportNameInvalid;
-    const AtWork scope;
-    return base::guarded(kOutOfMemory, [&] {
-        std::optional<u8> byte;
-        return command_type == kCreateVport
-                   ? parse_user_byte(text, byte)
-                   : parse_vport_name(static_cast<VportCommand>(command_type), text, *g_UserVPortOption);
+    return at_work([&] {
+        if (std::optional<u8> byte; command_type == kCreateVport) return parse_user_byte(text, byte);
+        VportChoice choice{command_type, {}};
+        const int status = parse_vport_name(static_cast<VportCommand>(command_type), text, choice.name);
+        if (!status) *g_UserVPortOption = choice;
+        return status;
     });
 }
 
@@ -81,7 +85,8 @@ int ListVirtualPortsHBA_1(SDMDevice* port) {
 int DeletevPortInAdapterList(AdapterEntry* entry) {
     return at_work([&]() -> int {
         if (!entry) return report_no_adapters();
-        const std::optional<base::Wwn> name = *g_UserVPortOption;
+        const auto [chosen_for, name] = *g_UserVPortOption;
+        if (!name && chosen_for != kDeleteVports) return kHbaNotFound;  // nobody asked for all of them
         auto& port = static_cast<SDMDevice&>(*entry);
         if (!name) return port.HasAnswered ? CmdLineDeleteVirtualPortHBA(port, name) : report_no_adapters();
         if (port.port() != *name) return kHbaNotFound;
@@ -92,9 +97,11 @@ int DeletevPortInAdapterList(AdapterEntry* entry) {
 }
 
 AdapterEntry* FindAdapterInAdapterListByWWN(const u8* port_name8) {
-    const AtWork scope;
-    return port_name8 ? FindAdapterInAdapterListByWWN(base::load_record<base::Wwn>({port_name8, 8}))
-                      : nullptr;
+    const BackgroundTurn turn;
+    return base::guarded(nullptr, [&]() -> AdapterEntry* {
+        if (!port_name8) return nullptr;
+        return FindAdapterInAdapterListByWWN(base::load_record<base::Wwn>({port_name8, 8}));
+    });
 }
 
 // The system's own driver would tell them by an instance number that only that platform has.

@@ -9,7 +9,10 @@
 #include "core/runtime/at_work.h"
 #include "hbacli/alarms.h"
 #include "hbacli/commands.h"
+#include "hbacli/preferences.h"
+#include "hbacli/virtual_ports.h"
 #include "port/worker/worker.h"
+#include "tests/support/command_line.h"
 #include "tests/support/installation.h"
 #include "tests/support/machine.h"
 
@@ -72,6 +75,10 @@ TEST_F(Events, OfAnUnpluggedPortAskForOneRefresh) {
     EXPECT_EQ(CoreHandlePortStateChange(), kRebuildWanted);
     at_work(VTCXReinitializeDevices);
     EXPECT_EQ(CoreHandlePortStateChange(), 0);
+    testing::internal::CaptureStdout();
+    run_command_line("-g");
+    testing::internal::GetCapturedStdout();
+    EXPECT_EQ(CoreHandlePortStateChange(), 0) << "after a command, too";
     cleanup();
 }
 
@@ -154,11 +161,14 @@ TEST_F(Events, ThreadEndsWithAHostProgramThatCleansUpLastOrNever) {
 
 TEST_F(Events, AreFollowedByAHostsOwnThreadBetweenRefreshes) {
     initialize(0, nullptr);
-    std::jthread host([](const std::stop_token& stop) {
+    const base::Wwn name = GetDeviceList()[1]->port();
+    std::jthread host([&](const std::stop_token& stop) {
         for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
             CoreHandleAEN();
             CoreHandlePortStateChange();
             CoreHandleLunPathChange();
+            GetAdapterNumberFromWWPNString("adapter.wwpn.21-01-B4-C0-4A-04-00-01.name");
+            FindAdapterInAdapterListByWWN(name.bytes.data());
         }
     });
     EXPECT_TRUE(soon([&] { return has_polled(); }));

@@ -7,7 +7,7 @@
 
 // Only the first adapter's driver is asked; mode 1 ends the statistics.
 int CoreFOSetParameters(int mode) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     return base::guarded(-1, [&] {
         if (GetDeviceList().empty()) return -1;
         const SDMDevice& device = *GetDeviceList()[0];

@@ -1,5 +1,6 @@
 #include "core/model/model.h"
 
+#include <optional>
 #include <vector>
 
 #include "base/outside/hbaapi.h"
@@ -20,6 +21,8 @@ namespace {
 
 int g_ResourcesDeallocated = 1;  // 0 while a model stands, a half-built one too
 
+std::optional<KnownLinks> known_links;  // from the release of a model to the next one
+
 std::vector<void (*)()>& results() {
     static std::vector<void (*)()> owners;
     return owners;
@@ -39,6 +42,8 @@ AtModelRelease::AtModelRelease(void (*empty)()) { results().push_back(empty); }
 void build_core_records() {
     g_ResourcesDeallocated = 0;
     CoreInitializeDevices();
+    if (known_links) known_links->give_back();
+    known_links.reset();
 }
 
 void build_device_model() {
@@ -58,6 +63,7 @@ void build_device_model() {
 
 static void free_lists() {
     g_ResourcesDeallocated = 1;
+    known_links.emplace();
     CoreUninitialize();
     VTCXLogMessage(kDebug, "CoreUnintialize done...");
     OSSUninitialize();
@@ -80,7 +86,6 @@ bool release_device_model() {
 
 int VTCXReinitializeDevices() {
     dkmoDiagnosticsPrint("Refreshing...\n");
-    const KnownLinks links;
     if (!g_ResourcesDeallocated) {
         free_lists();  // the event thread goes on, with the new ones
         OSSInitCriticalSection();
@@ -88,7 +93,6 @@ int VTCXReinitializeDevices() {
     }
     CoreInitialize();
     build_device_model();
-    links.give_back();
     dkmoPrint("Done.");
     return 0;
 }

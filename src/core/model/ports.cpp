@@ -124,7 +124,7 @@ SDMDevice* find_engine(SDMDevice* port) {
 static SDMDevice* if_answered(SDMDevice* port) { return port && port->HasAnswered ? port : nullptr; }
 
 SDMDevice* FindDeviceInDeviceListByDeviceNumber(u32 instance) {
-    const AtWork scope;
+    const BackgroundTurn turn;
     return if_answered(find_listed_port(instance));
 }
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name) {
@@ -132,9 +132,9 @@ SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name) {
 }
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const u8* port_name8) {
     if (!port_name8) return nullptr;
-    const AtWork scope;
     u8 name[8];
     std::copy_n(port_name8, sizeof name, name);
+    const BackgroundTurn turn;
     return FindDeviceInDeviceListByDeviceWWPN(base::Wwn(name));
 }
 

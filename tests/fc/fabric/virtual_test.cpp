@@ -55,6 +55,17 @@ TEST_F(Virtual, ANewPortDoesNotInheritTheLockOfItsId) {
     EXPECT_FALSE(GetQoSLockState(entry(0)));
 }
 
+TEST_F(Virtual, PortsGoTogetherOnlyWhenAHostProgramAsksForAll) {
+    EXPECT_EQ(DeletevPortInAdapterList(physical), kHbaNotFound);
+    EXPECT_EQ(ParseVportParameters(kDeleteVports, "21-XX"), kVportNameInvalid);
+    ASSERT_EQ(ParseVportParameters(kListVports, "all"), 0);
+    EXPECT_EQ(DeletevPortInAdapterList(physical), kHbaNotFound);
+    EXPECT_EQ(read_virtual_ports(*physical).size(), 2u);
+    ASSERT_EQ(ParseVportParameters(kDeleteVports, "all"), 0);
+    EXPECT_EQ(DeletevPortInAdapterList(physical), 0);
+    EXPECT_EQ(read_virtual_ports(*physical).size(), 0u);
+}
+
 TEST_F(Virtual, SharesGiveWayUnlessTheyAreLocked) {
     EXPECT_EQ(ask(0, kAsPercent, 80), 0);
     EXPECT_EQ(ask(1, kAsRate, 4.25f, 1), 0);

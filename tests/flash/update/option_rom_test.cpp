@@ -2,11 +2,13 @@
 #include "base/rom.h"
 #include "base/text.h"
 #include "core/model/host_info.h"
+#include "core/model/virtual_ports.h"
 #include "core/runtime/os.h"
 #include "flash/update/methods.h"
 #include "flash/update/save.h"
 #include "flash/update/version_control.h"
 #include "hbacli/flash.h"
+#include "hbacli/regions.h"
 #include "tests/flash/update/flashing.h"
 
 using support::file_for;
@@ -220,6 +222,17 @@ TEST_F(Flashing, OneWriteKeepsTheAdaptersOwnData) {
     base::store_le16(cut, base::find(cut, "PCIR").value() + 16, 0xFFFF);
     EXPECT_EQ(ReadImagePciHeader(adapter, cut.data()), kImageDataInvalid);
     EXPECT_EQ(GetAdapterMgmtPort(FindDeviceInDeviceListByDeviceNumber(1)), adapter);
+}
+
+TEST_F(Flashing, NoPartOfTheFlashIsWrittenThroughAVirtualPort) {
+    use("card4");
+    base::file::replace(file, file_for(chip));
+    SDMDevice* own = virtual_ports_of(*adapter).at(0);
+    const u8 byte = 0;
+    EXPECT_EQ(doOptionROMUpdate(own, file.c_str()), kVportUnsupported);
+    EXPECT_EQ(FCUpdateOrvellOptionRom(own, &byte, kRegionNvram0, 1), kVportUnsupported);
+    EXPECT_EQ(UpdateSpecificFlashRegionFromFile(own, kRegionNvram0, file.c_str()), kVportUnsupported);
+    EXPECT_TRUE(writes().empty());
 }
 
 TEST_F(Flashing, OneWriteIsNotForChipsWithALayoutOfTheirOwn) {
