@@ -5,6 +5,8 @@
 
 #include "base/host.h"
 #include "bench/quiet.h"
+#include "core/model/fabric_scan.h"
+#include "fc/fabric/topology/picture.h"
 #include "hbacli/commands.h"
 #include "tests/support/machine.h"
 
@@ -20,6 +22,8 @@ static std::optional<double> topology_ms() {
 }
 
 int main() {
+    // The library sets it when it is loaded. This program has only those parts of it that somebody names.
+    fabric_scanner = OSSUpdateCoreFabricDevices;
     SetAppPath(
         (std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "share").c_str());
     std::puts("cards  -tp in ms  requests to the fabric  adapters opened  logins");
