@@ -42,7 +42,10 @@ build() {
     exec 8>"$folder/lock"
     flock 8  # two commands at once: the second waits for the first one's build
     need_compiler
-    { cmake -S "$top" -B "$folder" -G Ninja "$@" && NINJA_STATUS='[%f/%t] ' ninja -C "$folder" $targets; } 2>&1 |
+    # A build folder that was moved with its tree is configured anew; what its user keeps there stays.
+    local fresh=()
+    grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$top" "$folder/CMakeCache.txt" || fresh=(--fresh)
+    { cmake "${fresh[@]}" -S "$top" -B "$folder" -G Ninja "$@" && NINJA_STATUS='[%f/%t] ' ninja -C "$folder" $targets; } 2>&1 |
         with_progress >"$folder/build.log" ||
         { grep -E ' [Ee]rror[: ]|warning:|FAILED|undefined' "$folder/build.log" | cut -c1-300 | head -n 40 >&2; echo "see $folder/build.log" >&2; exit 1; }
     exec 8>&-
@@ -55,6 +58,6 @@ build_for_use() {
         return
     local began
     began=$(date +%s.%N)
-    build release "tsxadm share make_image simflash"
+    build release "tsxadm share make_image simflash tdrapi"
     touch -d "@$began" "$stamp"
 }

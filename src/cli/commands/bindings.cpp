@@ -187,9 +187,9 @@ USAGE:
 
       Target IDs are 0-254. A change takes effect when the driver is loaded
       again. From the first binding on, it presents bound targets only, on all
-      its HBAs, also when none is bound any more (see -fs). Targets that are away
-      keep their bindings until these are removed. So do HBAs that were taken out
-      of this host: name one by its WWPN, or all.
+      its HBAs, also when none is bound any more (see -fs). Targets that are
+      away keep their bindings until these are removed. So do HBAs that were
+      taken out of this host: name one by its WWPN, or all.
 )");
 }
 

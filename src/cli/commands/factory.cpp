@@ -72,13 +72,16 @@ USAGE:
 
       Load     Save   Area
       -------  -----  ----------------------------------------------------------
-      --sil    --efd  Flash image
+      --sil           Flash image
       --nvl    --nvs  FC NVRAM
       --fnl    --fns  FCoE NVRAM
       --cfl    --cfs  Board configuration of a converged adapter
-      --fbl    --fbs  FC board configuration
-      --fcl    --fcs  Feature configuration
+      --fbl           FC board configuration
+      --fcl           Feature configuration
       --rfl    --rfd  Any region, unchecked; its number (0xBA) precedes the file
+               --efd  Flash image as it is: back with --rfl 0xFF
+               --fbs  FC board configuration as it is: back with --rfl 0xBA
+               --fcs  Feature configuration as it is: back with --rfl 0xA6
       --fcfwl         FC firmware; --fefwl: FCoE firmware; --srl: soft ROM
       --fal           Firmware preload table; --fjl: its jump table
       --lsa           FC serdes area
