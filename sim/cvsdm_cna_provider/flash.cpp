@@ -30,9 +30,7 @@ u32 write_region(const Call& call, u32 handle, u32 region, bool noreset, const v
         if (size > place->size) return SDM_DATA_OVERRUN;
         base::Bytes data(static_cast<const u8*>(buffer), size);
         if (auto right = sim::has_right_sum(region, data)) session.remark(*right ? "sum=ok" : "sum=bad");
-        std::vector<u8> written(data.begin(), data.begin() + static_cast<long>(session.let_through(size)));
-        written.resize(size, 0xFF);  // behind the end of a write that was cut the region is erased
-        write_flash(session, chip, place->offset, written);
+        replace_flash(session, chip, place->offset, data);
         if (!noreset) {
             reset_chip(session, chip);
             return SDM_OK;

@@ -23,7 +23,7 @@ u32 SDUpdateNVRam(u32 handle, u16 noreset, i32, u8* image, u32 size) {
         if (!image || size < chip.places.nvram.size) return SDM_INVALID_PARAMETER;
         base::Bytes data(image, chip.places.nvram.size);
         session.remark(sim::has_right_checksum(data) ? "sum=ok" : "sum=bad");
-        write_flash(session, chip, chip.places.nvram.offset, data);
+        replace_flash(session, chip, chip.places.nvram.offset, data);
         if (!noreset) reset_chip(session, chip);
         return SDM_OK;
     });

@@ -17,33 +17,40 @@ Chip::~Chip() {
     if (!mapped_.empty()) ::munmap(mapped_.data(), mapped_.size());
 }
 
-bool Chip::map(bool make) {
-    if (!mapped_.empty()) return true;
-    int file = ::open(file_.c_str(), O_RDWR | O_CLOEXEC | (make ? O_CREAT : 0), 0644);
-    if (file < 0 && !make) return false;
+// A file of another size is no image of this chip.
+bool Chip::map_file(const std::string& name) {
+    const int file = ::open(name.c_str(), O_RDWR | O_CLOEXEC);
+    if (file < 0) return false;
     struct stat found {};
     const u64 size = file_size(facts);
-    bool fresh = ::fstat(file, &found) == 0 && static_cast<u64>(found.st_size) != size;
     void* place = MAP_FAILED;
-    if (::ftruncate(file, static_cast<off_t>(size)) == 0)
-        place = ::mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+    const bool fits = ::fstat(file, &found) == 0 && static_cast<u64>(found.st_size) == size;
+    if (fits) place = ::mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
     ::close(file);
-    if (place == MAP_FAILED) give_up("cannot map " + file_);
-    mapped_ = {static_cast<u8*>(place), size};
-    if (fresh) {
-        std::fill(mapped_.begin(), mapped_.end(), u8{0xFF});
-        for (const Piece& piece : new_chip(facts)) base::store_bytes(mapped_, piece.offset, piece.data);
-    }
-    return true;
+    if (fits && place == MAP_FAILED) give_up("cannot map " + name);
+    if (fits) mapped_ = {static_cast<u8*>(place), size};
+    return fits;
+}
+
+// Under its name when it is whole: whoever is killed here leaves a new chip.
+void Chip::make_file() {
+    const std::string beside = file_ + ".new";
+    const int file = ::open(beside.c_str(), O_RDWR | O_CLOEXEC | O_CREAT | O_TRUNC, 0644);
+    const bool sized = file >= 0 && ::ftruncate(file, static_cast<off_t>(file_size(facts))) == 0;
+    if (file >= 0) ::close(file);
+    if (!sized || !map_file(beside)) give_up("cannot make " + beside);
+    std::fill(mapped_.begin(), mapped_.end(), u8{0xFF});
+    for (const Piece& piece : new_chip(facts)) base::store_bytes(mapped_, piece.offset, piece.data);
+    if (::rename(beside.c_str(), file_.c_str()) != 0) give_up("cannot make " + file_);
 }
 
 base::MutableBytes Chip::bytes() {
-    map(true);
+    if (!is_mapped()) make_file();
     return mapped_;
 }
 
 std::vector<u8> Chip::read(Place place) {
-    if (map(false)) {
+    if (is_mapped()) {
         auto part = mapped_.subspan(place.offset, place.size);
         return {part.begin(), part.end()};
     }

@@ -27,7 +27,9 @@ class Chip {
     const ChipFacts facts;
 
   private:
-    bool map(bool make);
+    bool is_mapped() { return !mapped_.empty() || map_file(file_); }
+    bool map_file(const std::string& name);
+    void make_file();
 
     std::string file_;
     std::vector<Piece> new_content_;      // grows by the parts that are read
