@@ -1,6 +1,7 @@
 #include "flash/multiboot/fc_flash.h"
 
 #include "base/host.h"
+#include "base/settle.h"
 
 namespace flash {
 
@@ -8,6 +9,17 @@ using namespace std::chrono_literals;
 
 namespace {
 constexpr int kMostCalls = 30;  // while the adapter is being reset
+
+bool is_written(u32 status) { return status == SDM_OK || status == SDM_WRITTEN_NOT_RESET; }
+}  // namespace
+
+u32 when_ready(const std::function<u32()>& call) {
+    u32 status = call();
+    for (int more = kMostCalls; (status == SDM_BUSY || status == SDM_UNKNOWN) && --more > 0;) {
+        base::host::wait(10s);
+        status = call();
+    }
+    return status;
 }
 
 std::optional<u32> FlashLayout::size_of(u32 code) const {
@@ -72,6 +84,17 @@ u32 FcFlash::write(RomWriter writer, u32 region, base::Bytes content, bool no_re
         trace("%s: SDUpdateOptionRomEx%s returns (0x%x - %s).\n", name, is_older ? "" : "2", status,
               text_of(status));
     return writer == RomWriter::Ex2 && status == SDM_WRITTEN_NOT_RESET ? SDM_OK : status;
+}
+
+u32 FcFlash::settle(u32 status, RomWriter writer, u32 region, base::Bytes old, base::Bytes fresh) const {
+    if (is_written(status)) return status;
+    const bool arrived = base::has_arrived(
+        old, fresh,
+        [&](base::MutableBytes present) {
+            return when_ready([&] { return read(region, present); }) == SDM_OK;
+        },
+        [&](base::Bytes content) { return is_written(write(writer, region, content, true)); });
+    return arrived ? SDM_OK : status;
 }
 
 u32 FcFlash::AppActivateOnlineFlashUpdate() const {

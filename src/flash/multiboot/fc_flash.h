@@ -1,6 +1,7 @@
 // An adapter's flash as the FC device-management library shows it. The engine is linked with that library and
 // libnicmgr loads it, so each fills a table with its calls.
 #pragma once
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -40,6 +41,9 @@ enum class RomWriter {
     Ex3,  // passes it on
 };
 
+// Calls again while the adapter is busy with a reset, up to five minutes. The last status.
+u32 when_ready(const std::function<u32()>& call);
+
 // Results are the library's status words.
 struct FcFlash {
     const FcCalls& calls;
@@ -49,6 +53,9 @@ struct FcFlash {
     u32 read_layout(FlashLayout& layout) const;
     u32 read(u32 region, base::MutableBytes content) const;  // asks once more when the answer breaks off
     u32 write(RomWriter writer, u32 region, base::Bytes content, bool no_reset) const;
+    // What a write of `fresh` over `old` ended with, once nothing is lost. One that failed can have arrived
+    // all the same: a success. One that was cut is undone. A good status is passed on.
+    u32 settle(u32 status, RomWriter writer, u32 region, base::Bytes old, base::Bytes fresh) const;
     u32 AppActivateOnlineFlashUpdate() const;  // waits for a pending reset up to ten minutes
 
     const char* text_of(u32 status) const { return calls.GetErrorString(status); }

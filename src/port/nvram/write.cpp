@@ -1,26 +1,44 @@
 #include "port/nvram/write.h"
 
 #include "base/cli_status.h"
+#include "base/settle.h"
 #include "core/board/board.h"
 #include "core/runtime/log.h"
 #include "core/runtime/per_command.h"
 #include "core/runtime/writing.h"
+#include "flash/multiboot/fc_flash.h"
 #include "port/nvram/san_boot.h"
 
 namespace {
 
 PerCommand<bool> reboot_required(true);
 
-// A write can fail when the image is in place already. Nobody must take that port for unchanged.
-bool has_arrived(SDMDevice& port, const NvramImage& image) {
-    auto is_held = [&] { return std::ranges::equal(held_nvram(port).bytes(), image.bytes()); };
-    return !is_held() && read_nvram(port, NvramSet::Current) == SDM_OK && is_held();
+u32 send(const SDMDevice& port, base::Bytes image, bool wait_for_reboot) {
+    constexpr i32 kWholeImage = 3;
+    return SDUpdateNVRam(port.DeviceHandle, wait_for_reboot, kWholeImage, const_cast<u8*>(image.data()),
+                         static_cast<u32>(image.size()));
+}
+
+// After a failed write of `image` over `old`. A damaged image is not written once more.
+bool has_arrived(SDMDevice& port, const NvramImage& old, const NvramImage& image) {
+    const bool arrived = base::has_arrived(
+        old.bytes(), image.bytes(),
+        [&](base::MutableBytes present) {
+            if (flash::when_ready([&] { return read_nvram(port, NvramSet::Current); }) != SDM_OK)
+                return false;
+            base::store_bytes(present, 0, held_nvram(port).bytes());
+            return true;
+        },
+        [&](base::Bytes content) {
+            return !old.is_sound() || flash::when_ready([&] { return send(port, content, true); }) == SDM_OK;
+        });
+    if (!arrived) read_nvram(port, NvramSet::Current);  // the record may hold what was cut
+    return arrived;
 }
 
 }  // namespace
 
 u32 write_nvram(SDMDevice& port, NvramImage& image, bool never_reset) {
-    constexpr i32 kWholeImage = 3;
     const WritingAdapter writing;
     if (!make_writable(port, image)) return SDM_INVALID_PARAMETER;
     const SanBoot boot = never_reset ? SanBoot{true} : ask_san_boot(port);
@@ -29,9 +47,9 @@ u32 write_nvram(SDMDevice& port, NvramImage& image, bool never_reset) {
     set_reboot_required(wait_for_reboot);
 
     ComputeNVRAMDataChecksum(image.bytes());
-    const u32 status = SDUpdateNVRam(port.DeviceHandle, wait_for_reboot, kWholeImage, image.bytes().data(),
-                                     static_cast<u32>(image.bytes().size()));
-    if (status == SDM_OK || !has_arrived(port, image)) return status;
+    const NvramImage old = held_nvram(port);
+    const u32 status = send(port, image.bytes(), wait_for_reboot);
+    if (status == SDM_OK || !has_arrived(port, old, image)) return status;
     VTCXLogMessage(kDebug, "write_nvram: written in spite of 0x%x (%s)", status, SDGetErrorString(status));
     set_reboot_required(true);  // it may be the reset that failed
     return SDM_OK;
