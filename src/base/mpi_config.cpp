@@ -13,10 +13,17 @@ constexpr Record kSectionHead{0, kHead};
 
 u64 declared_length(Bytes head) { return u64{load_le32(head, kHeaderSize)} + load_le32(head, kDataSize); }
 
+// What a checksum covers; nothing when a size leads out of the region, or hides the checksum.
+template <typename View>
+std::optional<View> summed_from(View region, u32 start) {
+    if (!holds(region, start, kHead)) return std::nullopt;
+    const u64 length = declared_length(region.subspan(start)) / 4 * 4;
+    return length < kHead ? std::nullopt : part(region, start, length);
+}
+
 bool renew_checksum(MutableBytes region, u32 start) {
-    if (!holds(region, start, kHead)) return false;
-    auto summed = part(region, start, declared_length(region.subspan(start)) / 4 * 4);
-    if (!summed || summed->size() < kHead) return false;
+    const auto summed = summed_from(region, start);
+    if (!summed) return false;
     store_le32(*summed, kChecksum, 0);
     store_le32(*summed, kChecksum, -sum32(*summed));
     return true;
@@ -41,6 +48,16 @@ bool updateMPICheckSums(MutableBytes region) {
     // The header's sum goes over the sections too, so it comes last.
     return renew_checksum(region, kSectionHead.offset(0)) && renew_checksum(region, kSectionHead.offset(1)) &&
            declared_length(region) <= region.size() && renew_checksum(region, 0);
+}
+
+bool is_sound(Bytes region) {
+    constexpr u32 kSignature = 0x5555AAAA;
+    const auto sums_up = [&](u32 start) {
+        const auto summed = summed_from(region, start);
+        return summed && sum32(*summed) == 0;
+    };
+    return sums_up(0) && load_le32(region, 0) == kSignature && sums_up(kSectionHead.offset(0)) &&
+           sums_up(kSectionHead.offset(1));
 }
 
 u64 getMPIBufLen(Bytes region) { return region.size() > 32 ? declared_length(region) : region.size(); }

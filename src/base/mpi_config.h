@@ -35,6 +35,8 @@ constexpr BitField EnableMagicPacket{0, 1, 1}, EnablePatternFilter{0, 2, 1}, Ena
 
 // The fields of kDcbxConfig are those of base::dcbx::cee.
 
+bool is_sound(Bytes region);  // by its signature and the three checksums
+
 // Renews the three checksums; false when a size in the region leads out of it, or hides a checksum.
 bool updateMPICheckSums(MutableBytes region);
 u64 getMPIBufLen(Bytes region);  // how much of it is to be written back

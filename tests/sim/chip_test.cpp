@@ -9,6 +9,7 @@
 
 #include "base/checksum.h"
 #include "base/converged.h"
+#include "base/soundness.h"
 #include "base/text.h"
 #include "flash/lib/regions.h"
 #include "sim/machine/chip/areas.h"
@@ -147,6 +148,43 @@ TEST(Chip, ParameterAreasSumToZero) {
                 << chip.family << " " << std::hex << int(area.code);
         }
     }
+}
+
+// What may be changed in part. Each kind tells a flipped bit, in the first piece of it and in the last.
+TEST(Chip, DamageShowsInWhatUsersChange) {
+    constexpr struct {
+        std::string_view family;
+        u32 region, first, last;
+    } kChanged[] = {
+        {"kallor", kRegionMpiConfig, 30, 4351},     {"r7v", kRegionBoardConfig, 2048, 4091},
+        {"orvell", kRegionBoardConfig, 0, 20479},   {"breska", kRegionBoardConfig, 1024, 8192},
+        {"r7v", kRegionActivePartitions, 0, 2047},  {"orvell", kRegionDefaultPartitions, 64, 7 * 256},
+        {"orvell", kRegionFeatureConfig, 0, 255},   {"orvell", kRegionFcBoardConfig, 0, 12287},
+        {"tamber", kRegionFcBoardConfig, 0, 60927}, {"r7v", kRegionIscsiParameters, 0, 2047},
+    };
+    u32 met = 0;
+    for (const ChipFacts& chip : kCards) {
+        auto image = image_of(chip);
+        for (const auto& changed : kChanged) {
+            if (changed.family != chip.family) continue;
+            SCOPED_TRACE(&changed - kChanged);
+            const Place place = *region_of(chip, changed.region);
+            const auto region = base::MutableBytes(image).subspan(place.offset, place.size);
+            EXPECT_TRUE(base::is_sound(changed.region, region));
+            for (u32 at : {changed.first, changed.last}) {
+                region[at] ^= 1;
+                EXPECT_FALSE(base::is_sound(changed.region, region)) << at;
+                region[at] ^= 1;
+            }
+            EXPECT_FALSE(base::is_sound(changed.region, region.first(changed.last)));
+            ++met;
+        }
+    }
+    EXPECT_GE(met, std::size(kChanged));
+    const std::vector<u8> erased(4096, 0xFF);
+    for (u32 region : {kRegionUserInfo, kRegionBoardConfig, kRegionActivePartitions})
+        EXPECT_FALSE(base::is_sound(region, erased));
+    EXPECT_TRUE(base::is_sound(kRegionUserInfo, std::vector<u8>(4096)));
 }
 
 TEST(Chip, EveryPortFindsItsSettingsAndProductData) {

@@ -1,0 +1,14 @@
+// Whether a region of an adapter's flash is what was written there. Who changes a part of a region asks
+// first: with new checksums, damage would pass for sound.
+#pragma once
+#include "base/bytes.h"
+
+namespace base {
+
+bool is_erased(Bytes content);
+
+// By its signature and by the sums over what its readers take for one piece. `content` is the region, or as
+// much of it as they read. A region that has neither is sound unless it is erased.
+bool is_sound(u32 region, Bytes content);
+
+}  // namespace base
