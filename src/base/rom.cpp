@@ -9,10 +9,14 @@ namespace {
 constexpr std::size_t kBlock = 512;
 constexpr std::size_t kVendorMark = 28, kVendorId = 32;
 
-// The settings begin inside their marker "MEKXP ".
+// The settings begin inside their marker "MEKXP ", and end with a checksum. A write that was cut in their
+// midst has left an erased one.
 std::optional<std::size_t> settings_place(Bytes rom) {
+    constexpr u32 kErased = 0xFFFFFFFF;
     auto marker = find(rom, "MEKXP ");
-    return marker && holds(rom, *marker + 2, kBlock) ? std::optional(*marker + 2) : std::nullopt;
+    auto settings = marker ? part(rom, *marker + 2, kBlock) : std::nullopt;
+    const bool is_whole = settings && load_le32(*settings, kBlock - sizeof(u32)) != kErased;
+    return is_whole ? std::optional(*marker + 2) : std::nullopt;
 }
 
 bool has_vendor_id(Bytes rom) { return holds(rom, kVendorId, 2) && text_at(rom, kVendorMark, 4) == "SVID"; }

@@ -52,8 +52,8 @@ class RomWalk {
 };
 
 // Carries what belongs to the adapter from its current boot code into the BIOS images of a new one: the
-// subsystem vendor id and the BIOS settings that its user has made. Without them the new ones stay. False for
-// a broken chain; images of other kinds are passed over.
+// subsystem vendor id and the BIOS settings that its user has made. Without them, or when they are cut,
+// the new ones stay. False for a broken chain; images of other kinds are passed over.
 bool keep_bios_defaults(Bytes current, MutableBytes fresh, RomLog log);
 
 // The same for whole flash images of 1 MB: two areas in them hold the adapter's data, which no option ROM

@@ -12,13 +12,18 @@ Bytes range(Bytes content, u64 from, u64 to) {
     if (!found) throw OutOfView();
     return *found;
 }
-bool sums_up(Bytes content, u64 from, u64 to) { return sum32(range(content, from, to)) == 0; }
+bool sums_up(Bytes content, u64 from, u64 to) {
+    const Bytes summed = range(content, from, to);
+    const bool holds_any = std::ranges::any_of(summed, [](u8 byte) { return byte != 0; });
+    return holds_any && sum32(summed) == 0;
+}
 
 // R7V boards have the short one, where a checksum of 0 says that there is none.
 bool is_board_config(Bytes content) {
-    constexpr u32 kLength = 20480, kShortLength = 4096;
-    if (content.size() > kShortLength) return sums_up(content, 0, kLength);
-    return load_le32(content, kShortLength - sizeof(u32)) == 0 || sums_up(content, 0, kShortLength);
+    constexpr u32 kLength = 20480, kShortLength = 4096, kMagic = 0x12345678;
+    if (content.size() >= kLength) return sums_up(content, 0, kLength);
+    const bool has_sum = load_le32(content, kShortLength - sizeof(u32)) != 0;
+    return has_sum ? sums_up(content, 0, kShortLength) : load_le32(content, 296) == kMagic;
 }
 
 // A record for each PCI function.
@@ -36,13 +41,24 @@ bool is_feature_config(Bytes content) {
 
 // The board's part and the serdes table behind it, each with a sum of its own.
 bool is_fc_board_config(Bytes content) {
-    constexpr struct {
-        u32 signature, table, end;
-    } kForms[] = {{0x42434647, 2048, 12288}, {0x27464243, 4608, 60928}};  // Orvell, Tamber
-    for (const auto& form : kForms)
-        if (load_le32(content, 0) == form.signature)
-            return sums_up(content, 0, form.table) && sums_up(content, form.table, form.end);
-    return false;
+    constexpr u32 kOfTamber = 0x27464243;  // Orvell boards have several signatures
+    const bool is_tamber = load_le32(content, 0) == kOfTamber;
+    const u32 table = is_tamber ? 4608 : 2048, end = is_tamber ? 60928 : 12288;
+    return sums_up(content, 0, table) && sums_up(content, table, end);
+}
+
+bool is_preload_table(Bytes content) {
+    constexpr u32 kOfOrvell = 0xCABA9130;
+    return sums_up(content, 0, load_le32(content, 0) == kOfOrvell ? 10752 : 1024);
+}
+bool is_jump_table(Bytes content) { return sums_up(content, 0, 256); }
+bool is_xtb_board_config(Bytes content) {
+    return load_le32(content, 0) == 0x5F4C545F && sums_up(content, 0, 0x20000);
+}
+
+// R7V boards keep settings there that have neither signature nor sum.
+bool is_user_info(Bytes content) {
+    return load_le32(content, 0) == 0x5A5A5A5A ? sums_up(content, 0, 3072) : !is_erased(content);
 }
 
 bool are_iscsi_parameters(Bytes content) { return sum16(range(content, 0, 2048)) == 0; }
@@ -51,7 +67,9 @@ constexpr std::pair<u32, bool (*)(Bytes)> kForms[] = {
     {kRegionBoardConfig, is_board_config},          {kRegionFcBoardConfig, is_fc_board_config},
     {kRegionFeatureConfig, is_feature_config},      {kRegionActivePartitions, are_partitions},
     {kRegionDefaultPartitions, are_partitions},     {kRegionMpiConfig, mpi::is_sound},
-    {kRegionIscsiParameters, are_iscsi_parameters},
+    {kRegionIscsiParameters, are_iscsi_parameters}, {kRegionUserInfo, is_user_info},
+    {kRegionPreloadTable, is_preload_table},        {kRegionPreloadJumpTable, is_jump_table},
+    {kRegionTamberJumpTable, is_jump_table},        {kRegionXtbBoardConfig, is_xtb_board_config},
 };
 }  // namespace
 

@@ -4,6 +4,7 @@
 
 #include "base/dcbx.h"
 #include "base/mpi_config.h"
+#include "base/soundness.h"
 #include "cna/mpi_table.h"
 #include "core/runtime/command.h"
 #include "core/runtime/writing.h"
@@ -155,6 +156,7 @@ Told change_bridging(const SDMDevice& port, const UserParameters& given) {
     if (auto obstacle = refuse_port(kMpiTableLoad, port)) return *obstacle;
     std::vector<u8> table;
     if (auto obstacle = read_mpi_table(port, table)) return *obstacle;
+    if (!base::is_sound(kRegionMpiConfig, table)) return damaged_mpi_table(port);
 
     const std::vector<u8> before = table;
     const u32 index = given[kPort].value_or(port_on_board(port));

@@ -95,7 +95,7 @@ Obstacle read_mpi_table(const SDMDevice& port, std::vector<u8>& image) {
 }
 
 Told damaged_mpi_table(const SDMDevice& port) {
-    return {kFlashRegionInvalid, about(port, "The MPI config table of HBA instance %d - %s is not valid!")};
+    return {kFlashRegionInvalid, damaged_region(port, kRegionMpiConfig)};
 }
 
 const MpiCfgVersion* GetMpiCfgVersion() { return *g_pMpiCfgVersion ? &**g_pMpiCfgVersion : nullptr; }

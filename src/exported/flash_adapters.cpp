@@ -16,7 +16,7 @@
 #include "flash/update/wizard.h"
 #include "port/nvram/image.h"
 #include "port/nvram/told.h"
-#include "port/regions/access.h"
+#include "port/regions/replace.h"
 #include "port/walk/told.h"
 #include "report/report.h"
 
@@ -141,7 +141,10 @@ int FCUpdateOrvellOptionRom(SDMDevice* port, const uint8_t* buffer, uint32_t reg
         WritingAdapter writing;
         VTCXLogMessage(kDebug, "FCUpdateOrvellOptionRom: Updating region 0x%x (size=%u) of HBA instance %u",
                        region, size, port->DeviceNumber);
-        return static_cast<int>(AppUpdateOptionRomEx2(*port, {buffer, size}, region, false));
+        std::vector<u8> before;
+        u32 status = read_flash_region(*port, region, size, before);
+        if (status == SDM_OK) status = write_flash_region(*port, region, before, {buffer, size}, false);
+        return static_cast<int>(status);
     });
 }
 

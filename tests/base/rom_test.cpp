@@ -51,6 +51,13 @@ TEST(Rom, BiosImagesKeepTheAdaptersSettings) {
     EXPECT_TRUE(std::equal(fresh.begin() + 1024, fresh.begin() + 2048, image(3, false, 1).begin()));
 }
 
+TEST(Rom, SettingsThatAWriteHasCutAreNotKept) {
+    std::vector<u8> current = image(0, true, 7), fresh = chain();
+    std::fill(current.begin() + 202 + 300, current.end(), u8{0xFF});
+    ASSERT_TRUE(keep(current, fresh));
+    EXPECT_EQ(fresh[202 + 100], 1);
+}
+
 TEST(Rom, ImagesThatAreNoDriversArePassedOver) {
     std::vector<u8> fresh = chain();
     store_le16(fresh, 64 + 6, 2);  // firmware, although its code type is that of a BIOS

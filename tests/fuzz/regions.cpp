@@ -47,10 +47,12 @@ void build_tables(const Board& board, const DataFile& file) {
 }
 
 void build_board_areas(const BoardConfigForm& form, const DataFile& file) {
-    const std::vector<u8> board(kImageSize);
+    std::vector<u8> board(kImageSize);
+    board.back() = 1;  // an image of zeros would have nothing to keep
     std::vector<u8> image = board;
     if (build_board_config(form, file, image) == 0)
-        require(form.has_right_sum(image) && form.layout.address(image, 2) == form.layout.address(board, 2),
+        require(base::sum32(base::Bytes(image).first(form.layout.size)) == 0 &&
+                    form.layout.address(image, 2) == form.layout.address(board, 2),
                 "a board configuration has its sum and the board's addresses");
     if (build_iscsi_defaults(form, board, file, image) == 0)
         require(base::sum32(base::Bytes(image).first(6176)) == 0, "the factory defaults sum to 0");

@@ -45,6 +45,17 @@ class Flash {
         });
     }
 
+    // Every byte is as here or as in the other one.
+    bool is_mixed_with(const Flash& other, const std::string& machine) {
+        return std::ranges::all_of(chips_, [&](const auto& chip) {
+            read(machine + "/flash/" + chip.first, now_);
+            const std::vector<u8>& second = other.chips_.at(chip.first);
+            for (std::size_t at = 0; at < now_.size(); ++at)
+                if (now_[at] != chip.second[at] && now_[at] != second[at]) return false;
+            return true;
+        });
+    }
+
   private:
     void read(const std::string& path, std::vector<u8>& content) const {
         content.resize(fs::file_size(path));
@@ -188,5 +199,72 @@ std::string hidden_file_failures(Machine& machine, const std::string& command,
         if (status == 0 && !is_sound(contents)) found += fault;
     }
     put_back(contents.before);
+    return found;
+}
+
+namespace {
+
+// Where the adapter holds what the command writes, and how often it was read before.
+std::string busy_behind(const std::vector<Machine::Call>& calls, std::size_t write) {
+    const Machine::Call& cut = calls[write];
+    const std::string read = cut.name == "SDUpdateNVRam" ? "SDGetNVRam" : "SDGetOptionRomEx";
+    const auto is_read = [&](const Machine::Call& call) {
+        return call.name == read && call.item == cut.item;
+    };
+    const auto before = std::count_if(calls.begin(), calls.begin() + static_cast<long>(write), is_read);
+    return "\n[fault busy]\ncall = " + read + "\nregion = " + cut.item +
+           "\nstatus = 0x20000067\nnth = " + std::to_string(before + 1) + "\n";
+}
+
+std::vector<std::string> cuts_for(const std::vector<Machine::Call>& calls) {
+    std::vector<std::string> cuts;
+    std::map<std::string, int> met;
+    for (std::size_t i = 0; i < calls.size(); ++i) {
+        if (!calls[i].name.starts_with("SDUpdateOptionRom") && calls[i].name != "SDUpdateNVRam") continue;
+        std::string record = fault_for(calls[i]);
+        record += "nth = " + std::to_string(++met[record]) + "\nstatus = 0x2000006F\nafter = 1\nshort = " +
+                  std::to_string(std::stoul(calls[i].size) / 2) + "\n";
+        cuts.push_back(record);
+        cuts.push_back(record + busy_behind(calls, i));
+    }
+    return cuts;
+}
+
+// As a first write does.
+void make_flash_files() {
+    sim::Session session;
+    for (const sim::Record* port : session->description.all("fcport"))
+        sim::chip_of(session, *port).chip.bytes();
+}
+
+}  // namespace
+
+std::string losses_by_cut_writes(Machine& machine, const std::string& command) {
+    const Folder before;
+    make_flash_files();
+    restart_host(machine);
+    copy_state(machine.directory, before.path);
+    Flash old(machine.directory, nullptr);
+    machine.forget_calls();
+    if (run(command) != 0) return "the command fails without a fault\n";
+    const std::vector<std::string> cuts = cuts_for(machine.calls());
+    restart_host(machine);
+    Flash meant(machine.directory, nullptr);
+    if (cuts.empty() || old.is_in(machine.directory)) return "the command changes nothing\n";
+
+    std::string found;
+    for (const std::string& cut : cuts) {
+        machine.restart();
+        copy_state(before.path, machine.directory);
+        std::ofstream(machine.directory + "/machine.txt", std::ios::app) << cut;
+        const int status = run(command);
+        restart_host(machine);
+        if (!meant.is_mixed_with(old, machine.directory)) found += "lost a part after" + cut;
+        if (status != 0 && run(command) != 0) found += "cannot be repeated after" + cut;
+        restart_host(machine);
+        if (!meant.is_in(machine.directory)) found += "leaves something else after" + cut;
+    }
+    machine.restart();
+    copy_state(before.path, machine.directory);
     return found;
 }

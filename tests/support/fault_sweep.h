@@ -33,3 +33,8 @@ std::string hidden_file_failures(Machine& machine, const std::string& command,
                                  const std::vector<std::string>& files,
                                  const std::function<bool(const FilesOfARun&)>& is_sound,
                                  const std::string& but_of = "");
+
+// hidden_failures() for the command's writes, each cut half way; and once more with an adapter that is then
+// busy. It tells of each byte of a flash that holds neither its old nor its new value afterwards, and of a
+// command that, repeated, does not leave what it leaves undisturbed. The command must change something.
+std::string losses_by_cut_writes(Machine& machine, const std::string& command);

@@ -167,7 +167,7 @@ std::string GetSerialNo(const SDMDevice* port) {
     std::string serial;
     if (!chip_of(*port).vpd_size || retrieveSpecificVpdField(*port, "SN", serial) != 0)
         serial = GetAdapterSerialNoFromAPIs(port);
-    return serial.substr(0, 31);
+    return base::trim(serial).empty() ? "" : serial.substr(0, 31);
 }
 
 std::string GetAdapterSerialNoFromAPIs(const SDMDevice* port) {

@@ -4,7 +4,7 @@
 #include "base/host.h"
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/model/ports.h"
+#include "core/model/board_ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
@@ -88,9 +88,11 @@ std::vector<BoardTemperatureEntry> ReadTemperatureAllAdapters() {
     VTCXLogMessage(kDebug, "ReadTemperatureAllAdapters: LowAlarm=%d HiAlarm=%d",
                    kTemperatureSettings.get("LO"), high_alarm());
     std::vector<BoardTemperatureEntry> boards;
+    const SDMDevice* last = nullptr;
     for (const auto& port : GetMyDeviceList()) {
+        const SDMDevice* before = std::exchange(last, port.get());
+        if (before && same_board(*before, *port)) continue;
         const std::string serial_number = GetAdapterSerialNo(port.get());
-        if (!boards.empty() && base::same_word(serial_number, boards.back().serial_number)) continue;
         if (is_monitored(*port))
             VTCXLogMessage(kDebug, "ReadTemperatureAllAdapters: Reading temperature of adapter %d %s",
                            port->DeviceNumber, serial_number.c_str());

@@ -285,8 +285,9 @@ UpdateResult Run::settings_lost(const Step& step) const {
 }
 
 UpdateResult Run::complete() const {
-    if (vpd_status == 0) return {0, completion_text(adapter.has_several_ports, needs_reboot)};
-    return {.status = has_lost_vpd ? kVpdUpdateFailed : 0,
+    if (vpd_status == 0 && !has_lost_vpd())
+        return {0, completion_text(adapter.has_several_ports, needs_reboot)};
+    return {.status = has_lost_vpd() ? kVpdUpdateFailed : 0,
             .message =
                 adapter.has_several_ports
                     ? "Flash update complete with errors (Unable to update VPD version)."

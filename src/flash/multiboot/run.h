@@ -42,7 +42,10 @@ class Run {
     bool needs_reboot;  // to run what was written
     int written = 0;    // regions
     int vpd_status = 0;
-    bool has_lost_vpd = false;  // a failed write left one damaged
+    // What the adapter's VPD regions turned out to hold. Those of ports that a board lacks are blank.
+    bool has_damaged_vpd = false;
+    int whole_vpds = 0, blank_vpds = 0;
+    bool has_lost_vpd() const { return has_damaged_vpd || (blank_vpds > 0 && whole_vpds == 0); }
 
   private:
     Stop read_file();

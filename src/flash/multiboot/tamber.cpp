@@ -136,7 +136,7 @@ UpdateResult activate(const Run& run) {
             return run.failure(kActivationFailed, result);
     }
     if (run.vpd_status != 0)
-        return {run.has_lost_vpd ? kVpdUpdateFailed : status,
+        return {run.has_lost_vpd() ? kVpdUpdateFailed : status,
                 "Flash update complete with errors (Unable to update VPD version)."};
     return {status, completion_text(true, status != 0)};
 }

@@ -15,7 +15,8 @@ int g_VpdUpdateRetCode = 0;
 
 int check_image(base::Bytes image) {
     if (base::IsBlankVpd(image)) return kVpdBlank;
-    return base::has_vpd_tags(image) ? 0 : kVpdCorrupted;
+    const bool sums_up = base::vpd_sum(image).value_or(0) == 0;  // some boards have no checksum
+    return base::has_vpd_tags(image) && sums_up ? 0 : kVpdCorrupted;
 }
 
 // The adapter may still be busy with the reset after its last region.
@@ -33,8 +34,9 @@ int read_image(const Run& run, const char* name, u32 region, int attempts, std::
     return kFlashRegionReadFailed;
 }
 
-// A write that failed may have erased the region, and with it the serial number of the board: it is repeated.
-int write_image(Run& run, const char* name, u32 region, base::Bytes image) {
+// A write that failed may have erased the region, and with it the serial number of the board: it is repeated,
+// and then the old image is put back.
+int write_image(Run& run, const char* name, u32 region, base::Bytes old, base::Bytes image) {
     const FcFlash& flash = run.adapter.flash;
     u32 status = SDM_OK;
     for (int attempt = 1; attempt <= 2; ++attempt) {
@@ -43,8 +45,9 @@ int write_image(Run& run, const char* name, u32 region, base::Bytes image) {
         if (status == SDM_OK) break;
         trace("%s: Unable to flash VPD (0x%X - %s).\n", name, status, flash.text_of(status));
     }
+    flash.settle(status, RomWriter::Ex2, region, old, image);
     std::vector<u8> left;
-    run.has_lost_vpd |= status != SDM_OK && read_image(run, name, region, 1, left) != 0;
+    run.has_damaged_vpd |= status != SDM_OK && read_image(run, name, region, 1, left) != 0;
     return static_cast<int>(status);
 }
 
@@ -97,16 +100,17 @@ int renew_copy(Run& run, const Pair& pair, u32 region, std::vector<u8>& image) {
     constexpr int kAttempts = 2;
     if (!run.layout.size_of(region)) return kVpdBlank;
     int status = read_image(run, pair.region_step, region, kAttempts, image);
+    const std::vector<u8> old = image;
     if (status == 0 && pair.has_boot_versions) status = put_boot_versions(image, run.image.versions());
     if (status == 0) status = put_image_version(pair.region_step, image, run.image.versions());
-    return status ? status : write_image(run, pair.region_step, region, image);
+    return status ? status : write_image(run, pair.region_step, region, old, image);
 }
 
 bool restore_copy(Run& run, const Pair& pair, u32 region, std::vector<u8> image) {
     const auto size = run.layout.size_of(region);
     if (!size) return false;
     image.resize(*size, 0xFF);
-    return write_image(run, pair.name, region, image) == 0;
+    return write_image(run, pair.name, region, image, image) == 0;  // the old one was damaged
 }
 
 int renew_pair(Run& run, const Pair& pair) {
@@ -126,14 +130,19 @@ int renew_pair(Run& run, const Pair& pair) {
             trace("%s: %s VPD 0 was not restored", pair.name, pair.kind);
     }
     trace("%s: return %d", pair.name, status);
+    run.has_damaged_vpd |= status == kVpdBlank || status == kVpdCorrupted;
     return status;
 }
 
 // ---- The later families ----
 
-int read_checked(const Run& run, const char* name, u32 region, std::vector<u8>& image) {
+int read_checked(Run& run, const char* name, u32 region, std::vector<u8>& image) {
     constexpr int kAttempts = 18;
-    return read_image(run, name, region, kAttempts, image);
+    const int status = read_image(run, name, region, kAttempts, image);
+    run.whole_vpds += status == 0;
+    run.blank_vpds += status == kVpdBlank;
+    run.has_damaged_vpd |= status == kVpdCorrupted;
+    return status;
 }
 
 // A board without the other keyword may do without a checksum, too.
@@ -149,10 +158,11 @@ int UpdateR7VVpdRegion(Run& run, u32 region) {
     const MultibootVersions& versions = run.image.versions();
     std::vector<u8> image;
     if (int status = read_checked(run, kName, region, image)) return status;
+    const std::vector<u8> old = image;
     if (int status = put_only_image_version(kName, image, versions); failed(status)) return status;
     if (failed(UpdateVpdField(image, "VV", image_version(versions, "FFV%02d.%02d.%02d"))))
         return kVpdKeywordUpdateFailed;
-    return write_image(run, kName, region, image);
+    return write_image(run, kName, region, old, image);
 }
 
 int logged(const char* name, int status) {
@@ -170,7 +180,7 @@ int logged(const char* name, int status) {
 int UpdateAndRestoreFCVpds(Run& run) { return renew_pair(run, kFcPair); }
 int UpdateAndRestoreNicVpds(Run& run) { return renew_pair(run, kNicPair); }
 
-int CheckForValidVpdRegion(const Run& run, u32 region) {
+int CheckForValidVpdRegion(Run& run, u32 region) {
     std::vector<u8> image;
     const int status = read_checked(run, "CheckForValidVpdRegion", region, image);
     trace("CheckForValidVpdRegion: region 0x%x, return %d", region, status);

@@ -10,7 +10,7 @@ int UpdateAndRestoreFCVpds(Run& run);
 int UpdateAndRestoreNicVpds(Run& run);
 
 // The later families. Both wait up to 90 seconds for a region that cannot be read yet.
-int CheckForValidVpdRegion(const Run& run, u32 region);
+int CheckForValidVpdRegion(Run& run, u32 region);
 int UpdateAndRestoreR7VVPD(Run& run);
 int UpdateAndRestoreOrvellFcVPD(Run& run, u32 region);  // a blank one counts as updated
 

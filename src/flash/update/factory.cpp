@@ -14,7 +14,7 @@
 #include "flash/update/dispatch.h"
 #include "flash/update/firmware_region.h"
 #include "flash/update/save.h"
-#include "port/regions/access.h"
+#include "port/regions/replace.h"
 #include "report/report.h"
 #include "report/xml.h"
 
@@ -109,7 +109,8 @@ int read_region(const SDMDevice& port, u32 region, std::vector<u8>& content) {
 }
 
 std::string file_of(const SDMDevice& port, const std::string& model, const std::string& file) {
-    return with_name_prefix(file, model + "_" + GetAdapterSerialNo(&port) + "_");
+    const std::string serial = GetAdapterSerialNo(&port);  // without one, a port is a board of its own
+    return with_name_prefix(file, model + "_" + (serial.empty() ? base::to_text(port.port()) : serial) + "_");
 }
 
 // Files that were saved by earlier versions have the model with its blanks in their names.
@@ -123,13 +124,11 @@ std::string file_to_load(const SDMDevice& port, const std::string& file) {
 // The first physical port of each adapter; the ports of one stand together.
 int for_each_adapter(const std::function<Outcome(const SDMDevice&)>& work) {
     if (GetMyDeviceList().empty()) return say_no_adapters();
-    std::optional<std::string> last_serial;
+    const SDMDevice* last = nullptr;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
         if (isVirtualPortHBA(port)) return passed_over(kHbaNotFound);
-        const std::string serial = GetAdapterSerialNo(&port);
-        const bool is_first = !last_serial || !base::same_word(serial, *last_serial);
-        last_serial = serial;
-        return is_first ? work(port) : passed_over(kHbaNotFound);
+        const SDMDevice* before = std::exchange(last, &port);
+        return before && same_board(*before, port) ? passed_over(kHbaNotFound) : work(port);
     });
     return tally.result();
 }
@@ -215,9 +214,9 @@ int XMFGUpdateAdapterFlashRegionFromBinFile(const SDMDevice& port, u32 region, c
         return report_as_text(kFlashFileRefused, unacceptable_file(name, "data", port));
     report_as_text(kSuccess, format("Updating adapter (%s) flash from file '%s'..., please wait",
                                     model_text(port).c_str(), name.c_str()));
+    const std::vector<u8> before = content;
     base::store_bytes(content, 0, image);
-    bool no_reset = false;
-    const u32 status = AppUpdateOptionRomEx3(port, content, region, no_reset);
+    const u32 status = write_flash_region(port, region, before, content, false, flash::RomWriter::Ex3);
     if (status == SDM_OK) return report_as_text(kSuccess, "Success.");
     if (status == SDM_WRITTEN_NOT_RESET) return report_as_text(kSuccess, "Success (Reboot required).");
     return report_as_text(static_cast<int>(status), format("Unable to update region 0x%x!", region));

@@ -8,7 +8,6 @@
 #include "core/model/board_ports.h"
 #include "core/runtime/log.h"
 #include "flash/update/image_check.h"
-#include "port/regions/access.h"
 #include "port/regions/replace.h"
 
 using base::format;
@@ -225,9 +224,10 @@ UpdateResult update_in_one_write(const SDMDevice& port, const DataFile& file) {
         return {kFlashRegionReadFailed,
                 format("Error: Unable to retrieve supported flash region of current adapter (HBA port %u)!\n",
                        port.DeviceNumber)};
+    const std::vector<u8> before = flash;
     base::PreserveOptionROMUnusedData(image, flash);
     base::store_bytes(flash, 0, image);
-    const u32 status = SDUpdateOptionRomEx(port.DeviceHandle, 0, flash.data(), size, kRegion);
+    const u32 status = replace_flash_region(port, kRegion, before, flash, flash::RomWriter::Ex);
     return ended(port, status == SDM_OK, status);
 }
 

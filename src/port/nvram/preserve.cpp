@@ -100,10 +100,9 @@ bool settle_address(const SDMDevice& port, NvramImage& image) {
     const base::MutableBytes address = image.area(kEnodeMacArea);
     if (!is_blank(address)) return true;
     base::Mac of_board{};
-    if (read_enode_address(port, of_board) != kSuccess) return false;
-    if (is_blank(of_board.bytes)) of_board = {};
+    if (read_enode_address(port, of_board) != kSuccess || is_blank(of_board.bytes)) return false;
     base::store_bytes(address, 0, of_board.bytes);
-    return !of_board.empty() || chip_of(port).nvram.family == kNoFactoryFamily;
+    return true;
 }
 
 bool make_writable(const SDMDevice& port, NvramImage& image) {

@@ -20,8 +20,7 @@ void XMFGPreserveNvramData(const SDMDevice& port, NvramImage& image, NvramImage 
 // Takes the names and the address out of an image that goes to several ports: they can be only one's.
 void forget_names(NvramImage& image, bool has_address);
 
-// In place of a blank address, that of the board configuration. False when it cannot be had; boards without
-// such a configuration keep zeros.
+// In place of a blank address, that of the board configuration. False when there is none.
 [[nodiscard]] bool settle_address(const SDMDevice& port, NvramImage& image);
 
 // The last step before a write. A name of zeros or ones gives way to the one that the port reports. False:

@@ -1,6 +1,7 @@
 #include "port/regions/board_addresses.h"
 
 #include "base/cli_status.h"
+#include "base/soundness.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/ports.h"
@@ -69,6 +70,8 @@ int read_enode_address(const SDMDevice& port, base::Mac& mac) {
     if (status != kSuccess || image.empty()) return status;
     status = getHBAOptionROMInfos(port, again, kRegionBoardConfig);
     if (status != kSuccess || image != again || image.size() < layout->size) return kFlashRegionReadFailed;
+    if (!base::is_sound(kRegionBoardConfig, base::Bytes(image).first(layout->size)))
+        return kFlashRegionInvalid;
     mac = layout->enode_address(image, port);
     return kSuccess;
 }

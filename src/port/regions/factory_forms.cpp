@@ -87,7 +87,8 @@ int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
 
 bool holds_board_flash(const SDMDevice& port) {
     const UpdatePort answer = CheckAdapterFlashUpdateStatus(&port, false);
-    return answer == UpdatePort::Yes || answer == UpdatePort::SecondPair;
+    const bool serves_all_ports = chip_of(port).flash.method == FlashUpdateMethod::Tamber;  // not just a pair
+    return answer == UpdatePort::Yes || (answer == UpdatePort::SecondPair && !serves_all_ports);
 }
 
 bool is_misfit(int status) {

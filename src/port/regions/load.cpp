@@ -1,5 +1,6 @@
 #include "port/regions/load.h"
 
+#include "base/soundness.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/ports.h"
@@ -27,6 +28,19 @@ constexpr Message kFileMessages[] = {
     {kTemplateFileMissing, "Unable to find template file for HBA instance %u - %s!"},
     {kPreloadFileMismatch, kIncorrectInput},
     {kAnyOther, kFileUnreadableText, Message::kFile},
+};
+
+// By regions.
+constexpr Message kDamaged[] = {
+    {kRegionFcBoardConfig,
+     "The FC board config of HBA instance %1$u is damaged! Please load a saved file with -sp %1$u <file "
+     "name>."},
+    {kRegionFeatureConfig,
+     "The feature config area of HBA instance %1$u is damaged! Please load a saved file with -xmfgoem -orv "
+     "%1$u --fcl <file name>."},
+    {kRegionMpiConfig,
+     "The MPI config table of HBA instance %1$u is damaged! Please load a saved file with -cna %1$u "
+     "--updatecfg <file name>."},
 };
 
 Told unreadable(const SDMDevice& port, int status, bool tells = true) {
@@ -95,8 +109,13 @@ Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u
     if (auto obstacle = row.blank ? begin_blank(row, port, image)
                                   : read_region(port, row.region, row.image_size, image, row.read))
         return obstacle;
+    if (!row.blank && !row.in_records && !base::is_sound(row.region, image)) std::ranges::fill(image, 0);
     if (row.writes_image_only) image.resize(row.image_size);
     return {};
+}
+
+bool has_begun_empty(base::Bytes image) {
+    return std::ranges::all_of(image, [](u8 byte) { return byte == 0; });
 }
 
 Obstacle read_old(const RegionLoad& row, const SDMDevice& port, base::Bytes image, std::vector<u8>& old) {
@@ -127,6 +146,10 @@ Told told_about_file(int status, const SDMDevice& port, const std::string& file,
 std::string failed_write(const SDMDevice& port, const char* name, u32 library_status) {
     return base::format("Unable to update %s of HBA %u. Error 0x%x (%s)!", name, port.DeviceNumber,
                         library_status, SDGetErrorString(library_status));
+}
+
+std::string damaged_region(const SDMDevice& port, u32 region) {
+    return told_by(kDamaged, static_cast<int>(region), port).text;
 }
 
 Told refused_virtual_port(const SDMDevice& port) {

@@ -28,8 +28,9 @@ struct RegionLoad {
     std::optional<u8> blank = {};  // the image begins as these bytes, not as what the adapter holds
 
     // Lays the file over the image, checks the result, carries over what is the board's own and sets the
-    // sums.
+    // sums. Nothing is carried over from a region that is not sound: then the image begins as zeros.
     int (*build)(const SDMDevice& port, const DataFile& file, base::MutableBytes image) = nullptr;
+    bool in_records = false;                 // each with a sum of its own, which `build` minds
     std::span<const Message> messages = {};  // for its statuses, where they differ from told_about_file()
 
     const char* progress = nullptr;  // takes the instance and the model
@@ -53,6 +54,7 @@ Obstacle refuse_file(const DataFile& file);  // it cannot be opened, or is empty
 Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image,
                      const RegionRead& how = {});
 Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image);
+bool has_begun_empty(base::Bytes image);
 // A write that fails puts the old content back. Read it early when another region is written before.
 Obstacle read_old(const RegionLoad& row, const SDMDevice& port, base::Bytes image, std::vector<u8>& old);
 Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes old, base::Bytes image);
@@ -63,6 +65,8 @@ Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes imag
 Told told_about_file(int status, const SDMDevice& port, const std::string& file,
                      std::span<const Message> own = {});
 std::string failed_write(const SDMDevice& port, const char* name, u32 library_status);
+// Why no part of a region was changed (base/soundness.h), and the command that brings a whole one.
+std::string damaged_region(const SDMDevice& port, u32 region);
 Told refused_virtual_port(const SDMDevice& port);
 Told refused_board(const SDMDevice& port);  // the board list does not let it be managed
 

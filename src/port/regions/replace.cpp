@@ -1,14 +1,18 @@
 #include "port/regions/replace.h"
 
-#include "port/regions/access.h"
+using flash::RomWriter;
 
-u32 replace_flash_region(const SDMDevice& port, u32 region, base::Bytes old, base::Bytes fresh) {
-    const u32 status = SDUpdateOptionRomEx2(port.DeviceHandle, 0, const_cast<u8*>(fresh.data()),
-                                            static_cast<u32>(fresh.size()), region);
-    return flash_of(port).settle(status, flash::RomWriter::Ex2, region, old, fresh);
+u32 replace_flash_region(const SDMDevice& port, u32 region, base::Bytes old, base::Bytes fresh,
+                         RomWriter writer) {
+    const auto call = writer == RomWriter::Ex ? SDUpdateOptionRomEx : SDUpdateOptionRomEx2;
+    const u32 status =
+        call(port.DeviceHandle, 0, const_cast<u8*>(fresh.data()), static_cast<u32>(fresh.size()), region);
+    const u32 settled = flash_of(port).settle(status, writer, region, old, fresh);
+    return settled == SDM_WRITTEN_NOT_RESET ? SDM_OK : settled;
 }
 
-u32 write_flash_region(const SDMDevice& port, u32 region, base::Bytes old, base::Bytes fresh, bool no_reset) {
-    const u32 status = AppUpdateOptionRomEx2(port, fresh, region, no_reset);
-    return flash_of(port).settle(status, flash::RomWriter::Ex2, region, old, fresh);
+u32 write_flash_region(const SDMDevice& port, u32 region, base::Bytes old, base::Bytes fresh, bool no_reset,
+                       RomWriter writer) {
+    const flash::FcFlash flash = flash_of(port);
+    return flash.settle(flash.write(writer, region, fresh, no_reset), writer, region, old, fresh);
 }

@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "core/board/board.h"
 #include "port/nvram/write.h"
+#include "port/regions/access.h"
 #include "port/templates/builders.h"
 #include "tests/fc/nvram/fixture.h"
 #include "tests/support/command_line.h"
@@ -151,6 +152,27 @@ TEST_F(DamagedNvram, TakesNoNamesFromAFileThatGoesToAllPorts) {
         for (u32 i : {0, 1})  // names, and the address behind them
             EXPECT_EQ(base::hex_pairs(base::Bytes(image(first + i)).first(70)),
                       base::hex_pairs(base::Bytes(before[i]).first(70)));
+    }
+}
+
+TEST_F(DamagedNvram, GetsNoDefaultsWhenNothingTellsItsAddress) {
+    damage(3, kOnes);
+    ASSERT_EQ(AppUpdateOptionRomEx2(port(3), std::vector<u8>(20480, 0xFF), kRegionBoardConfig, true), SDM_OK);
+    EXPECT_EQ(run("-n 3 default"), kNvramUpdateFailed);
+    EXPECT_TRUE(machine.calls("SDUpdateNVRam").empty());
+}
+
+TEST_F(DamagedNvram, IsNotWhatAFailedReadIsTakenFor) {
+    for (const char* command : {"-n 1 FR 512", "-n 1 OXA", "-e 1 enable"}) {
+        run(command);
+        const std::size_t reads = machine.calls("SDGetNVRam").size();
+        for (u32 nth = 1; nth <= reads; ++nth) {
+            machine.fault("SDGetNVRam", "", SDM_MAILBOX_FAILED, nth);
+            testing::internal::CaptureStdout();
+            run_command_line(command);
+            cleanup();
+            EXPECT_EQ(testing::internal::GetCapturedStdout().find("damaged"), std::string::npos) << command;
+        }
     }
 }
 

@@ -108,7 +108,7 @@ TEST_F(NvramCommands, AWriteThatFailsLateIsToldByWhatThePortHolds) {
     machine.add("fault", "late_region",
                 {{"call", "SDUpdateOptionRomEx2"}, {"status", "0x2000006F"}, {"after", "1"}});
     EXPECT_EQ(set(port(0), "FR", 512), kSuccess);
-    EXPECT_EQ(set(port(0), "FR", 512), kNvramUpdateFailed);  // nothing shows that this one arrived
+    EXPECT_EQ(set(port(0), "FR", 512), kSuccess);  // what it holds already
     EXPECT_EQ(XMFGUpdateNVRAMFromFileToHBAPort(port(0), {file, kFactoryOrvell}, NvramKind::Fcoe), kSuccess);
     EXPECT_EQ(held_nvram(port(0)).get(NvramVariable::FrameSize), 2048u);
 }

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "hbacli/regions.h"
 #include "tests/flash/regions/fixture.h"
+#include "tests/support/command_line.h"
 
 namespace {
 
@@ -158,6 +159,26 @@ TEST_F(Regions, AnAreaGetsTheSumThatItsReadersMakeHoweverMuchAFileDescribes) {
         EXPECT_TRUE(std::equal(after.begin() + static_cast<long>(covered), after.end(),
                                whole.begin() + static_cast<long>(covered)));
     }
+}
+
+TEST_F(Regions, AnAreaIsWrittenOnceToEachBoardAndAPortWithoutSerialNumberIsABoard) {
+    machine.only({"card9", "card10"});  // with four ports and with one
+    const auto run = [&](const std::string& words) {
+        release_device_model();
+        machine.restart();
+        machine.forget_calls();
+        const int status = run_command_line("-xmfgoem -tmb all " + words + " " + file + " -s");
+        cleanup();
+        return status;
+    };
+    holding(data_file(kRegionFcBoardConfig, "tamber", 0));
+    EXPECT_EQ(run("--fbl"), 0);
+    EXPECT_EQ(writes().size(), 2u);
+
+    for (const char* card : {"card9", "card10"}) machine.set(card, "serial", "");
+    std::filesystem::remove_all(machine.directory + "/flash");
+    for (const char* words : {"--rfd 0xBA", "--rfl 0xBA"}) EXPECT_EQ(run(words), 0);
+    EXPECT_EQ(writes().size(), 5u);
 }
 
 TEST_F(Regions, ALineTooFewDoesNotShiftTheRecordsBehindIt) {

@@ -186,7 +186,7 @@ TEST_P(Multiboot, AFailedReadChangesNothingAndAFailedVpdIsNoFailure) {
     EXPECT_EQ(flash(content), kSuccess);
 }
 
-TEST_P(Multiboot, ACutWriteOfTheVpdIsRepeatedAndASecondOneIsAFailure) {
+TEST_P(Multiboot, AVpdWhoseWritesAreCutIsPutBackAndAFailureUntilItIsWhole) {
     const std::vector<u8> content = build(spec);
     ASSERT_EQ(flash(content), kSuccess);
     for (const Machine::Call& write : writes()) {
@@ -197,7 +197,12 @@ TEST_P(Multiboot, ACutWriteOfTheVpdIsRepeatedAndASecondOneIsAFailure) {
         EXPECT_EQ(flash(content), kSuccess);
         EXPECT_EQ(region(code), meant) << write.item;
         cut_write(write.item, 40, 2);
+        EXPECT_EQ(flash(content), kSuccess);
+        EXPECT_EQ(region(code), meant) << write.item;
+        cut_write(write.item, 40, 5);
         EXPECT_EQ(flash(content), kVpdUpdateFailed) << write.item;
+        const bool has_a_copy = chip.family == "kallor";  // which mends it
+        EXPECT_EQ(flash(content), has_a_copy ? kSuccess : kVpdUpdateFailed) << write.item;
         put(code, meant);
     }
 }

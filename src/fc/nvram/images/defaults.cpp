@@ -82,6 +82,8 @@ Told restore(SDMDevice& port) {
                       "and a reboot is required."),
                 true};
     if (status == kNvramReadFailed) return written_but_not_read(port);
+    if (status == kNvramPreserveFailed && !sound_nvram(port))  // and the board has no address to begin with
+        return {kNvramUpdateFailed, not_to_be_changed(port).text};
     if (find_message(kFailures, status)) return told_by(kFailures, status, port);
     return {kDefaultsRestoreFailed,
             about(port, "Unable to restore defaults settings on this HBA (Instance %u)!")};

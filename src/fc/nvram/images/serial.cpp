@@ -14,7 +14,6 @@ namespace {
 constexpr std::size_t kSerialLength = 13, kDateCodeAt = 3, kNumberAt = 7;
 
 constexpr Message kOutcomes[] = {
-    {kSuccess, kUpdateComplete},
     {kFileOpenFailed, "Cannot open default/template file!"},
     {kFileReadFailed, "Cannot read default/template file!"},
     {kFileForOtherAdapter, kIncorrectFile},
@@ -90,6 +89,7 @@ SerialFault validateSerialNumber(const std::string& text, NovramOptions& options
 int programAdapterNOVRAM(SDMDevice& port, const NovramOptions& options) {
     const WritingAdapter writing;
     const int status = loadModifiedNVRAMToHBA(port, options);
+    if (status == kSuccess) return report(update_complete(port));
     return report(status == kNvramReadFailed ? written_but_not_read(port) : told_by(kOutcomes, status, port));
 }
 

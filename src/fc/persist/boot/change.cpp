@@ -6,7 +6,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/writing.h"
 #include "fc/nvram/parameters/table.h"
-#include "port/walk/told.h"
+#include "fc/nvram/told.h"
 
 namespace {
 
@@ -18,16 +18,10 @@ int report_no_change(const SDMDevice& port, const char* pattern) {
 
 int save(SDMDevice& port, const HBAParameters& settings,
          const char* failure = "Unable to update HBA Parameters of this HBA (Instance %d)!") {
-    if (const int status = SetBootDeviceInfo(port, settings)) return report(status, about(port, failure));
-    if (const u32 status = PostVerifyHBAParameter(port))
-        return report(static_cast<int>(status), parameters_unreadable(port));
-    const bool reboot = !IsNoRebootRequired();
-    return report(
-        kSuccess,
-        about(port, reboot ? "HBA Parameters update complete. Changes have been saved to HBA instance %u "
-                             "and a reboot is required."
-                           : "HBA Parameters update complete. Changes have been saved to HBA instance %u."),
-        reboot);
+    const int status = SetBootDeviceInfo(port, settings);
+    if (status != kSuccess && status != kNvramReadFailed) return report(status, about(port, failure));
+    const bool is_read = status == kSuccess && PostVerifyHBAParameter(port) == SDM_OK;
+    return report(is_read ? update_complete(port) : written_but_not_read(port));
 }
 
 // 0 with the port's settings; else the user has been told.

@@ -1,6 +1,5 @@
 #include "flash/regions/areas/board_config.h"
 
-#include "base/checksum.h"
 #include "base/text.h"
 #include "core/model/ports.h"
 #include "core/runtime/log.h"
@@ -18,15 +17,15 @@ constexpr u32 kR7VIdentity[] = {380, 404, 408, 412, 416, 420, 424, 428};
 constexpr u32 kOrvellIdentity[] = {6144, 6148, 6152, 6156, 6160, 6164, 6168, 6172};
 
 // clang-format off
-//                                        layout              sum          ids   identity         MACs  memory magic
-constexpr BoardConfigForm kR7V        = {kR7VBoardConfig,    4092, true,  416,  kR7VIdentity,    8,    496};
-constexpr BoardConfigForm kR7VFactory = {kR7VBoardConfig,    4092, true,  416,  {},              8,    496,   296};
-constexpr BoardConfigForm kOrvell     = {kOrvellBoardConfig, 28,   false, 6160, kOrvellIdentity, 16};
+//                                        layout              sum   ids   identity         MACs  memory magic
+constexpr BoardConfigForm kR7V        = {kR7VBoardConfig,    4092, 416,  kR7VIdentity,    8,    496};
+constexpr BoardConfigForm kR7VFactory = {kR7VBoardConfig,    4092, 416,  {},              8,    496,   296};
+constexpr BoardConfigForm kOrvell     = {kOrvellBoardConfig, 28,   6160, kOrvellIdentity, 16};
 // clang-format on
 
 int compare_with_board(const BoardConfigForm& form, base::Bytes image, base::Bytes old) {
     const auto differs = [&](u32 place) {
-        return base::load_le32(image, place) != base::load_le32(old, place);
+        return !has_begun_empty(old) && base::load_le32(image, place) != base::load_le32(old, place);
     };
     if (form.memory_type && differs(form.memory_type)) {
         VTCXLogMessage(kDebug, "[Debug] BrdCfg file for %s adapter.\n",
@@ -84,11 +83,6 @@ const DataFile& board_template(const char* name) {
 
 }  // namespace
 
-bool BoardConfigForm::has_right_sum(base::Bytes image) const {
-    return (may_lack_sum && base::load_le32(image, checksum) == 0) ||
-           base::sum32(image.first(layout.size)) == 0;
-}
-
 const BoardConfigForm& board_config_form(const SDMDevice& port) {
     return family_of(port) == kFactoryR7V ? kR7V : kOrvell;
 }
@@ -97,7 +91,7 @@ int build_board_config(const BoardConfigForm& form, const DataFile& file, base::
     const std::vector<u8> old(image.begin(), image.end());
     if (int status = updateBufferFromHex32File(file, image, form.layout.size)) return status;
     if (int status = compare_with_board(form, image, old)) return status;
-    PreserveBrdConfigData(form, image, old);
+    if (!has_begun_empty(old)) PreserveBrdConfigData(form, image, old);
     store_sum32(image, form.checksum, 0, form.layout.size);
     return kSuccess;
 }

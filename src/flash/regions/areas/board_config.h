@@ -20,13 +20,10 @@ Told UpdateBreskaAdapterBrdCfgFromDatFile(const SDMDevice& port, const DataFile&
 struct BoardConfigForm {
     BoardConfigLayout layout;
     u32 checksum;
-    bool may_lack_sum;               // a checksum of 0 says that there is none
     u32 ids;                         // subsystem vendor and device
     std::span<const u32> identity;   // words that a file must leave as they are
     u32 own_addresses;               // entries of the MAC table that stay the board's
     u32 memory_type = 0, magic = 0;  // places; 0: not checked
-
-    bool has_right_sum(base::Bytes image) const;
 };
 const BoardConfigForm& board_config_form(const SDMDevice& port);
 int build_board_config(const BoardConfigForm& form, const DataFile& file, base::MutableBytes image);

@@ -103,13 +103,16 @@ void keep_partition_addresses(base::MutableBytes described, base::Bytes old) {
     const auto is_record = [](base::Bytes area, u64 start) {
         return base::load_le32(area, start) == kPartitionSignature;
     };
+    const auto is_sound = [&](u64 start) {
+        return is_record(old, start) && base::sum16(old.subspan(start, kPartitionSize)) == 0;
+    };
     std::vector<u8> kept(described.begin(), described.end());
     bool contradicts = false;
     for (u64 start = 0; start + kPartitionSize <= described.size(); start += kPartitionSize) {
         if (!is_record(described, start)) continue;
         const u64 place = start + kAddressInPartition;
         std::array<u8, kAddressSize> own{};
-        if (is_record(old, start)) base::store_bytes(own, 0, old.subspan(place, kAddressSize));
+        if (is_sound(start)) base::store_bytes(own, 0, old.subspan(place, kAddressSize));
         contradicts |= !is_all(own, 0) && !is_all(own, 0xFF) &&
                        !std::ranges::equal(own, described.subspan(place, kAddressSize));
         base::store_bytes(kept, place, own);

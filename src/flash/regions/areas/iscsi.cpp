@@ -2,6 +2,7 @@
 
 #include "base/checksum.h"
 #include "base/host.h"
+#include "base/soundness.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/runtime/log.h"
@@ -141,7 +142,7 @@ Obstacle prepare(const IscsiLoad& load, const SDMDevice& port, const DataFile& f
     if (int status = getHBAOptionROMInfos(port, board, kRegionBoardConfig))
         return fail(load.board_data, status);
     if (board.size() < form.layout.size || board != again) return fail(kRegion, kFlashRegionReadFailed);
-    if (!form.has_right_sum(board)) return fail(load.board_sum, kChecksumIncorrect);
+    if (!base::is_sound(kRegionBoardConfig, board)) return fail(load.board_sum, kChecksumIncorrect);
 
     if (auto obstacle = begin_image(load.row, port, image)) return fail(load.own_size, obstacle->status());
     const int status = load.build(form, board, file, image);

@@ -71,6 +71,7 @@ constexpr RegionLoad partitions(u32 region) {
             .checks_board_list = false,
             .region = region,
             .build = for_port<updateActiveCfgBuffer>,
+            .in_records = true,
             .progress = active ? "Updating active config of HBA instance %d - %s..."
                                : "Updating default config of HBA instance %d - %s...",
             .name = active ? "Active Config region" : "Default Config region",

@@ -1,5 +1,6 @@
 #include "flash/regions/switches/frame.h"
 
+#include "base/soundness.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
@@ -40,6 +41,7 @@ int access_board_config(const SDMDevice& port, const PortSelection& request,
     if (request.AccessMode == PortSelection::kWrite) writing.emplace();
     std::vector<u8> image;
     if (auto obstacle = read_region(port, kRegionFcBoardConfig, 0, image)) return obstacle->status();
+    if (writing && !base::is_sound(kRegionFcBoardConfig, image)) return kBbcrSignatureInvalid;
     const std::vector<u8> before = image;
     if (int status = access(image); status || !writing) return status;
     return static_cast<int>(write_flash_region(port, kRegionFcBoardConfig, before, image, true));
@@ -63,6 +65,7 @@ int access_by_template(const Board& board, const PortSelection& request, base::M
 int change_switch(const SDMDevice& port, const std::function<int()>& change) {
     const WritingAdapter writing;
     const int status = change();
+    if (status == kBbcrSignatureInvalid) dkmoPrint(damaged_region(port, kRegionFcBoardConfig));
     dkmoPrint(status == kSuccess ? kRebootPlease : about(port, "Unable to update settings of HBA %d\n"));
     return status;
 }

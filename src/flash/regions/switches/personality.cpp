@@ -1,5 +1,6 @@
 #include "flash/regions/switches/personality.h"
 
+#include "base/soundness.h"
 #include "base/text.h"
 #include "core/model/board_ports.h"
 #include "core/runtime/command.h"
@@ -91,9 +92,11 @@ Told change(const SDMDevice& port, u8 request) {
                 base::format("Current adapter personality is %s. Change not needed for HBA instance %d (%s)!",
                              current == kFcPersonality ? "FC" : "CNA", port.DeviceNumber,
                              model_text(port).c_str())};
-    if (SetAdapterFeatureConfigArea(port, request) != kSuccess)
+    if (const int failure = SetAdapterFeatureConfigArea(port, request))
         return {kPersonalityChangeFailed,
-                about(port, "Failed to change adapter personality of HBA instance %u (%s)!")};
+                failure == kImageDataInvalid
+                    ? damaged_region(port, kRegionFeatureConfig)
+                    : about(port, "Failed to change adapter personality of HBA instance %u (%s)!")};
 
     const bool fixed = request == kFcPersonality || request == kCnaPersonality;
     const bool needs_power_cycle = !fixed || GetAdapterChipRevision(&port) == 1;
@@ -137,6 +140,7 @@ int SetAdapterFeatureConfigArea(const SDMDevice& port, u8 request) {
     if (int status = GetAdapterFeatureMask(port, mask)) return status;
     if (mask != kBothPersonalities) return kPersonalityUnsupported;
     if (int status = read(port, kRegionFeatureConfig, kFeatureAreaSize, area)) return status;
+    if (!base::is_sound(kRegionFeatureConfig, area)) return kImageDataInvalid;
     const std::vector<u8> before = area;
     base::store_le32(area, kControl, with_request(base::load_le32(area, kControl), request));
     store_sum32(area, kChecksum, 0, kFeatureAreaSize);

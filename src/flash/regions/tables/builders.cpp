@@ -1,6 +1,7 @@
 #include "flash/regions/tables/builders.h"
 
 #include "core/runtime/log.h"
+#include "port/regions/load.h"
 
 namespace {
 
@@ -101,7 +102,7 @@ int fill_preload_table(const PreloadForm& form, const Overlay& file, base::Mutab
     if (sums.empty()) return kChecksumIncorrect;
     const std::vector<u8> current(image.begin(), image.end());
     if (int status = file.fill(image, form.keeps_own ? form.own + form.own_size : 0)) return status;
-    if (form.keeps_own) PreserveFirmwarePreloadData(form, image, current);
+    if (form.keeps_own && !has_begun_empty(current)) PreserveFirmwarePreloadData(form, image, current);
     seal_preload_table(image, sums.back(), file.size());
     return kSuccess;
 }
