@@ -1,7 +1,7 @@
 // The ports of this host, for calls that take one.
 //
 // Ports are known after initialize(), and after a command that looked at adapters. A pointer holds until
-// cleanup() or the next command.
+// cleanup() or the next command; a refresh ends it, too, which pages of the menus offer (hbacli/menus.h).
 #ifndef HBACLI_PORTS_H
 #define HBACLI_PORTS_H
 #include <stdint.h>

@@ -183,8 +183,8 @@ void RemoveAllDevicesFromDeviceList() {
 
 KnownLinks::KnownLinks() {
     for (const auto& port : GetDeviceList())
-        links_.push_back(
-            {port->DeviceNumber, port->port(), port->PolledStatus & (kLinkDown | kLinkDownNotified)});
+        links_.push_back({port->DeviceNumber, port->port(),
+                          port->PolledStatus & (kLinkDown | kLinkDownNotified | kFecNotified)});
 }
 
 void KnownLinks::give_back() const {

@@ -15,9 +15,10 @@ class AtWork {
 // Such an entry, which lets no exception out: it says what happened and fails.
 int at_work(const base::Borrowed<int()>& body);
 
-// Those who poll look at the adapters only while nobody else uses the device model: when the engine is not at
-// work, or gives them their turn. So pages need no lock, and a refresh frees nothing that a poll reads. The
-// turn is a scope like AtWork, so that an alarm's callback may ask the engine about the adapter.
+// Those who poll, and hosts that look something up, see the adapters only while nobody else uses the device
+// model: when the engine is not at work, or gives them their turn. So pages need no lock, and a refresh frees
+// nothing that they read. The turn is a scope like AtWork, so that an alarm's callback may ask the engine
+// about the adapter.
 class BackgroundTurn {
   public:
     BackgroundTurn();
