@@ -31,4 +31,9 @@ bool OutputFile::close() {
     return std::exchange(is_whole_, true) && is_closed;
 }
 
+void OutputFile::leave_to_parent() {
+    file_ = nullptr;
+    text_.clear();
+}
+
 bool OutputFile::has_reader() const { return ::has_reader(file_); }

@@ -2,8 +2,9 @@
 // several commands stay apart, and none waits for another.
 #pragma once
 #include <cstdio>
-#include <mutex>
 #include <string>
+
+#include "base/forks.h"
 
 class OutputFile {
   public:
@@ -18,8 +19,12 @@ class OutputFile {
     std::string name;
 
   private:
-    std::mutex guard_;  // a signal may end the process while the command is at work
+    void leave_to_parent();  // a forked child, whose end would write its copy
+
+    base::Guard<> guard_;  // a signal may end the process while the command is at work
     std::FILE* file_ = nullptr;
     std::string text_;
     bool is_whole_ = true;
+    const base::AtForks at_forks_{this,
+                                  [](void* file) { static_cast<OutputFile*>(file)->leave_to_parent(); }};
 };
