@@ -6,7 +6,8 @@ set -euo pipefail
 shipped=$1 directory=$2 etc=${3:-}
 secrets=secrets_cna_provider.properties
 
-declare -A before now
+declare -A before now laid
+begun=$directory/.shipped.begun  # by runs that were cut: the sums of what they may have laid out
 read_sums() {  # ARRAY, from lines of sha256sum
     local -n sums=$1
     while read -r sum name; do sums[$name]=$sum; done
@@ -24,11 +25,14 @@ new_sums=$(sums_in "$shipped")
 install -d "$directory"
 [ ! -e "$directory/.shipped" ] || read_sums before <"$directory/.shipped"
 read_sums now < <(sums_in "$directory")
+[ ! -e "$begun" ] || while read -r line; do laid[$line]=1; done <"$begun"
+put 0644 <(cat "$begun" 2>/dev/null || true; printf '%s\n' "$new_sums") "$begun"
 
 while read -r sum name; do
     if [ "${now[$name]:-}" = "$sum" ]; then
         continue
-    elif [ ! -e "$directory/$name" ] || [ "${now[$name]:-unreadable}" = "${before[$name]:-}" ]; then
+    elif [ ! -e "$directory/$name" ] || [ "${now[$name]:-unreadable}" = "${before[$name]:-}" ] ||
+        [ "${laid["${now[$name]:-}  $name"]:-}" ]; then
         lay "$name"
     elif [ "${before[$name]:-}" != "$sum" ]; then
         lay "$name" .new
@@ -37,6 +41,7 @@ while read -r sum name; do
 done < <(printf '%s\n' "$new_sums")
 chmod 0600 "$directory/$secrets"
 put 0644 <(printf '%s\n' "$new_sums") "$directory/.shipped"
+rm -f "$begun"
 
 [ -n "$etc" ] || exit 0
 for file in "$shipped"/etc/*; do

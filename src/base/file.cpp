@@ -59,16 +59,6 @@ std::optional<Container> read_as(const std::string& path, u64 most) {
     }
 }
 
-// Lets `make` give a file a free name beside another; nothing when it cannot. Others may write to the same
-// folder: what they left there is neither followed nor touched.
-std::optional<std::string> name_beside(const Place& target, auto make) {
-    for (int i = 0;; ++i) {
-        std::string name = target.name() + "." + std::to_string(i);
-        if (make(name.c_str())) return name;
-        if (errno != EEXIST) return std::nullopt;
-    }
-}
-
 constexpr const char* kOwnDescriptors = "/proc/self/fd/";
 
 using FileId = std::pair<dev_t, ino_t>;
@@ -109,10 +99,29 @@ std::optional<std::string> read_text(const std::string& path, u64 most) {
     return read_as<std::string>(path, most);
 }
 
-Replacement::Replacement(const std::string& path, u32 mode) : target_(path), old_(target_.old()) {
+// Lets `make` give a file a free name beside the other; nothing when it cannot. Others may write to the same
+// folder: what they left there is neither followed nor touched.
+std::optional<std::string> Replacement::name_beside(auto make) const {
+    if (writers_ == Writers::kInTurn) {
+        const std::string name = target_.name() + ".being_saved";
+        ::unlinkat(target_.folder(), name.c_str(), 0);
+        return make(name.c_str()) ? std::optional(name) : std::nullopt;
+    }
+    for (int i = 0;; ++i) {
+        std::string name = target_.name() + "." + std::to_string(i);
+        if (make(name.c_str())) return name;
+        if (errno != EEXIST) return std::nullopt;
+    }
+}
+
+Replacement::Replacement(const std::string& path, u32 mode, Writers writers)
+    : target_(path), writers_(writers), old_(target_.old()) {
     if (!target_) return;
     if (target_.is_special()) {
-        descriptor_ = target_.open(O_WRONLY);
+        if (mode == kOnlyForUs && target_.is_planted())
+            errno = EACCES;  // whoever has left the pipe would read what is only for us
+        else
+            descriptor_ = target_.open(O_WRONLY);
         return;
     }
     if (old_ && mode == kOnlyForUs) {
@@ -126,7 +135,7 @@ Replacement::Replacement(const std::string& path, u32 mode) : target_(path), old
     if (::access(kOwnDescriptors, X_OK) == 0)
         descriptor_ = ::openat(target_.folder(), ".", O_TMPFILE | O_WRONLY | O_CLOEXEC, mode);
     if (descriptor_ >= 0) return;
-    beside_ = name_beside(target_, [&](const char* free) {
+    beside_ = name_beside([&](const char* free) {
         descriptor_ = ::openat(target_.folder(), free, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
         return descriptor_ >= 0;
     });
@@ -149,7 +158,7 @@ bool Replacement::make_ready() {
         return false;
     const std::string own = kOwnDescriptors + std::to_string(descriptor_);
     if (!beside_)
-        beside_ = name_beside(target_, [&](const char* free) {
+        beside_ = name_beside([&](const char* free) {
             return ::linkat(AT_FDCWD, own.c_str(), target_.folder(), free, AT_SYMLINK_FOLLOW) == 0;
         });
     return beside_.has_value();
@@ -168,6 +177,11 @@ bool Replacement::commit() {
 
 bool replace(const std::string& path, Bytes data, u32 mode) {
     Replacement file(path, mode);
+    return file.write(data) && file.commit();
+}
+
+bool replace_in_turn(const std::string& path, Bytes data, u32 mode) {
+    Replacement file(path, mode, Replacement::Writers::kInTurn);
     return file.write(data) && file.commit();
 }
 
@@ -199,7 +213,7 @@ bool can_append(const std::string& path) {
 bool copy(const std::string& from, const std::string& to) {
     struct stat facts {};
     auto data = read(from);
-    if (!data || ::stat(from.c_str(), &facts) != 0 || !replace(to, *data, kOnlyForUs)) return false;
+    if (!data || ::stat(from.c_str(), &facts) != 0 || !replace_in_turn(to, *data, kOnlyForUs)) return false;
     const timespec times[] = {facts.st_atim, facts.st_mtim};
     return (::chown(to.c_str(), facts.st_uid, facts.st_gid) == 0 || errno == EPERM) &&
            ::chmod(to.c_str(), facts.st_mode & 07777) == 0 &&

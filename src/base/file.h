@@ -24,6 +24,10 @@ std::optional<std::string> read_text(const std::string& path, u64 most = kLarges
 constexpr u32 kOnlyForUs = 0600;
 bool replace(const std::string& path, Bytes data, u32 mode = 0644);
 
+// The same for a file whose writers take turns by a lock. When one is killed, the next one clears up:
+// meanwhile the new file is "NAME.being_saved", which nobody else uses.
+bool replace_in_turn(const std::string& path, Bytes data, u32 mode = 0644);
+
 // Adds to the end of a file, which need not exist. The data stay together, whoever else adds to it meanwhile;
 // when they do not all fit, none of them stay.
 bool append(const std::string& path, Bytes data);
@@ -33,7 +37,7 @@ bool can_append(const std::string& path);  // as far as can be told without touc
 // As fopen(), also when memory is short.
 std::FILE* open(const char* path, const char* mode);
 
-// Makes `to` like `from`: content, mode, owner and times.
+// Makes `to` like `from`: content, mode, owner and times. Its writers take turns, too.
 bool copy(const std::string& from, const std::string& to);
 
 // A new file that only we can read, under a name of its own: "PREFIX.q3Xa0z" and the extension. Its name;

@@ -41,8 +41,9 @@ struct stat facts_of(const Descriptor& file) {
     return facts;
 }
 
-bool may_follow(const Descriptor& folder, const struct stat& link) {
-    return !(facts_of(folder).st_mode & S_IWOTH) || is_trusted(link.st_uid);
+// Left by another user in a folder that everybody can write.
+bool is_planted_in(const Descriptor& folder, const struct stat& file) {
+    return facts_of(folder).st_mode & S_IWOTH && !is_trusted(file.st_uid);
 }
 
 std::string text_of(const Descriptor& link) {
@@ -78,7 +79,7 @@ bool Place::take_step(std::string& path, int& links) {
     const struct stat facts = facts_of(found);
     if (S_ISLNK(facts.st_mode)) is_open_file_ = is_open_file(found, folder_, name_);
     if (S_ISLNK(facts.st_mode) && !is_open_file_) {
-        if (!may_follow(folder_, facts)) return fail(EACCES);
+        if (is_planted_in(folder_, facts)) return fail(EACCES);
         if (++links > kMostLinks) return fail(ELOOP);
         path = text_of(found) + path;
         if (path.starts_with('/')) folder_ = start_of(path);
@@ -90,6 +91,8 @@ bool Place::take_step(std::string& path, int& links) {
     }
     return true;
 }
+
+bool Place::is_planted() const { return old_ && is_planted_in(folder_, *old_); }
 
 int Place::open(int flags, u32 mode) const {
     return ::openat(folder(), name_.c_str(), flags | O_CLOEXEC | (is_open_file_ ? 0 : O_NOFOLLOW), mode);

@@ -22,6 +22,8 @@ class Place {
     const std::optional<struct stat>& old() const { return old_; }       // what is there now
     bool is_special() const { return old_ && !S_ISREG(old_->st_mode); }  // a device, a pipe, a folder
 
+    bool is_planted() const;  // by another user, in a folder that everybody can write
+
     int open(int flags, u32 mode = 0) const;  // -1 with errno
 
   private:

@@ -11,8 +11,12 @@ namespace base::file {
 
 class Replacement {
   public:
+    // Who writes in turn, under a lock, uses one name beside the file: what a killed writer has left there
+    // goes with the next replacement.
+    enum class Writers { kAtAnyTime, kInTurn };
+
     // Mode and owner as told in file.h. A device or a pipe is simply written.
-    Replacement(const std::string& path, u32 mode);
+    Replacement(const std::string& path, u32 mode, Writers writers = Writers::kAtAnyTime);
     ~Replacement();  // without commit() nothing has changed
     Replacement(const Replacement&) = delete;
     Replacement& operator=(const Replacement&) = delete;
@@ -29,8 +33,10 @@ class Replacement {
 
   private:
     bool make_ready();
+    std::optional<std::string> name_beside(auto make) const;
 
     Place target_;
+    const Writers writers_;
     std::optional<std::string> beside_;  // its name meanwhile, if it has one
     std::optional<struct stat> old_;
     int descriptor_ = -1;

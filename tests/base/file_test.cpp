@@ -1,5 +1,6 @@
 #include "base/file.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -85,6 +86,17 @@ TEST_F(Files, AreOursOnlyWithTheLinkThatLeadsThere) {
     ASSERT_EQ(::lchown(link.c_str(), 12345, 12345), 0);
     EXPECT_FALSE(base::file::is_ours(link));
     EXPECT_TRUE(base::file::is_ours(path));
+}
+
+TEST_F(Files, WithSecretsAreNotWrittenToAPipeThatSomebodyElseHasPlanted) {
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can give a pipe away";
+    ASSERT_EQ(::chmod(folder.path.c_str(), 01777), 0);
+    ASSERT_EQ(::mkfifo(path.c_str(), 0666), 0);
+    const base::Descriptor reader(::open(path.c_str(), O_RDONLY | O_NONBLOCK));
+    EXPECT_TRUE(base::file::replace(path, base::bytes_of("new"), base::file::kOnlyForUs));
+    ASSERT_EQ(::chown(path.c_str(), 12345, 12345), 0);
+    EXPECT_TRUE(base::file::replace(path, base::bytes_of("new")));
+    EXPECT_FALSE(base::file::replace(path, base::bytes_of("new"), base::file::kOnlyForUs));
 }
 
 // Who can write to a folder like /tmp must not choose which file root overwrites.

@@ -168,7 +168,7 @@ int cvapi_set_opt_vals(const std::string& driver, const std::string& text) {
     }
     base::store_text(module->content, options->value, text);
     base::store_u8(module->content, options->value + text.size(), 0);
-    if (!base::file::replace(base::host::path(module->path), module->content)) {
+    if (!base::file::replace_in_turn(base::host::path(module->path), module->content)) {
         systemError(module->path, "write");
         return 1;
     }

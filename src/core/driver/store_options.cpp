@@ -165,9 +165,9 @@ bool OptionsFile::save(bool keep_old) const {
     std::string path = base::host::path(path_);
     if (keep_old) {
         auto old = base::file::read(path);
-        if (!old || !base::file::replace(path + ".vbak", *old)) return false;
+        if (!old || !base::file::replace_in_turn(path + ".vbak", *old)) return false;
     }
-    return base::file::replace(path, base::bytes_of(text));
+    return base::file::replace_in_turn(path, base::bytes_of(text));
 }
 
 bool cvapi_read_old_conf_file(const std::string& driver) {

@@ -137,7 +137,7 @@ u32 cvfoapi_set_data(const std::string& driver, const std::string& text) {
     if (text.size() >= kStoreTextLimit) return SDM_FILE_ERROR;
     const std::string path = base::host::path(conf_file(driver));
     const OldFile old(path);
-    if (!old || !base::file::replace(path, base::bytes_of(text))) return SDM_FILE_ERROR;
+    if (!old || !base::file::replace_in_turn(path, base::bytes_of(text))) return SDM_FILE_ERROR;
     if (cvapi_set_opt_vals(driver, text) != 0) {
         old.put_back();
         return SDM_FILE_ERROR;

@@ -131,7 +131,8 @@ Result show_requested(const SDMDevice& port, const LunNameRequests& requests) {
             if (!command.xml()) say(result);
         } else if (command.xml()) {
             XmlTarget target(found.target);
-            XML_EmitOnlyThisLunUdevInfo(port, *found.target, *found.lun);
+            if (const u32 error = XML_EmitOnlyThisLunUdevInfo(port, *found.target, *found.lun))
+                result = not_read(kLunNameReadFailed, request, error);
         } else {
             if (DisplayPersistentNamesForSpecificLun(port, *found.target, *found.lun))
                 result.status = kLunNameReadFailed;
@@ -145,9 +146,7 @@ Result show_requested(const SDMDevice& port, const LunNameRequests& requests) {
 
 int DisplayLinuxUDevLunNamePerHBA(SDMDevice& port) {
     if (int refused = CheckUdevOSSupport()) return refused;
-    if (!command.xml()) return print_names_table(port);
-    XML_EmitUdevLunInfo({&port});
-    return 0;
+    return command.xml() ? XML_EmitUdevLunInfo({&port}) : print_names_table(port);
 }
 
 int DisplayUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests) {
@@ -207,12 +206,23 @@ int DisplayPersistentNamesForSpecificLun(const SDMDevice& port, const SDMTarget&
     return 0;
 }
 
-void XML_EmitOnlyThisLunUdevInfo(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun) {
+u32 XML_EmitOnlyThisLunUdevInfo(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun) {
     std::string names = "Unsupported";
-    if (IsSupportedUDevLunType(lun) &&
-        GetUdevLunName(port, target.DiscTargetProperty.TargetID, lun.LunID, names))
-        names = "N/A";
-    xml_lun_with_names(lun, names);
+    const u32 error = IsSupportedUDevLunType(lun)
+                          ? GetUdevLunName(port, target.DiscTargetProperty.TargetID, lun.LunID, names)
+                          : u32{SDM_OK};
+    xml_lun_with_names(lun, error ? "N/A" : names);
+    return error;
+}
+
+int XML_EmitUdevLunInfo(LunChoice choice) {
+    int result = 0;
+    xml_luns(choice, [&](const SDMDevice& port, const SDMTarget& target, const SDMLun& lun) {
+        const u32 error = XML_EmitOnlyThisLunUdevInfo(port, target, lun);
+        const LunNameRequest ids = {target.DiscTargetProperty.TargetID, lun.LunID, ""};
+        if (error) result = say(not_read(static_cast<int>(error), ids, error));
+    });
+    return result;
 }
 
 int CheckUdevOSSupport() {

@@ -36,5 +36,6 @@ constexpr std::size_t kLongestLunName = 80;
 UdevNameFault ValidateUdevLUNNames(const std::string& name);
 std::string lun_name_fault(UdevNameFault fault);  // in words
 
-void XML_EmitOnlyThisLunUdevInfo(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun);
-inline void XML_EmitUdevLunInfo(LunChoice choice) { xml_luns(choice, XML_EmitOnlyThisLunUdevInfo); }
+// The library's status when it could not tell a LUN's names; the second one that of the last such LUN.
+u32 XML_EmitOnlyThisLunUdevInfo(const SDMDevice& port, const SDMTarget& target, const SDMLun& lun);
+int XML_EmitUdevLunInfo(LunChoice choice);

@@ -113,6 +113,7 @@ TEST_F(StoreFaults, DeathInTheMiddleOfAChangeCostsNothing) {
         ASSERT_EQ(SetHBAFeatureList(port(0), by_port_name), 0);
     }
     // The next change takes away what they have left, and nothing else.
+    write("/etc/cva6xxx.conf.being_saved", "scsi-");
     write("/etc/cva6xxx.conf.7", "mine");
     EXPECT_EQ(bind(port(0), 1, 8), 0);
     std::set<std::string> left;

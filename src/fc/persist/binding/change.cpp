@@ -180,6 +180,12 @@ Told unbind_absent_port(const base::Wwn& name) {
             true};
 }
 
+// A port that this host has, but that could not be opened when the ports were listed.
+Told not_opened(const base::Wwn& name) {
+    return {kTargetNotBound, "Unable to delete existing target persistent data on HBA " +
+                                 base::to_text(name) + ", which does not answer!"};
+}
+
 // The node that a user means: that of the target, or the one that was bound.
 base::Wwn node_of(const SDMDevice& port, const BindingList& list, const TargetItem& item) {
     const SDMTarget* target = find_target(port, list.by_port_name, item.node, item.port, item.port_id);
@@ -306,9 +312,15 @@ int UnbindAllTargetsAbsentHBA(const base::Wwn& name) { return report(unbind_abse
 
 Tally unbind_driver(const SDMDevice& port, LunsAfterwards luns) {
     const DriverStoreLock lock;
+    const PortBlocks document;
     const auto driver = driver_of(port.port());
-    return tell_each_port([&](SDMDevice& other) {
+    Tally tally = tell_each_port([&](SDMDevice& other) {
         return driver_of(other.port()) == driver ? std::optional(unbind_all_targets(other, luns))
                                                  : std::nullopt;
     });
+    std::vector<base::Wwn> absent;
+    read_absent_ports(absent, driver.value_or(""));
+    for (const base::Wwn& name : absent)
+        if (instance_of(name)) tally.add(document.add(nullptr, not_opened(name)));
+    return tally;
 }

@@ -55,7 +55,7 @@ TargetItems GetPersistentDeviceList() {
 Presence presence_of(const SDMDevice& port, const BindingList& list, const TargetItem& item) {
     const SDMTarget* target = find_target(port, list.by_port_name, item.node, item.port, item.port_id);
     if (!target || target->TargetAgentFlags & kTargetOnlyStored) return Presence::kAway;
-    return target->TargetFlags & kTargetOnline ? Presence::kThere : Presence::kSilent;
+    return is_present(*target) ? Presence::kThere : Presence::kSilent;
 }
 
 std::string away_holder(const SDMDevice& port, const BindingList& list, u16 id) {
