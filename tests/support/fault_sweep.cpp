@@ -72,6 +72,8 @@ class Flash {
 void restart_host(const Machine& machine) {
     auto description = sim::Description::parse(*base::file::read_text(machine.directory + "/machine.txt"));
     for (const sim::Record* card : description.all("card")) sim_reboot(card->name().c_str());
+    sim::Session session;  // a chip that nobody has written to has no file yet
+    for (const sim::Record* port : session->description.all("fcport")) chip_of(session, *port).chip.bytes();
 }
 
 std::string fault_for(const Machine::Call& call) {

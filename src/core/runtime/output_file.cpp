@@ -36,4 +36,7 @@ void OutputFile::leave_to_parent() {
     text_.clear();
 }
 
-bool OutputFile::has_reader() const { return ::has_reader(file_); }
+bool OutputFile::has_reader() {
+    std::lock_guard lock(guard_);
+    return !file_ || ::has_reader(file_);
+}

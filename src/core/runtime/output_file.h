@@ -14,7 +14,7 @@ class OutputFile {
     void add(const std::string& text);
     bool write();  // these two are false when some of the output is lost
     bool close();
-    bool has_reader() const;
+    bool has_reader();
 
     std::string name;
 
