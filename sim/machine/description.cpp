@@ -70,7 +70,7 @@ const std::vector<Kind>& kKinds = *new std::vector<Kind>{
     {"itarget",
      "name; user; secret; vendor = SIMSTOR; product = ARRAY; rev = 1.0; serial; scsitype; echo; isns"},
     {"engine", "card; version; golden; logs = 10; panic; replylen = 168"},
-    {"fault", "call; on; region; nth = 1; times = 1; status; errno; short; after"},
+    {"fault", "call; on; region; nth = 1; times = 1; status; errno; short; after; kill"},
 };
 
 template <typename Rows>

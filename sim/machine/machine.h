@@ -146,7 +146,7 @@ class Session {
   private:
     struct Fault {
         std::optional<u32> answer;
-        bool after;
+        bool after, kill;
     };
     std::optional<Fault> fault(const Request& request);
     void log(const Request& request, u32 result) const;

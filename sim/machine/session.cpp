@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 #include <filesystem>
 
 #include "base/file.h"
@@ -54,7 +55,8 @@ std::optional<Session::Fault> Session::fault(const Request& request) {
     std::optional<Fault> found;
     with_errno_ = false;
     for (const Record* record : machine_.faults) {
-        if (record->text("call") != request.call || !same_item(*record)) continue;
+        const std::string_view call = record->text("call");  // without one: every call that the log tells
+        if ((call.empty() ? request.frequent : call != request.call) || !same_item(*record)) continue;
         if (std::string_view on = record->text("on"); !on.empty() && on != request.on) continue;
 
         // How often each fault was met, over all processes: "name count" a line.
@@ -73,7 +75,7 @@ std::optional<Session::Fault> Session::fault(const Request& request) {
 
         u64 first = record->number("nth"), times = record->number("times");
         if (found || met < first || (times != 0 && met >= first + times)) continue;
-        found = Fault{{}, record->number("after") != 0};
+        found = Fault{{}, record->number("after") != 0, record->number("kill") != 0};
         for (std::string_view key : {"status", "errno"})
             if (!record->text(key).empty()) found->answer = static_cast<u32>(record->number(key));
         with_errno_ = !record->text("errno").empty();
@@ -89,6 +91,7 @@ u32 Session::serve(const Request& request, const std::function<u32()>& act) {
     std::optional<Fault> fault = this->fault(request);
     u32 result = 0;
     if (!fault || !fault->answer || fault->after) with_description(request.call, [&] { result = act(); });
+    if (fault && fault->kill) ::raise(SIGKILL);
     if (fault && fault->answer) result = *fault->answer;
 
     if (!request.frequent || machine_.description.only("host").number("logregs") != 0) log(request, result);

@@ -1,10 +1,12 @@
 #include "base/adapter_writes.h"
 
+#include <dirent.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cstdlib>
+#include <memory>
 #include <utility>
 
 #include "base/host.h"
@@ -14,6 +16,8 @@ namespace base {
 namespace {
 std::string folder() { return host::path("/var/run/tessaroc"); }
 std::string locked_name() { return folder() + "/adapters"; }
+std::string undo_folder() { return host::path("/var/lib/tessaroc"); }  // outlives a restart of the host
+constexpr std::string_view kUndo = ".undo";
 
 // A rescue system may have none of these folders yet.
 void make_folder(const std::string& path) {
@@ -55,6 +59,21 @@ AdaptersLock::~AdaptersLock() {
 bool AdaptersLock::is_held_here() { return file::Lock::is_held_here(locked_name()); }
 
 std::string no_adapters_lock() { return "Unable to lock the adapters (" + locked_name() + ".lock)!"; }
+
+std::vector<std::string> cut_writes() {
+    std::vector<std::string> names;
+    const std::string folder = undo_folder();
+    const std::unique_ptr<DIR, int (*)(DIR*)> listing(::opendir(folder.c_str()), ::closedir);
+    if (!listing || !file::is_ours(folder)) return names;
+    while (const dirent* entry = ::readdir(listing.get()))
+        if (std::string_view(entry->d_name).ends_with(kUndo)) names.push_back(folder + "/" + entry->d_name);
+    return names;
+}
+
+std::string name_for_undo(const std::string& adapter) {
+    make_folder(undo_folder());
+    return undo_folder() + "/" + adapter + std::string(kUndo);
+}
 
 bool UncutWrite::is_under_way() { return t_scopes > 0; }
 

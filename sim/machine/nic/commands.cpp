@@ -91,7 +91,8 @@ u32 flash_command(const Interface& interface, Data& data) {
     if (data.cmd == kEraseFlashSector)
         std::ranges::fill(content, 0xFF);
     else  // bits only fall
-        std::ranges::transform(content, buffer_of(data), content.begin(), std::bit_and<u8>());
+        std::ranges::transform(content, buffer_of(data).first(interface.session.let_through(place.size)),
+                               content.begin(), std::bit_and<u8>());
     write_flash(interface.session, chip, place.offset, content);
     return 0;
 }

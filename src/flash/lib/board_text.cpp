@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "base/checksum.h"
+#include "base/soundness.h"
 #include "base/text.h"
 #include "flash/lib/host.h"
 
@@ -196,6 +197,11 @@ CVFU_STATUS change_board(const Port& port, u32 device, std::optional<u32> subsys
     if (CVFU_STATUS status = port.read(kRegionBoardConfig, region)) {
         cvfuLogMessage(kError, "%s() cvfuReadFlashRegion( 0x71 ) failed with status=%u", caller, status);
         return status;
+    }
+    if (!base::is_sound(kRegionBoardConfig, region)) {
+        cvfuLogMessage(kError, "%s() BOARD_CONFIG is damaged: first load a saved copy of region 0x71",
+                       caller);
+        return CVFU_NOT_COMBINED;
     }
     if (CVFU_STATUS status = apply(entries, caller, !subsystem, region)) return status;
     if (CVFU_STATUS status = port.write(kRegionBoardConfig, region)) {

@@ -62,9 +62,10 @@ CNA_STATUS cnaGetFlashRegion(const FcDevice& device, u32 region, std::vector<u8>
     return CNA_STATUS_FLASH_READ;
 }
 
-CNA_STATUS cnaSetFlashRegion(const FcDevice& device, u32 region, base::Bytes content) {
-    const u32 status = sdSDUpdateOptionRomEx2(device.handle(), 0, const_cast<u8*>(content.data()),
-                                              static_cast<u32>(content.size()), region);
+CNA_STATUS cnaSetFlashRegion(const FcDevice& device, u32 region, base::Bytes old, base::Bytes fresh) {
+    const u32 written = sdSDUpdateOptionRomEx2(device.handle(), 0, const_cast<u8*>(fresh.data()),
+                                               static_cast<u32>(fresh.size()), region);
+    const u32 status = flash_of(device).settle(written, flash::RomWriter::Ex2, region, old, fresh);
     if (!status || status == SDM_WRITTEN_NOT_RESET) return CNA_STATUS_OK;  // no reset was asked for
     LOG_ERROR("Error writing Region %d changes to Flash: %d:%s", region, WITH_FC_TEXT(status));
     return CNA_STATUS_FLASH_WRITE;

@@ -13,7 +13,8 @@ flash::FcFlash flash_of(const FcDevice& device);  // for the code that is shared
 
 // CNA_STATUS_NOT_FOUND for a region that the adapter's layout lacks.
 CNA_STATUS cnaGetFlashRegion(const FcDevice& device, u32 region, std::vector<u8>& content);
-CNA_STATUS cnaSetFlashRegion(const FcDevice& device, u32 region, base::Bytes content);
+// Leaves the old content when it fails.
+CNA_STATUS cnaSetFlashRegion(const FcDevice& device, u32 region, base::Bytes old, base::Bytes fresh);
 CNA_STATUS frGetFlashRegion(const std::string& ifname, u32 region, std::vector<u8>& content);
 
 struct BootVersions {

@@ -1,5 +1,6 @@
 #include "nicmgr/chip/board_data.h"
 
+#include "base/soundness.h"
 #include "base/text.h"
 #include "base/vpd.h"
 #include "nicmgr/driver/queries.h"
@@ -7,14 +8,10 @@
 
 namespace nic {
 
-namespace {
-constexpr u8 kErasedByte = 0xFF;
-}
-
 CV_STATUS read_board(Interface ifname, BoardField field, std::vector<u8>& region) {
     region.assign(field.read, 0);
     if (CV_STATUS status = cv_r7v_read_flash_region(ifname, field.region, region)) return status;
-    return std::ranges::count(region, kErasedByte) == std::ssize(region) ? CV_BAD_LAYOUT : CV_OK;
+    return base::is_erased(region) ? CV_BAD_LAYOUT : CV_OK;
 }
 
 CV_STATUS read_board_word(Interface ifname, BoardField field, u32& value) {

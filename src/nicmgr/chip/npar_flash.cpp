@@ -65,17 +65,16 @@ CV_STATUS orvell_check_sriov_status(Interface ifname, bool& enabled) {
 CV_STATUS orvell_change_sriov_status(Interface ifname, const SriovSettings& settings) {
     std::vector<u8> region;
     if (CV_STATUS status = read_whole_region(ifname, kRegionActivePartitions, region)) return status;
-    if (region.size() < 2 * kNparBlockSize) return CV_BAD_LAYOUT;
+    if (CV_STATUS status = check_sound(kRegionActivePartitions, region)) return status;
     const auto [fewest, most] = std::ranges::minmax(settings.counts);
     if (settings.enabled > 1 || (settings.enabled && (most == 0 || most > kMostVirtualFunctions)))
         return CV_BAD_ARGUMENT;
     for (u32 port = 0; port < 2; ++port) {
         const base::MutableBytes block = block_of(region, port);
-        const bool was_valid = base::sum16(block) == 0;  // a damaged block is not made to look sound
         block[kVfCount] = settings.enabled ? static_cast<u8>(settings.counts[port]) : 0;
         if (port == 0 && settings.enabled && base::load_le32(block, kSriovMark) == 0)
             base::store_le32(block, kSriovMark, 1);
-        if (was_valid) UpdateFunctionChecksum(block);
+        UpdateFunctionChecksum(block);
     }
     return change_flash_region(ifname, kRegionActivePartitions, region);
 }

@@ -23,10 +23,10 @@ void cvtools_update32bitChecksum(base::MutableBytes image) {
 }
 
 CV_STATUS change_port_bit(Interface ifname, BoardField field, bool on) {
-    std::vector<u8> image;
+    std::vector<u8> image(kSummedSize);
     u32 port = 0;
-    if (CV_STATUS status = read_board(ifname, {field.region, kSummedSize, field.offset}, image))
-        return status;
+    if (CV_STATUS status = cv_r7v_read_flash_region(ifname, field.region, image)) return status;
+    if (CV_STATUS status = check_sound(field.region, image)) return status;
     if (CV_STATUS status = cv_get_port_number(ifname, port)) return status;
     store_port_bit(image, field.offset, port, on);
     cvtools_update32bitChecksum(image);

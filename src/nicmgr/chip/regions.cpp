@@ -1,93 +1,14 @@
 #include "nicmgr/chip/regions.h"
 
-#include <memory>
-
+#include "base/soundness.h"
+#include "base/text.h"
+#include "base/vpd.h"
 #include "nicmgr/chip/serial_flash.h"
-#include "nicmgr/driver/queries.h"
+#include "nicmgr/chip/undo.h"
 
 namespace nic {
 
 namespace {
-// A way to the bytes of a flash. Each has its own statuses for what goes wrong on it.
-class Road {
-  public:
-    virtual ~Road() = default;
-    virtual CV_STATUS read(u32 address, base::MutableBytes data) = 0;
-    virtual CV_STATUS erase(u32 address) = 0;  // one sector
-    virtual CV_STATUS program(u32 address, base::Bytes data) = 0;
-    virtual CV_STATUS no_region(CV_STATUS reason) const { return reason; }
-
-    // Only where the library itself sees to the write protection.
-    virtual CV_STATUS check_protection() { return CV_OK; }
-    virtual CV_STATUS unprotect() { return CV_OK; }
-    virtual void protect() {}
-};
-
-class OverRegisters : public Road {
-  public:
-    explicit OverRegisters(Interface ifname) : flash_(ifname) {}
-
-    CV_STATUS read(u32 address, base::MutableBytes data) override {
-        return flash_.read_flash_to_mem(address, data) == CV_OK ? CV_OK : CV_FLASH_READ_FAILED;
-    }
-    CV_STATUS erase(u32 address) override { return written(flash_.rom_se(address)); }
-    CV_STATUS program(u32 address, base::Bytes data) override {
-        return written(flash_.write_flash_from_mem(address, data) == CV_OK);
-    }
-    CV_STATUS no_region(CV_STATUS) const override { return CV_BAD_LAYOUT; }
-    CV_STATUS check_protection() override {
-        return flash_.check_flash_lock() == CV_OK ? CV_OK : CV_FLASH_READ_FAILED;
-    }
-    CV_STATUS unprotect() override { return written(flash_.flash_unlock()); }
-    void protect() override { flash_.flash_lock(); }
-
-  private:
-    static CV_STATUS written(bool done) { return done ? CV_OK : CV_FLASH_WRITE_FAILED; }
-    SerialFlash flash_;
-};
-
-class OverDriver : public Road {
-  public:
-    explicit OverDriver(Interface ifname) : device_(Device::node(ifname)) {}
-
-    // From one sector's length on, the driver is asked for whole chunks only.
-    CV_STATUS read(u32 address, base::MutableBytes data) override {
-        std::vector<u8> chunk(std::min<std::size_t>(data.size(), kFlashSector));
-        for (u32 at = 0; at < data.size(); at += kFlashSector) {
-            if (CV_STATUS status = send(kReadFlash, address + at, chunk.data(), chunk.size())) return status;
-            std::copy_n(chunk.begin(), std::min(chunk.size(), data.size() - at), &data[at]);
-        }
-        return CV_OK;
-    }
-    CV_STATUS erase(u32 address) override {
-        return send(kEraseFlashSector, address / kFlashSector, nullptr, 0);
-    }
-    CV_STATUS program(u32 address, base::Bytes data) override {
-        for (u32 at = 0; at < data.size(); at += kFlashSector)
-            if (CV_STATUS status = send(kWriteFlash, address + at, const_cast<u8*>(&data[at]),
-                                        std::min<std::size_t>(kFlashSector, data.size() - at)))
-                return status;
-        return CV_OK;
-    }
-
-  private:
-    CV_STATUS send(NicCommand command, u32 place, u8* bytes, std::size_t size) const {
-        cvcnic_ioctl_data_t data = {
-            .cmd = command, .off = place, .size = static_cast<u32>(size), .ptr = bytes};
-        return device_.command(data) == CV_OK ? CV_OK : CV_DEVICE_FAILED;
-    }
-    const Device device_;
-};
-
-std::unique_ptr<Road> orvell_road(Interface ifname) { return std::make_unique<OverDriver>(ifname); }
-
-// Newer R7V drivers have flash commands of their own, and say so by their interface version.
-std::unique_ptr<Road> r7v_road(Interface ifname) {
-    cna_sriov_ioctl_ver_t version;
-    if (cv_check_ioctl_version(ifname, version) == CV_OK && version.major != 0) return orvell_road(ifname);
-    return std::make_unique<OverRegisters>(ifname);
-}
-
 CV_STATUS read_table(Road& road, std::vector<u8>& table) {
     std::vector<u8> bytes(sizeof(FlashLayoutTableHeader));
     if (CV_STATUS status = road.read(FlashLayoutAddress, bytes)) return status;
@@ -121,14 +42,7 @@ CV_STATUS read_region(Road& road, u32 region, base::MutableBytes data) {
     return read_region_from(road, region, 0, data);
 }
 
-CV_STATUS replace_sectors(Road& road, u32 address, base::Bytes sectors) {
-    for (u32 at = 0; at < sectors.size(); at += kFlashSector)
-        if (CV_STATUS status = road.erase(address + at)) return status;
-    return road.program(address, sectors);
-}
-
-// After a failed write. What else the erased sectors held (VPD, addresses, the layout table) is nowhere but
-// in `old`, and repeating the write would not bring it back.
+// After a failed write: sectors that are as they were stay so.
 void put_back(Road& road, u32 address, base::Bytes old) {
     std::vector<u8> now(kFlashSector);
     for (u32 at = 0; at < old.size(); at += kFlashSector) {
@@ -138,7 +52,35 @@ void put_back(Road& road, u32 address, base::Bytes old) {
     }
 }
 
-// Flash is erased in whole sectors, and small regions share theirs.
+CV_STATUS replace_many(Road& road, const SectorChange& change) {
+    const CV_STATUS status = replace_sectors(road, change.address, change.fresh);
+    if (status != CV_OK) put_back(road, change.address, change.old);
+    return status;
+}
+
+// What tells the board from all others: its serial number, or its addresses. A board that has lost all of
+// these has no witness.
+CV_STATUS find_witness(Road& road, SectorChange& change) {
+    constexpr std::pair<FlashRegionCode, u32> kOwnData[] = {
+        {kRegionAdapterVpd, 1024}, {kRegionBoardConfig, 4096}, {kRegionActivePartitions, 2048}};
+    for (const auto& [code, size] : kOwnData) {
+        FlashLayoutTableEntry entry;
+        std::vector<u8> bytes(size);
+        if (find_region(road, code, entry) != CV_OK ||
+            (entry.begin_address < change.address + change.old.size() &&
+             entry.begin_address + size > change.address))
+            continue;
+        if (CV_STATUS status = road.read(entry.begin_address, bytes)) return status;
+        if (base::is_erased(bytes) ||
+            (code == kRegionAdapterVpd && base::search_vpd_text(bytes, "SN").value_or("").empty()))
+            continue;
+        change.witness = {entry.begin_address, std::move(bytes)};
+        break;
+    }
+    return CV_OK;
+}
+
+// Small regions share their sectors. Nothing depends on what the scratch region holds.
 CV_STATUS write_region(Road& road, u32 region, base::Bytes data) {
     if (CV_STATUS status = road.check_protection()) return status;
     FlashLayoutTableEntry entry;
@@ -147,14 +89,16 @@ CV_STATUS write_region(Road& road, u32 region, base::Bytes data) {
 
     const u32 first = entry.begin_address / kFlashSector;
     const u32 last = (entry.begin_address + entry.size - 1) / kFlashSector;
-    const u32 address = first * kFlashSector;
-    std::vector<u8> old((last - first + 1) * kFlashSector);
-    if (CV_STATUS status = road.read(address, old)) return status;
-    std::vector<u8> sectors = old;
-    base::store_bytes(sectors, entry.begin_address % kFlashSector, data);
+    SectorChange change{first * kFlashSector, std::vector<u8>((last - first + 1) * kFlashSector), {}, {}};
+    if (CV_STATUS status = road.read(change.address, change.old)) return status;
+    change.fresh = change.old;
+    base::store_bytes(change.fresh, entry.begin_address % kFlashSector, data);
 
+    if (region != kRegionScratch && change.old.size() <= kMostUndone)
+        if (CV_STATUS status = find_witness(road, change)) return status;
     CV_STATUS status = road.unprotect();
-    if (status == CV_OK && (status = replace_sectors(road, address, sectors))) put_back(road, address, old);
+    if (status == CV_OK)
+        status = change.witness.bytes.empty() ? replace_many(road, change) : change_sectors(road, change);
     if (status != CV_OK) road.protect();  // after a good write it stays unprotected
     return status;
 }
@@ -165,11 +109,6 @@ CV_STATUS cv_r7_read_flash_region(Interface ifname, u32 region, base::MutableByt
     for (auto [code, address] : r7_flash_layout_table)
         if (code == region) return SerialFlash(ifname).cv_r7_get_tkm_flash_block(address, data);
     return CV_BAD_LAYOUT;
-}
-
-template <auto road, auto operation, typename... Arguments>
-CV_STATUS over(Interface ifname, Arguments... arguments) {
-    return operation(*road(ifname), arguments...);
 }
 }  // namespace
 
@@ -187,6 +126,17 @@ CV_STATUS change_flash_region(Interface ifname, u32 region, base::Bytes data) {
     for (u8& byte : stored) byte = ~byte;  // the read of an unknown chip leaves it, and it must differ then
     if (CV_STATUS status = cv_r7v_read_flash_region(ifname, region, stored)) return status;
     return std::ranges::equal(stored, data) ? CV_OK : cv_r7v_write_flash_region(ifname, region, data);
+}
+
+void (*tell_administrator)(const std::string& text) = [](const std::string&) {};
+
+CV_STATUS check_sound(u32 region, base::Bytes content) {
+    if (base::is_sound(region, content)) return CV_OK;
+    tell_administrator(
+        base::format("Region 0x%x of the adapter's flash is damaged, and was not changed. First load a "
+                     "saved copy of it, or a file for this board",
+                     region));
+    return CV_BAD_LAYOUT;
 }
 
 CV_STATUS cv_get_flash_region_size(Interface ifname, u32 region, u32& size) {

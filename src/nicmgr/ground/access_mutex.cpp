@@ -5,6 +5,8 @@
 #include <map>
 
 #include "base/checksum.h"
+#include "nicmgr/chip/regions.h"
+#include "nicmgr/chip/undo.h"
 #include "nicmgr/ground/state.h"
 #include "nicmgr/ground/trace.h"
 
@@ -48,6 +50,16 @@ bool take_npar_mutex() {
 // The kernel's number of this thread while it has its turn: a forked child does not inherit it.
 thread_local pid_t t_turn_of = 0;
 
+[[maybe_unused]] const bool g_has_log = (
+    nic::tell_administrator = [](const std::string& text) { LOG_WARNING("%s", text.c_str()); }, true);
+
+// Before anything is read from an adapter: one that was cut in the midst of a write may not even be listed.
+void finish_cut_writes() {
+    if (base::cut_writes().empty()) return;
+    const base::AdapterWrite turn;
+    if (turn) nic::put_back_cut_writes();
+}
+
 template <typename Operation>
 CNA_STATUS on_mutex(const char* call, u32 id, Operation succeeds) {
     Profile profile(call);
@@ -71,6 +83,7 @@ NparLock::NparLock(Use use) {
     nested_ = t_turn_of == ::gettid();
     taken_ = nested_ || take_npar_mutex();
     if (taken_) t_turn_of = ::gettid();
+    if (!nested_) finish_cut_writes();
     if (use == Use::Writes)
         writing_.emplace();
     else

@@ -21,7 +21,12 @@ constexpr char kText[] =
     "CHECKSUM [0-FFFFFFFFh] = 1";  // the last digit counts too
 
 struct Board : FlashAdapter {
-    explicit Board() : FlashAdapter(0x9115) { give(0x71, std::vector<u8>(64, 0xEE)); }
+    explicit Board() : FlashAdapter(0x9115) {
+        std::vector<u8> region(4096, 0xEE);
+        base::store_le32(region, 296, 0x12345678);
+        base::store_le32(region, 4092, 0);  // it has no checksum
+        give(0x71, region);
+    }
     CVFU_STATUS change(std::string_view text) {
         return cvfuUpdateBoardConfigData(this, device, 0x0B01, 0xC04A, static_cast<int>(text.size()),
                                          text.data());
@@ -137,7 +142,7 @@ TEST(BoardText, IsWrittenWholeOrNotAtAll) {
     Board board;
     EXPECT_EQ(board.replace("A [0-FFFFh] = 1\n" + sum), CVFU_INVALID_IMAGE);
     std::string past_the_end = ids;
-    for (int i = 0; i < 16; ++i) past_the_end += "A [0-FFFFFFFFh] = 1\n";
+    for (int i = 0; i < 1024; ++i) past_the_end += "A [0-FFFFFFFFh] = 1\n";
     EXPECT_EQ(board.change(past_the_end + sum), CVFU_INVALID_IMAGE);
     board.fails = HostCall{HostCall::Write, 0x71};
     EXPECT_EQ(board.change(kText), 1);

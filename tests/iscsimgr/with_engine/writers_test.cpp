@@ -13,6 +13,7 @@
 #include "tests/iscsimgr/support/multiboot.h"
 #include "tests/support/adapters_lock.h"
 #include "tests/support/child.h"
+#include "tests/support/command_line.h"
 
 namespace {
 // Another writer, who dies as soon as the test waits for him.
@@ -99,6 +100,18 @@ TEST_F(Writers, KeepNoScsiCommandWaiting) {
     u8 data[64];
     EXPECT_EQ(SDSendScsiInquiryCmdiSCSI(port, &lun, data, sizeof data, nullptr, 0), ISCSI_OK);
     EXPECT_TRUE(adapters_are_locked());
+}
+
+TEST_F(Writers, OfTheEngineFindAKilledChangeUndone) {
+    const std::vector<u8> before = flash_of(k9410);
+    const std::string kill = fault({{"call", "nic:0x89F1/11"}, {"kill", "1"}});
+    Child host([&](Child&) { return static_cast<int>(cnaSetPXEEnabled(nic, true)); });
+    EXPECT_EQ(host.result(), -1);
+    machine.remove(kill);
+    EXPECT_TRUE(flash_of(k9410) != before);
+    SetAppPath((std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../share").c_str());
+    EXPECT_EQ(run_command_line("-n 0 LT 60"), 0);
+    EXPECT_TRUE(flash_of(k9410) == before);
 }
 
 TEST_F(Writers, ChangeNothingWhenOthersCannotBeHeldOff) {

@@ -6,6 +6,7 @@
 #include "nicmgr/api/flash/steps.h"
 #include "nicmgr/backend/npar_call.h"
 #include "nicmgr/chip/npar_flash.h"
+#include "nicmgr/chip/regions.h"
 #include "nicmgr/flash.h"
 #include "nicmgr/npar.h"
 
@@ -56,6 +57,7 @@ CNA_STATUS change_in_region(const char* device, u32 change, u32 function, u32 re
     if (CNA_STATUS status = STEP(kCall, cnaGetIsR7VPort, port.handle, &r7v)) return status;
     if (CNA_STATUS status = STEP(kCall, cnaSDGetOptionRomRegion, port.handle, region, size, bytes))
         return status;
+    if (nic::check_sound(region, {bytes, size})) return CNA_STATUS_FLASH_DATA;
     change_personality(blocks, change, function, orvell, r7v);
     return STEP(kCall, cnaSDSetOptionRomRegion, port.handle, region, size, bytes);
 }
@@ -72,6 +74,8 @@ CNA_STATUS save_bandwidths(const char* device, const CNA_NPAR_CFG_T& data) {
     if (CNA_STATUS status = step("cv_r7v_read_active_npar_region",
                                  nic::cv_r7v_read_active_npar_region(device, kActiveSize, blocks.data())))
         return status;
+    if (nic::check_sound(kRegionActivePartitions, {reinterpret_cast<u8*>(blocks.data()), kActiveSize}))
+        return CNA_STATUS_FLASH_DATA;
     for (u32 bit = 0; bit <= kLastMapBit; ++bit) {
         if (!(data.npar_map >> bit & 1)) continue;
         const int function = static_cast<int>(bit / 4);

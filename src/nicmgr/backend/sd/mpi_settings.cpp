@@ -6,6 +6,7 @@
 #include "nicmgr/backend/sd/functions.h"
 #include "nicmgr/backend/sd/ports.h"
 #include "nicmgr/backend/sd/settings.h"
+#include "nicmgr/chip/regions.h"
 #include "nicmgr/ground/access_mutex.h"
 #include "nicmgr/ground/addresses.h"
 #include "nicmgr/ground/properties.h"
@@ -59,9 +60,10 @@ CNA_STATUS edit_config(const char* caller, Port& port, Edit edit,
     port.confirmed = false;  // it may have moved while we waited
     return with_record(
         caller, port, mpi::kPortConfig, [&](std::vector<u8>& region, base::MutableBytes config) {
-            const std::vector<u8> before(config.begin(), config.end());
+            if (nic::check_sound(kRegionMpiConfig, region)) return CNA_STATUS_FLASH_DATA;
+            const std::vector<u8> old = region;
             edit(config);
-            if (std::ranges::equal(before, config)) return CNA_STATUS_OK;
+            if (old == region) return CNA_STATUS_OK;
             const u64 length = mpi::getMPIBufLen(region);
             if (region.data() + std::min<u64>(length, region.size()) < config.data() + config.size() ||
                 !mpi::updateMPICheckSums(region)) {
@@ -69,7 +71,8 @@ CNA_STATUS edit_config(const char* caller, Port& port, Edit edit,
                 return CNA_STATUS_FLASH_READ;
             }
             const CNA_STATUS status =
-                cnaSetFlashRegion(*port.device, kRegionMpiConfig, base::Bytes(region).first(length));
+                cnaSetFlashRegion(*port.device, kRegionMpiConfig, base::Bytes(old).first(length),
+                                  base::Bytes(region).first(length));
             if (status) LOG_ERROR("Error writing %s changes to Flash: %d:%s", what, WITH_TEXT(status));
             return status;
         });

@@ -1,0 +1,177 @@
+#include "nicmgr/chip/undo.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <utility>
+
+#include "base/adapter_writes.h"
+#include "base/checksum.h"
+#include "base/file.h"
+#include "base/settle.h"
+#include "base/text.h"
+#include "nicmgr/chip/regions.h"
+#include "nicmgr/driver/family.h"
+#include "nicmgr/driver/interfaces.h"
+#include "nicmgr/driver/registers.h"
+
+namespace nic {
+
+namespace {
+constexpr u8 kErasedByte = 0xFF;
+
+// The file: these numbers, then the old sectors, the new ones and the witness.
+struct Head {
+    u32 checksum;  // of all that follows it
+    u32 address, size, witness_address, witness_size;
+};
+
+std::vector<u8> file_of(const SectorChange& change) {
+    const Head head = {0, change.address, static_cast<u32>(change.old.size()), change.witness.address,
+                       static_cast<u32>(change.witness.bytes.size())};
+    const base::Bytes start = base::bytes_of_record(head);
+    std::vector<u8> file(start.begin(), start.end());
+    for (const std::vector<u8>* part : {&change.old, &change.fresh, &change.witness.bytes})
+        file.insert(file.end(), part->begin(), part->end());
+    base::store_le32(file, 0, base::crc32(base::Bytes(file).subspan(sizeof head.checksum)));
+    return file;
+}
+
+std::optional<SectorChange> read_change(const std::string& name) {
+    const auto file = base::file::read(name);
+    if (!file || file->size() < sizeof(Head)) return std::nullopt;
+    const auto head = base::load_record<Head>(*file);
+    if (file->size() != sizeof head + 2 * u64{head.size} + head.witness_size ||
+        base::crc32(base::Bytes(*file).subspan(sizeof head.checksum)) != head.checksum)
+        return std::nullopt;
+    SectorChange change;
+    change.address = head.address;
+    change.witness.address = head.witness_address;
+    auto take = [from = file->begin() + sizeof head](std::vector<u8>& part, u32 size) mutable {
+        part.assign(from, from + size);
+        from += size;
+    };
+    take(change.old, head.size);
+    take(change.fresh, head.size);
+    take(change.witness.bytes, head.witness_size);
+    return change;
+}
+
+// A power cut finds the file under its name, or finds it gone: one that came back would undo later changes.
+bool sync(const std::string& folder) {
+    const int opened = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const bool synced = opened >= 0 && ::fsync(opened) == 0;
+    if (opened >= 0) ::close(opened);
+    return synced;
+}
+std::string folder_of(const std::string& name) { return name.substr(0, name.rfind('/')); }
+
+bool keep(const std::string& name, const SectorChange& change) {
+    return base::file::is_ours(folder_of(name)) && base::file::replace(name, file_of(change), 0600) &&
+           sync(folder_of(name));
+}
+void discard(const std::string& name) {
+    ::unlink(name.c_str());
+    sync(folder_of(name));
+}
+
+bool holds(Road& road, u32 address, base::Bytes bytes) {
+    std::vector<u8> present(bytes.size());
+    return road.read(address, present) == CV_OK && std::ranges::equal(present, bytes);
+}
+
+bool write_back(Road& road, const SectorChange& change) {
+    return replace_sectors(road, change.address, change.old) == CV_OK &&
+           holds(road, change.address, change.old);
+}
+
+// A cut leaves holes where neither content has any, or a mixture of both. Other bytes were written by
+// somebody else since, and are his.
+bool was_cut(base::Bytes now, const SectorChange& change) {
+    if (std::ranges::equal(now, change.old) || std::ranges::equal(now, change.fresh)) return false;
+    bool is_mixture = true;
+    for (std::size_t i = 0; i < now.size(); ++i) {
+        if (now[i] == change.old[i] || now[i] == change.fresh[i]) continue;
+        if (now[i] == kErasedByte) return true;
+        is_mixture = false;
+    }
+    return is_mixture;
+}
+
+bool undo(Road& road, const SectorChange& change) {
+    const bool done =
+        road.check_protection() == CV_OK && road.unprotect() == CV_OK && write_back(road, change);
+    if (!done) road.protect();
+    tell_administrator(done ? "A change of an adapter's flash was cut, and has been undone"
+                            : "A change of an adapter's flash was cut, and cannot be undone now");
+    return done;
+}
+
+// CV_OK when nothing is left to undo, CV_NOT_LISTED when this is another adapter.
+CV_STATUS settle(Road& road, const SectorChange& change) {
+    std::vector<u8> present(change.witness.bytes.size()), now(change.old.size());
+    if (CV_STATUS status = road.read(change.witness.address, present)) return status;
+    if (present != change.witness.bytes) return CV_NOT_LISTED;
+    if (CV_STATUS status = road.read(change.address, now)) return status;
+    return !was_cut(now, change) || undo(road, change) ? CV_OK : CV_FLASH_WRITE_FAILED;
+}
+constinit const Action<const SectorChange&> settle_at = {nullptr, over<r7v_road, settle>,
+                                                         over<orvell_road, settle>};
+
+// The same, when some adapter was not understood: then it may be the one.
+CV_STATUS settle_somewhere(const SectorChange& change, const InterfaceList& interfaces) {
+    CV_STATUS result = CV_NOT_LISTED;
+    for (const std::string& name : interfaces) {
+        if (check_corvane_interface_common(name) != CV_OK) continue;
+        const OpenInterface open(name);
+        const CV_STATUS status = settle_at(name, change);
+        if (status == CV_OK) return CV_OK;
+        if (status != CV_NOT_LISTED && status != CV_NOT_SUPPORTED) result = status;
+    }
+    return result;
+}
+
+bool waits_for_undo(Road& road) {
+    return std::ranges::any_of(base::cut_writes(), [&](const std::string& name) {
+        const auto change = read_change(name);
+        return change && holds(road, change->witness.address, change->witness.bytes);
+    });
+}
+
+CV_STATUS refuse(const std::string& reason) {
+    tell_administrator("An adapter's flash was not changed: " + reason);
+    return CV_FLASH_WRITE_FAILED;
+}
+}  // namespace
+
+CV_STATUS change_sectors(Road& road, const SectorChange& change) {
+    if (waits_for_undo(road)) return refuse("an earlier change is yet to be undone");
+    const std::string name = base::name_for_undo(base::format("%08x", base::crc32(change.witness.bytes)));
+    if (!keep(name, change)) return refuse("its old content cannot be kept in " + name);
+
+    const CV_STATUS status = replace_sectors(road, change.address, change.fresh);
+    const bool arrived = base::has_arrived(
+        change.old, change.fresh,
+        [&](base::MutableBytes present) { return road.read(change.address, present) == CV_OK; },
+        [&](base::Bytes) { return write_back(road, change); });
+    if (arrived || holds(road, change.address, change.old)) discard(name);
+    return arrived ? CV_OK : status ? status : CV_FLASH_WRITE_FAILED;
+}
+
+void put_back_cut_writes() {
+    // In vain: an adapter that is away comes back with its interfaces.
+    thread_local std::pair<InterfaceList, std::vector<std::string>> searched;
+    std::pair<InterfaceList, std::vector<std::string>> search = {{}, base::cut_writes()};
+    list_interfaces(search.first);
+    if (search == searched) return;
+    bool was_in_vain = true;
+    for (const std::string& name : search.second) {
+        const auto change = read_change(name);
+        const CV_STATUS status = change ? settle_somewhere(*change, search.first) : CV_NOT_LISTED;
+        if (status == CV_OK) discard(name);
+        was_in_vain &= status == CV_NOT_LISTED;
+    }
+    searched = was_in_vain ? std::move(search) : decltype(search)();
+}
+
+}  // namespace nic
