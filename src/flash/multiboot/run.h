@@ -42,8 +42,9 @@ class Run {
     bool needs_reboot;  // to run what was written
     int written = 0;    // regions
     int vpd_status = 0;
-    // What the adapter's VPD regions turned out to hold. Those of ports that a board lacks are blank.
-    bool has_damaged_vpd = false;
+    // What the adapter's VPD regions turned out to hold. Those of ports that a board lacks are blank; these
+    // are its last ones, so a blank region before a whole one was erased.
+    bool has_damaged_vpd = false, has_blank_port = false;
     int whole_vpds = 0, blank_vpds = 0;
     bool has_lost_vpd() const { return has_damaged_vpd || (blank_vpds > 0 && whole_vpds == 0); }
 

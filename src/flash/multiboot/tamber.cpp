@@ -68,6 +68,7 @@ int renew_vpd(Run& run, unsigned seconds_between = 0) {
         if (status != 0 && status != kVpdBlank && failure != kVpdUpdateFailed) failure = status;
     }
     if (failure) return failure;
+    if (run.has_damaged_vpd) return kVpdUpdateFailed;  // one was erased
     return listed == 0 ? kVpdUpdateFailed : sound == 0 ? kVpdBlank : 0;
 }
 

@@ -139,9 +139,11 @@ int renew_pair(Run& run, const Pair& pair) {
 int read_checked(Run& run, const char* name, u32 region, std::vector<u8>& image) {
     constexpr int kAttempts = 18;
     const int status = read_image(run, name, region, kAttempts, image);
+    const bool is_of_port = region != kRegionAdapterVpd;
     run.whole_vpds += status == 0;
     run.blank_vpds += status == kVpdBlank;
-    run.has_damaged_vpd |= status == kVpdCorrupted;
+    run.has_damaged_vpd |= status == kVpdCorrupted || (status == 0 && run.has_blank_port);
+    run.has_blank_port |= status == kVpdBlank && is_of_port;
     return status;
 }
 

@@ -74,4 +74,15 @@ TEST_F(DamagedRegion, ComesBackWholeFromASavedFile) {
     }
 }
 
+TEST_F(DamagedRegion, IsOlderThanAnyXtbConfigurationFile) {
+    const Image sound = content(port(kTamber), kRegionXtbBoardConfig);
+    Image damaged = sound;
+    damaged[100] ^= 1;
+    put(kTamber, kRegionXtbBoardConfig, damaged);
+    EXPECT_NE(run("-pcl 13 " + holding("no configuration")), 0);
+    EXPECT_TRUE(writes().empty());
+    EXPECT_EQ(run("-pcl 13 " + holding(data_file(kRegionXtbBoardConfig, "tamber", 0x160))), 0) << said;
+    EXPECT_EQ(content(port(kTamber), kRegionXtbBoardConfig), sound);
+}
+
 }  // namespace

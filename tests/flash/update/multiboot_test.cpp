@@ -207,6 +207,14 @@ TEST_P(Multiboot, AVpdWhoseWritesAreCutIsPutBackAndAFailureUntilItIsWhole) {
     }
 }
 
+TEST_P(Multiboot, TheErasedVpdOfAPortIsAFailureAtEachUpdate) {
+    const bool has_one_for_each_port = chip.family == "orvell" || chip.family == "tamber";
+    if (!has_one_for_each_port) return;
+    const std::vector<u8> content = build(spec);
+    put(kRegionVpd0, std::vector<u8>(region(kRegionVpd0).size(), 0xFF));
+    for (int update = 0; update < 2; ++update) EXPECT_EQ(flash(content), kVpdUpdateFailed);
+}
+
 TEST_P(Multiboot, BiosSettingsAndSerialNumberStay) {
     std::vector<u8> code = region(kind.boot_code);
     const std::size_t setting = base::find(code, "MEKXP ").value() + 100;

@@ -1,6 +1,7 @@
 #include "flash/regions/areas/xtb.h"
 
 #include "base/checksum.h"
+#include "base/soundness.h"
 #include "base/text.h"
 #include "core/model/ports.h"
 #include "core/runtime/command.h"
@@ -55,6 +56,14 @@ std::string closing_line(int status, const SDMDevice& port, const DataFile& file
     return base::format("Unable to continue. File validation failed (%s)!", file.path().c_str());
 }
 
+// A damaged configuration has no version: any file brings a whole one. What is wrong with a file, the load
+// tells.
+bool have_versions(const SDMDevice& port, base::Bytes present, const DataFile& file) {
+    XTBVersionPair versions;
+    return base::is_sound(kRegionXtbBoardConfig, present) &&
+           ReadXTBBoardConfigBufferFromFile(port, file, versions) == kSuccess;
+}
+
 Told load_if_newer(const SDMDevice& port, const DataFile& file, bool force) {
     if (isVirtualPortHBA(port) || !has_xtb(port)) return {kHbaNotFound};
     if (!holds_board_flash(port)) {
@@ -65,7 +74,11 @@ Told load_if_newer(const SDMDevice& port, const DataFile& file, bool force) {
     }
     if (auto obstacle = refuse_file(file)) return *obstacle;
     if (force) return UpdateXTBBrdCfgFromDatFile(port, file);
-    if (const XTBComparison order = CompareXTBBoardConfigVersion(port, file); order != kXtbFileNewer) {
+    std::vector<u8> present;
+    if (auto obstacle = read_region(port, kRegionXtbBoardConfig, 0, present)) return *obstacle;
+    const XTBComparison order =
+        have_versions(port, present, file) ? CompareXTBBoardConfigVersion(port, file) : kXtbFileNewer;
+    if (order != kXtbFileNewer) {
         const int status = order == kXtbSameVersion ? kXtbConfigSame : kXtbConfigOlder;
         return {status, closing_line(status, port, file)};
     }
