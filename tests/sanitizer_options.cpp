@@ -2,3 +2,8 @@
 extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
     return "handle_sigill=1";
 }
+
+// Children of host programs with threads may start threads of their own.
+extern "C" __attribute__((visibility("default"))) const char* __tsan_default_options() {
+    return "die_after_fork=0";
+}

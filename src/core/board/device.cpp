@@ -1,5 +1,6 @@
 #include "core/board/device.h"
 
+#include "base/lasting.h"
 #include "core/runtime/log.h"
 
 u32 size_in_mib(u64 last_block, u32 block_size) {
@@ -9,8 +10,7 @@ u32 size_in_mib(u64 last_block, u32 block_size) {
                                                  : last_block * (block_size >> 20));
 }
 
-// Older than every exit handler of the host program, which may call cleanup().
-static NamedList<SDMDevice> g_DeviceList;
+static NamedList<SDMDevice>& g_DeviceList = base::lasting<NamedList<SDMDevice>>();
 
 NamedList<SDMDevice>& GetDeviceList() { return g_DeviceList; }
 

@@ -11,6 +11,7 @@
 #include "base/file.h"
 #include "base/forks.h"
 #include "base/host.h"
+#include "base/lasting.h"
 #include "base/maker.h"
 #include "base/outside/hbaapi.h"
 #include "base/text.h"
@@ -18,7 +19,7 @@
 #include "core/runtime/settings.h"
 
 namespace {
-HostIdentity host;
+HostIdentity& host = base::lasting<HostIdentity>();
 
 // A mutex that knows its owner and refuses misuse.
 class CoreLock {
@@ -40,7 +41,7 @@ class CoreLock {
     pthread_mutex_t mutex_;
     const base::AtForks at_forks_{this, [](void* lock) { static_cast<CoreLock*>(lock)->make(); }};
 };
-std::unique_ptr<CoreLock> core_lock;
+auto& core_lock = base::lasting<std::unique_ptr<CoreLock>>();
 
 // "Linux - " and the distribution's release line up to its first parenthesis; nothing on other distributions.
 std::string GetLinuxDistributionType() {

@@ -27,7 +27,7 @@ bool OutputFile::write() {
 bool OutputFile::close() {
     write();
     std::lock_guard lock(guard_);
-    const bool is_closed = !file_ || std::fclose(std::exchange(file_, nullptr)) == 0;
+    const bool is_closed = !file_ || std::fclose(file_.exchange(nullptr)) == 0;
     return std::exchange(is_whole_, true) && is_closed;
 }
 

@@ -1,6 +1,7 @@
 // The file of -o. A report goes into it with one write, and each round of a monitor with one: so those of
 // several commands stay apart, and none waits for another.
 #pragma once
+#include <atomic>
 #include <cstdio>
 #include <string>
 
@@ -22,7 +23,7 @@ class OutputFile {
     void leave_to_parent();  // a forked child, whose end would write its copy
 
     base::Guard<> guard_;  // a signal may end the process while the command is at work
-    std::FILE* file_ = nullptr;
+    std::atomic<std::FILE*> file_ = nullptr;
     std::string text_;
     bool is_whole_ = true;
     const base::AtForks at_forks_{this,
