@@ -28,9 +28,9 @@ class Undo : public Network {
         heal();
         EXPECT_EQ(base::cut_writes().size(), 1u);
     }
-    static void start_next_program() {
+    static void start_next_program(int result = 0) {
         Child next([](Child&) { return put_back_cut_writes(), 0; });
-        EXPECT_EQ(next.result(), 0);
+        EXPECT_EQ(next.result(), result);
     }
 };
 
@@ -46,6 +46,9 @@ TEST_F(Undo, AKillAtAnyInstructionToTheFlashIsUndone) {
     for (const auto& at : kCuts) {
         SCOPED_TRACE(&at - kCuts);
         cut(r7v, kRegionUserInfo, at.call, at.item, at.nth);
+        fail(at.call, at.item, at.nth, 1, "kill", 1);  // whoever undoes it may be killed, too
+        start_next_program(flash(r7v) == before ? 0 : -1);
+        heal();
         start_next_program();
         EXPECT_TRUE(flash(r7v) == before);
         EXPECT_TRUE(semaphore_is_free(r7v));
