@@ -8,6 +8,7 @@
 #include "base/adapter_writes.h"
 #include "base/checksum.h"
 #include "base/file.h"
+#include "base/host.h"
 #include "base/settle.h"
 #include "base/text.h"
 #include "nicmgr/chip/regions.h"
@@ -19,6 +20,7 @@ namespace nic {
 
 namespace {
 constexpr u8 kErasedByte = 0xFF;
+constexpr u64 kSearchAgainUs = 10'000'000;
 
 // The file: these numbers, then the old sectors, the new ones and the witness.
 struct Head {
@@ -159,11 +161,12 @@ CV_STATUS change_sectors(Road& road, const SectorChange& change) {
 }
 
 void put_back_cut_writes() {
-    // In vain: an adapter that is away comes back with its interfaces.
+    // In vain: an adapter that is away comes back with its interfaces, or takes over those of another.
     thread_local std::pair<InterfaceList, std::vector<std::string>> searched;
+    thread_local u64 searched_us = 0;
     std::pair<InterfaceList, std::vector<std::string>> search = {{}, base::cut_writes()};
     list_interfaces(search.first);
-    if (search == searched) return;
+    if (search == searched && base::host::now_us() - searched_us < kSearchAgainUs) return;
     bool was_in_vain = true;
     for (const std::string& name : search.second) {
         const auto change = read_change(name);
@@ -171,6 +174,7 @@ void put_back_cut_writes() {
         if (status == CV_OK) discard(name);
         was_in_vain &= status == CV_NOT_LISTED;
     }
+    searched_us = base::host::now_us();
     searched = was_in_vain ? std::move(search) : decltype(search)();
 }
 

@@ -93,6 +93,19 @@ TEST_F(Undo, OnlyACutChangeOfThisAdapterIsUndone) {
     EXPECT_TRUE(base::cut_writes().empty());
 }
 
+TEST_F(Undo, AProgramThatSearchedInVainFindsTheAdapterOnceItIsBack) {
+    const std::vector<u8> before = flash(orvell), other = {'X'}, own = {before[kBoard + 1024]};
+    cut(orvell, kRegionUserInfo, "nic:0x89F1/11", 0x3E0000, 1);
+    poke(orvell, kBoard + 1024, other);
+    put_back_cut_writes();
+    EXPECT_FALSE(base::cut_writes().empty());
+    poke(orvell, kBoard + 1024, own);
+    base::host::wait(std::chrono::seconds(10));
+    put_back_cut_writes();
+    EXPECT_TRUE(flash(orvell) == before);
+    EXPECT_TRUE(base::cut_writes().empty());
+}
+
 TEST_F(Undo, ABoardWithoutASerialNumberIsKnownByItsAddresses) {
     poke(orvell, kVpd, std::vector<u8>(1024, 0xFF));
     poke(breska, kVpd, std::vector<u8>(1024, 0xFF));
