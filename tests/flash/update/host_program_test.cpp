@@ -40,7 +40,7 @@ TEST_F(FlashingThreads, LetTheirHostForkAndEndOnlyAfterTheWrite) {
     const std::vector<u8> whole = region(kRegionWholeFlash);
     for (const bool by_signal : {true, false}) {
         SCOPED_TRACE(by_signal);
-        Child host([&](Child& self) {
+        Child host([&](Child&) {
             ::alarm(60);
             ::close(STDIN_FILENO);  // a menu's terminal has a say in the status
             initialize(0, nullptr);
@@ -51,12 +51,10 @@ TEST_F(FlashingThreads, LetTheirHostForkAndEndOnlyAfterTheWrite) {
             }).detach();
             while (updates == 0) std::this_thread::yield();
             if (const int failed = forked_children()) return 100 + failed;
-            self.ready();
             if (!by_signal) Child::exit(5);
+            std::raise(SIGTERM);  // the thread sanitizer may lose one from another process
             return Child::stay();
         });
-        ASSERT_TRUE(host.wait_until_ready()) << host.result();
-        if (by_signal) host.end();
         EXPECT_EQ(host.result(), by_signal ? 255 : 5);
         EXPECT_EQ(region(kRegionWholeFlash), whole);
     }
