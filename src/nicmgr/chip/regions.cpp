@@ -33,7 +33,7 @@ CV_STATUS find_region(Road& road, u32 region, FlashLayoutTableEntry& entry) {
 }
 
 CV_STATUS read_region_from(Road& road, u32 region, u32 offset, base::MutableBytes data) {
-    FlashLayoutTableEntry entry;
+    FlashLayoutTableEntry entry{};
     if (CV_STATUS status = find_region(road, region, entry)) return status;
     if (u64{entry.begin_address} + offset + data.size() > kAddressableFlash) return CV_BAD_LAYOUT;
     return road.read(entry.begin_address + offset, data);
@@ -64,7 +64,7 @@ CV_STATUS find_witness(Road& road, SectorChange& change) {
     constexpr std::pair<FlashRegionCode, u32> kOwnData[] = {
         {kRegionAdapterVpd, 1024}, {kRegionBoardConfig, 4096}, {kRegionActivePartitions, 2048}};
     for (const auto& [code, size] : kOwnData) {
-        FlashLayoutTableEntry entry;
+        FlashLayoutTableEntry entry{};
         std::vector<u8> bytes(size);
         if (find_region(road, code, entry) != CV_OK ||
             (entry.begin_address < change.address + change.old.size() &&
@@ -83,7 +83,7 @@ CV_STATUS find_witness(Road& road, SectorChange& change) {
 // Small regions share their sectors. Nothing depends on what the scratch region holds.
 CV_STATUS write_region(Road& road, u32 region, base::Bytes data) {
     if (CV_STATUS status = road.check_protection()) return status;
-    FlashLayoutTableEntry entry;
+    FlashLayoutTableEntry entry{};
     if (CV_STATUS status = find_region(road, region, entry)) return status;
     if (entry.size == 0 || data.size() > entry.size) return CV_BAD_LAYOUT;
 
