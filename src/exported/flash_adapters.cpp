@@ -142,7 +142,7 @@ int FCUpdateOrvellOptionRom(SDMDevice* port, const uint8_t* buffer, uint32_t reg
         VTCXLogMessage(kDebug, "FCUpdateOrvellOptionRom: Updating region 0x%x (size=%u) of HBA instance %u",
                        region, size, port->DeviceNumber);
         std::vector<u8> before;
-        u32 status = read_flash_region(*port, region, size, before);
+        u32 status = read_flash_region_to_change(*port, region, size, before);
         if (status == SDM_OK) status = write_flash_region(*port, region, before, {buffer, size}, false);
         return static_cast<int>(status);
     });

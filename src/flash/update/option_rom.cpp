@@ -186,7 +186,8 @@ UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file, 
     if (image.size() > size) return refusal(kFlashFileRefused, port, file.path());
     // What the file does not bring stays as it is.
     std::vector<u8> flash;
-    if (const u32 status = read_flash_region(port, region, size, flash)) return ended(port, false, status);
+    if (const u32 status = read_flash_region_to_change(port, region, size, flash))
+        return ended(port, false, status);
 
     const Subsystem ids = nvram_subsystem(port);
     const bool with_edc = ids == EdcAdapterSubsystem && CoreGetKXP8GbType(port);
@@ -220,7 +221,7 @@ UpdateResult update_in_one_write(const SDMDevice& port, const DataFile& file) {
     announce(port);
     std::vector<u8> flash;
     VTCXLogMessage(kDebug, "doOptionROMUpdate: Preserving data area...");
-    if (read_flash_region(port, kRegion, size, flash) != SDM_OK)
+    if (read_flash_region_to_change(port, kRegion, size, flash) != SDM_OK)
         return {kFlashRegionReadFailed,
                 format("Error: Unable to retrieve supported flash region of current adapter (HBA port %u)!\n",
                        port.DeviceNumber)};

@@ -119,7 +119,7 @@ bool has_begun_empty(base::Bytes image) {
 }
 
 Obstacle read_old(const RegionLoad& row, const SDMDevice& port, base::Bytes image, std::vector<u8>& old) {
-    const u32 status = read_flash_region(port, row.region, static_cast<u32>(image.size()), old);
+    const u32 status = read_flash_region_to_change(port, row.region, static_cast<u32>(image.size()), old);
     return status == SDM_OK ? Obstacle() : unreadable(port, kFlashRegionReadFailed);
 }
 

@@ -9,12 +9,6 @@
 
 namespace {
 
-CNA_STATUS set_wake(CNA_HANDLE port, u32 on) {
-    CNA_WAKEONLAN_CFG config{};
-    config.Enabled = on;
-    config.WakeUpEvents = 1;
-    return cnaSetWOLConfig(port, config);
-}
 CNA_STATUS set_virtual_functions(CNA_HANDLE port) {
     u32 on = 1, count = 4;
     return cnaSetSRIOVStatus(port, &on, &count, &count, nullptr);

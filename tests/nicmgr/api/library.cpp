@@ -96,3 +96,10 @@ std::size_t WithLibrary::flash_writes() const {
         return call.name.starts_with("SDUpdate") || call.name == "nic:rom" || call.name == "nic:0x89F1/12";
     });
 }
+
+CNA_STATUS set_wake(CNA_HANDLE port, u32 on) {
+    CNA_WAKEONLAN_CFG config{};
+    config.Enabled = on;
+    config.WakeUpEvents = 1;
+    return cnaSetWOLConfig(port, config);
+}

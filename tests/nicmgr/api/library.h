@@ -36,6 +36,8 @@ class WithLibrary : public testing::Test {
     Machine machine;
 };
 
+CNA_STATUS set_wake(CNA_HANDLE port, u32 on);
+
 extern bool fc_library_is_installed;
 
 // What a getter answers, which must succeed.

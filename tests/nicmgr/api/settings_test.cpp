@@ -9,13 +9,6 @@
 
 namespace {
 
-CNA_STATUS set_wake(CNA_HANDLE port, u32 on) {
-    CNA_WAKEONLAN_CFG config{};
-    config.Enabled = on;
-    config.WakeUpEvents = 1;
-    return cnaSetWOLConfig(port, config);
-}
-
 CNA_STATUS set_share(CNA_HANDLE port, u32 percent) {
     auto config = got(cnaGetBandwidthConfig, port);
     config.FCoEBandwidthPercent = percent;
