@@ -23,27 +23,22 @@ bool is_ours(const IpcRights& rights) {
 }
 }  // namespace
 
-std::optional<int> AccessLock::create(u32 key) const {
-    const int id = host::get_semaphores(key, kSemaphores, IPC_CREAT | IPC_EXCL | int{kMode});
-    if (id < 0) return std::nullopt;
-    // kFree comes last, because others may be polling already. A set that never became free must not stay.
-    if (host::set_semaphore(id, kNesting, idle_count_) == 0 && host::set_semaphore(id, kFree, 1) == 0)
-        return id;
-    host::remove_semaphores(id);
-    errno = EIO;
-    return std::nullopt;
-}
-
 std::optional<int> AccessLock::find_or_create(u32 key) const {
     for (int tries = 0; tries < 100; ++tries) {  // others may remove and create it, too
-        if (const auto id = create(key); id || errno != EEXIST) return id;
-        const int id = host::get_semaphores(key, 1, 0);
+        int id = host::get_semaphores(key, kSemaphores, IPC_CREAT | IPC_EXCL | int{kMode});
+        const bool is_new = id >= 0;
+        if (!is_new && errno != EEXIST) return std::nullopt;
+        if (!is_new) id = host::get_semaphores(key, 1, 0);
         IpcRights rights;
         if (id < 0 || host::semaphore_rights(id, rights) != 0) continue;
         if (is_ours(rights)) {
             if (std::exchange(rights.mode, kMode) != kMode)  // somebody may hold it: it stays
                 host::set_semaphore_rights(id, rights);
-            return id;
+            // Whoever made it may have been killed before he had filled it. Another program does that in
+            // two steps, and is not disturbed at it.
+            if (!is_new && host::semaphore_value(id, kNesting) == 0) host::wait(kTry);
+            if (host::fill_semaphores(id, 1, idle_count_) == 0 || errno == EAGAIN) return id;
+            continue;
         }
         if (host::remove_semaphores(id) != 0 && errno == EPERM) return std::nullopt;
     }

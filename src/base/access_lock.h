@@ -51,7 +51,6 @@ class AccessLock {
 
   private:
     std::optional<int> find_or_create(u32 key) const;
-    std::optional<int> create(u32 key) const;
     bool begin_holding(int id);
 
     const int idle_count_;

@@ -27,17 +27,21 @@ void make_folder(const std::string& path) {
 }
 
 thread_local int t_scopes = 0;
+thread_local bool t_has_adapters = false;       // through this library
+thread_local bool t_keeps_from_ending = false;  // by `under_way`
 thread_local bool t_ends_process = false;
 
 struct Writes {
-    std::mutex under_way;  // others are held off before, so nobody waits for it but who ends the process
-    std::atomic<bool> ending = false, exiting = false;
+    std::mutex under_way;  // taken with the adapters' lock, so nobody waits for it but who ends the process
+    std::atomic<bool> signalled = false, ending = false;
 
     const AtForks at_forks{this, [](void* writes) { static_cast<Writes*>(writes)->begin_anew(); }};
     void begin_anew() {
         new (&under_way) std::mutex;
-        ending = exiting = t_ends_process = false;
+        signalled = ending = false;
         t_scopes = 0;
+        t_has_adapters = t_keeps_from_ending = t_ends_process = false;
+        if (!host::is_starting_program()) host::keep_while_programs_run(-1);
     }
 } writes;
 
@@ -46,14 +50,18 @@ struct Writes {
 }
 }  // namespace
 
-AdaptersLock::AdaptersLock() {
+AdaptersLock::AdaptersLock(file::Turn turn) {
     make_folder(folder());
-    if (file::is_ours(folder())) lock_.emplace(locked_name());
-    if (lock_ && lock_->descriptor() >= 0) host::keep_while_programs_run(lock_->descriptor());
+    if (file::is_ours(folder())) lock_.emplace(locked_name(), turn);
+    if (!lock_ || lock_->descriptor() < 0) return;
+    t_has_adapters = true;
+    host::keep_while_programs_run(lock_->descriptor());
 }
 
 AdaptersLock::~AdaptersLock() {
-    if (lock_ && lock_->descriptor() >= 0) host::keep_while_programs_run(-1);
+    if (!lock_ || lock_->descriptor() < 0) return;
+    host::keep_while_programs_run(-1);
+    t_has_adapters = false;
 }
 
 bool AdaptersLock::is_held_here() { return file::Lock::is_held_here(locked_name()); }
@@ -77,37 +85,36 @@ std::string name_for_undo(const std::string& adapter) {
 
 bool UncutWrite::is_under_way() { return t_scopes > 0; }
 
-void UncutWrite::begin(const std::function<void()>& let_go) {
-    [[maybe_unused]] static const int registered = std::atexit([] {
-        writes.exiting = true;
-        wait_for_writes();
-    });
-    if (t_scopes == 0 && !t_ends_process && (writes.ending || !writes.under_way.try_lock())) {
-        let_go();
-        stay();
+UncutWrite::UncutWrite() {
+    [[maybe_unused]] static const int registered = std::atexit(wait_for_writes);
+    if (t_scopes == 0) {
+        alone_.emplace();
+        if (!*alone_) return;
+        // As a part of another library's write it ends with that, whatever the process does.
+        if (t_has_adapters && !t_ends_process) {
+            t_keeps_from_ending = !writes.ending && writes.under_way.try_lock();
+            if (!t_keeps_from_ending) {
+                alone_.reset();  // for who ends the process
+                if (writes.signalled) stay();
+                return;
+            }
+        }
     }
     ++t_scopes;
     has_begun_ = true;
 }
 
+// The adapters' lock goes last, or the next writer would find `under_way` taken.
 UncutWrite::~UncutWrite() {
-    if (!has_begun_ || t_scopes == 0 || --t_scopes > 0 || t_ends_process) return;
-    writes.under_way.unlock();
-    if (writes.exiting) stay();
+    if (!has_begun_ || t_scopes == 0 || --t_scopes > 0) return;
+    if (std::exchange(t_keeps_from_ending, false)) writes.under_way.unlock();
 }
 
-void begin_no_more_writes() { writes.ending = true; }
+void begin_no_more_writes() { writes.signalled = writes.ending = true; }
 
 void wait_for_writes() {
     writes.ending = true;
-    if (!std::exchange(t_ends_process, true) && t_scopes == 0) writes.under_way.lock();  // for good
-}
-
-AdapterWrite::AdapterWrite() {
-    alone_.emplace();
-    if (!*alone_) return;
-    signals_.emplace();
-    uncut_.begin([&] { alone_.reset(); });
+    if (!std::exchange(t_ends_process, true) && !t_keeps_from_ending) writes.under_way.lock();  // for good
 }
 
 }  // namespace base

@@ -1,6 +1,14 @@
 // The functions of a converged adapter share one flash, whose small regions share their sectors, and each of
 // the three libraries writes it over a road of its own. So of all processes and libraries of a host only one
 // writes to adapters at a time. libnicmgr and libiscsimgr read flash under the same lock.
+//
+// Locks have one order. Who holds one of them takes none that stands before it, and waits for no thread that
+// may need what he holds:
+//   1. the driver store's (core/driver/store_options.h)
+//   2. the NPAR mutex (nicmgr/ground/access_mutex.h)
+//   3. the adapters' lock, here
+//   4. the access lock of libiscsimgr (iscsimgr/ground/lock.h)
+//   5. the core's, and those of files
 #pragma once
 #include <optional>
 #include <string>
@@ -16,12 +24,13 @@ namespace base {
 // other.
 class [[nodiscard]] AdaptersLock {
   public:
-    AdaptersLock();
+    explicit AdaptersLock(file::Turn turn = file::Turn::Awaited);
     ~AdaptersLock();
     AdaptersLock(const AdaptersLock&) = delete;
     AdaptersLock& operator=(const AdaptersLock&) = delete;
     explicit operator bool() const { return lock_ && *lock_; }
-    static bool is_held_here();  // by this thread, through any library
+    bool is_busy() const { return lock_ && lock_->is_busy(); }  // for Turn::OnlyIfFree
+    static bool is_held_here();                                 // by this thread, through any library
 
   private:
     std::optional<file::Lock> lock_;
@@ -40,16 +49,16 @@ class [[nodiscard]] UncutWrite {
   public:
     static bool is_under_way();  // on this thread
 
-    UncutWrite() = default;
-    ~UncutWrite();  // does not return while exit() is under way: the state of the libraries goes away
+    // Waits for the adapters' lock. While the process ends, nothing is begun any more: after a signal this
+    // does not return, and after exit() it is as if the lock could not be had.
+    UncutWrite();
+    ~UncutWrite();
     UncutWrite(const UncutWrite&) = delete;
     UncutWrite& operator=(const UncutWrite&) = delete;
-
-    // Once others are held off. Whoever ends the process may still want their lock: `let_go` gives it back
-    // when nothing is begun any more, and then this does not return.
-    void begin(const std::function<void()>& let_go);
+    explicit operator bool() const { return has_begun_; }
 
   private:
+    std::optional<AdaptersLock> alone_;
     bool has_begun_ = false;
 };
 
@@ -58,21 +67,19 @@ class [[nodiscard]] UncutWrite {
 void begin_no_more_writes();
 void wait_for_writes();
 
-// The turn to write, from before the read of what is to be changed. It is taken after a library's own lock.
-// A thread may nest it, through the other libraries, too.
+// The turn to write, from before the read of what is to be changed. A thread may nest it, through the other
+// libraries, too.
 //     const base::AdapterWrite turn;
 //     if (!turn) return ...;
 //
 // The signals that ask a process to end wait for the end of the scope, as far as they come to this thread.
 class [[nodiscard]] AdapterWrite {
   public:
-    AdapterWrite();
-    explicit operator bool() const { return alone_ && *alone_; }
+    explicit operator bool() const { return static_cast<bool>(uncut_); }
 
   private:
     UncutWrite uncut_;
-    std::optional<AdaptersLock> alone_;
-    std::optional<EndingSignalsWait> signals_;
+    EndingSignalsWait signals_;  // not while it waits for its turn
 };
 
 }  // namespace base

@@ -86,9 +86,9 @@ bool wait_for_turn(int descriptor) {
     return true;
 }
 Guard<> opening;  // so that a child which is forked meanwhile knows what to close
-void mark_as_held_by(time_t thread, int descriptor) {
+bool mark_as_held_by(time_t thread, int descriptor) {
     const timespec times[] = {{0, UTIME_OMIT}, {thread, 0}};
-    ::futimens(descriptor, times);
+    return ::futimens(descriptor, times) == 0;
 }
 }  // namespace
 
@@ -253,21 +253,22 @@ std::FILE* open(const char* path, const char* mode) try {
 }
 
 // Only who may change the file can open the lock's, and so nobody else can hold everybody up.
-Lock::Lock(const std::string& path) : place_(path), name_(place_.name() + ".lock") {
+Lock::Lock(const std::string& path, Turn turn) : place_(path), name_(place_.name() + ".lock") {
     for (; place_ && !held_; close_file()) {
         if (!open_file()) return;
         if (::flock(descriptor_, LOCK_EX | LOCK_NB) != 0) {
             held_ = is_held_by(this_thread(), descriptor_);
             if (held_) continue;
-            if (!wait_for_turn(descriptor_)) break;
+            is_busy_ = turn == Turn::OnlyIfFree;
+            if (is_busy_ || !wait_for_turn(descriptor_)) break;
         }
         // The holder before us has removed his file: then the turn is his who locks the next one.
         struct stat named {};
         if (::fstatat(place_.folder(), name_.c_str(), &named, AT_SYMLINK_NOFOLLOW) != 0 ||
             FileId(named.st_dev, named.st_ino) != id_of(descriptor_))
             continue;
-        mark_as_held_by(this_thread(), descriptor_);
-        held_ = true;
+        held_ = mark_as_held_by(this_thread(), descriptor_);
+        if (!held_) break;  // an inner lock of this thread would wait for us
         return;
     }
     close_file();

@@ -52,13 +52,15 @@ bool is_ours(const std::string& path, bool secret = false);
 // lost. Waits for its turn; a thread may lock a file that it has locked already. Readers need none.
 //
 // A forked child does not hold it, else it would go on doing so when this process is killed.
+enum class Turn { Awaited, OnlyIfFree };
 class [[nodiscard]] Lock {
   public:
-    explicit Lock(const std::string& path);  // the file need not exist
+    explicit Lock(const std::string& path, Turn turn = Turn::Awaited);  // the file need not exist
     ~Lock();
     Lock(const Lock&) = delete;
     Lock& operator=(const Lock&) = delete;
     explicit operator bool() const { return held_; }    // false when its folder cannot be written
+    bool is_busy() const { return is_busy_; }           // or when it was to be taken only if it is free
     int descriptor() const { return descriptor_; }      // -1 in an inner scope
     static bool is_held_here(const std::string& path);  // by this thread
 
@@ -70,8 +72,9 @@ class [[nodiscard]] Lock {
     Place place_;
     std::string name_;     // of the lock's own file, beside the other: a replaced file is another one
     int descriptor_ = -1;  // -1 also when an outer lock of this thread has it
-    bool held_ = false;
-    const AtForks at_forks_{this, [](void* lock) { static_cast<Lock*>(lock)->leave_to_parent(); }};
+    bool held_ = false, is_busy_ = false;
+    const AtForks at_forks_{AtForks::OnStack(), this,
+                            [](void* lock) { static_cast<Lock*>(lock)->leave_to_parent(); }};
 };
 
 }  // namespace base::file

@@ -19,8 +19,8 @@ class Forks {
     void remove(AtForks& part) {
         std::scoped_lock guard(guard_);
         AtForks** link = &first_;
-        while (*link != &part) link = &(*link)->next_;
-        *link = part.next_;
+        while (*link && *link != &part) link = &(*link)->next_;
+        if (*link) *link = part.next_;  // else this is a child, which has forgotten it
     }
 
   private:
@@ -69,7 +69,13 @@ void Forks::go_on() {
 
 void Forks::begin_anew() {
     forks.let_go_all();
-    for (AtForks* each = forks.first_; each; each = each->next_) each->renew_(each->object_);
+    for (AtForks** link = &forks.first_; AtForks* const each = *link;) {
+        each->renew_(each->object_);
+        if (each->is_on_stack_)
+            *link = each->next_;
+        else
+            link = &each->next_;
+    }
     forks.guard_.unlock();
 }
 

@@ -15,6 +15,10 @@ class AtForks {
     // `renew` is for the child, and must not allocate memory. `hold` comes before the fork, and is false
     // while it cannot be; `let_go` follows in both processes.
     AtForks(void* object, Step renew, bool (*hold)(void* object) = nullptr, Step let_go = nullptr);
+    // For an object on a thread's stack: the child renews it and forgets it, for its own threads will have
+    // their stacks there.
+    struct OnStack {};
+    AtForks(OnStack, void* object, Step renew) : AtForks(object, renew) { is_on_stack_ = true; }
     ~AtForks();
     AtForks(const AtForks&) = delete;
     AtForks& operator=(const AtForks&) = delete;
@@ -25,7 +29,7 @@ class AtForks {
     void* const object_;
     const Step renew_, let_go_;
     bool (*const hold_)(void* object);
-    bool held_ = false;
+    bool held_ = false, is_on_stack_ = false;
     AtForks* next_ = nullptr;
 };
 

@@ -22,6 +22,14 @@ constexpr SimIpc kSystem = {
             return ::semtimedop(id, &change, 1, &most);
         },
     .set_semaphore = [](int id, int number, int value) { return ::semctl(id, number, SETVAL, long{value}); },
+    .fill_semaphores =
+        [](int id, int first, int second) {
+            sembuf fill[] = {{0, 0, IPC_NOWAIT},
+                             {1, 0, IPC_NOWAIT},
+                             {0, static_cast<short>(first), 0},
+                             {1, static_cast<short>(second), 0}};
+            return ::semop(id, fill, std::size(fill));
+        },
     .semaphore_value = [](int id, int number) { return ::semctl(id, number, GETVAL); },
     .remove_semaphores = [](int id) { return ::semctl(id, 0, IPC_RMID); },
     .semaphore_rights =
@@ -58,6 +66,7 @@ int change_semaphore(int id, int number, int by, std::chrono::microseconds wait)
     return ipc().change_semaphore(id, number, by, static_cast<u64>(wait.count()));
 }
 int set_semaphore(int id, int number, int value) { return ipc().set_semaphore(id, number, value); }
+int fill_semaphores(int id, int first, int second) { return ipc().fill_semaphores(id, first, second); }
 int semaphore_value(int id, int number) { return ipc().semaphore_value(id, number); }
 int remove_semaphores(int id) { return ipc().remove_semaphores(id); }
 int semaphore_rights(int id, IpcRights& rights) { return ipc().semaphore_rights(id, &rights); }

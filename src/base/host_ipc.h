@@ -14,6 +14,7 @@ int get_semaphores(u32 key, int count, int flags);  // the set's id, which may b
 // it is EAGAIN when he has waited for nothing.
 int change_semaphore(int id, int number, int by, std::chrono::microseconds wait = {});
 int set_semaphore(int id, int number, int value);
+int fill_semaphores(int id, int first, int second);  // both at once, if both are 0; else EAGAIN
 int semaphore_value(int id, int number);
 int remove_semaphores(int id);
 // 0, or -1 with errno.

@@ -23,7 +23,8 @@ class SignalsOfChildren {
 
     const std::thread::id thread_ = std::this_thread::get_id();
     const sigset_t mask_;
-    const AtForks at_forks_{this, [](void* signals) { static_cast<SignalsOfChildren*>(signals)->set(); }};
+    const AtForks at_forks_{AtForks::OnStack(), this,
+                            [](void* signals) { static_cast<SignalsOfChildren*>(signals)->set(); }};
 };
 
 // For the scope, this thread takes none of them, nor do threads that it starts meanwhile.

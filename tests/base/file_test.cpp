@@ -10,6 +10,12 @@
 #include "tests/support/child.h"
 #include "tests/support/folder.h"
 
+// As on a disk that has just turned read-only.
+static bool times_can_be_set = true;
+extern "C" int futimens(int file, const timespec times[2]) {
+    return times_can_be_set ? ::utimensat(file, "", times, AT_EMPTY_PATH) : (errno = EROFS, -1);
+}
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -168,6 +174,15 @@ TEST_F(Files, ChangesOfTwoProcessesUnderTheLockAreAllKept) {
     EXPECT_EQ(fs::file_size(path), 80u);
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1);
     EXPECT_FALSE(base::file::Lock(folder / "no/such/folder"));
+}
+
+TEST_F(Files, ALockThatItsOwnThreadWouldNotKnowAgainIsRefused) {
+    times_can_be_set = false;
+    ::alarm(10);
+    const base::file::Lock outer(path), inner(path);
+    EXPECT_FALSE(outer || inner);
+    times_can_be_set = true;
+    EXPECT_TRUE(base::file::Lock(path));
 }
 
 TEST_F(Files, AForkedChildDoesNotKeepTheLockOfItsKilledParent) {

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <thread>
 
+#include "base/thread.h"
 #include "tests/support/child.h"
 
 // As in a host that forks while other threads work in the library.
@@ -38,4 +39,34 @@ TEST(ForksAmongThreads, GiveTheChildFreeLocksAndWholeData) {
     ends = true;
     worker.join();
     writer.join();
+}
+
+// A service that polls, and then daemonises. The new thread's stack lies where another one had its own.
+TEST(ForksAmongThreads, LeaveNothingOfTheirStacksToAChildThatHasThreadsAndForks) {
+    std::atomic<bool> ends = false;
+    std::atomic<int> working = 0;
+    std::vector<std::thread> workers(8);
+    for (std::thread& worker : workers)
+        worker = std::thread([&] {
+            const base::EndingSignalsWait one, other;
+            for (++working; !ends;) std::this_thread::yield();
+        });
+    while (working < std::ssize(workers)) std::this_thread::yield();
+    Child child([](Child&) {
+        ::alarm(20);
+        std::vector<std::thread> own(8);
+        for (std::thread& thread : own)
+            thread = std::thread([] {
+                std::array<char, 4096> full;
+                full.fill(0x55);
+                asm volatile("" : : "r"(full.data()) : "memory");
+                for (int i = 0; i < 10; ++i) const base::EndingSignalsWait scope;
+                Child([](Child&) { return 0; }).result();
+            });
+        for (std::thread& thread : own) thread.join();
+        return Child([](Child&) { return 0; }).result();
+    });
+    EXPECT_EQ(child.result(), 0);
+    ends = true;
+    for (std::thread& worker : workers) worker.join();
 }

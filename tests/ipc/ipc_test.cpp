@@ -69,6 +69,15 @@ TEST_F(Ipc, AKilledHolderLeavesTheLockFree) {
     EXPECT_TRUE(AccessLock::Held(lock, 10));
 }
 
+TEST_F(Ipc, ASetWhoseMakerWasKilledBeforeHeFilledItIsFree) {
+    ASSERT_TRUE(lock.remove());
+    ASSERT_GE(host::get_semaphores(key, 2, IPC_CREAT | 0644), 0);
+    ASSERT_TRUE(lock.open(key));
+    EXPECT_TRUE(AccessLock::Held(lock, 10));
+    ASSERT_TRUE(lock.open(key));
+    EXPECT_EQ(values(), std::pair(1, 99));
+}
+
 TEST_F(Ipc, ThreadsTakeTurns) {
     int count = 0;
     auto work = [&] {
@@ -178,11 +187,9 @@ TEST_F(Ipc, EachMachineHasItsOwnAndTheHostHasNone) {
 }
 
 TEST_F(Ipc, AFailureHalfWayLeavesNothingTaken) {
-    machine.fault("semctl", "", EIO, 1, 2);
+    machine.fault("semctl", "", EIO, 1, 1);
     EXPECT_FALSE(lock.take(kLong));
-    EXPECT_FALSE(AccessLock(99).open(key + 1));
     EXPECT_EQ(values(), std::pair(1, 99));
-    EXPECT_EQ(host::get_semaphores(key + 1, 1, 0), -1);
 }
 #endif
 

@@ -251,6 +251,17 @@ constinit const SimIpc kIpc = {
         [](int id, int number, int value) {
             return serve("semctl", [&](Table& table, Machine&) { return set(table, id, number, value); });
         },
+    .fill_semaphores =
+        [](int id, int first, int second) {
+            return serve("semop", [&](Table& table, Machine&) -> SystemResult {
+                int *const one = table.semaphore(id, 0), *const other = table.semaphore(id, 1);
+                if (!one || !other) return {-1, EFBIG};
+                if (*one != 0 || *other != 0) return {-1, EAGAIN};
+                *one = first;
+                *other = second;
+                return {};
+            });
+        },
     .semaphore_value =
         [](int id, int number) {
             return serve("semctl", [&](Table& table, Machine&) {

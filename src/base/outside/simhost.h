@@ -17,6 +17,7 @@ struct SimIpc {
     int (*get_semaphores)(u32 key, int count, int flags);
     int (*change_semaphore)(int id, int number, int by, u64 wait_us);
     int (*set_semaphore)(int id, int number, int value);
+    int (*fill_semaphores)(int id, int first, int second);
     int (*semaphore_value)(int id, int number);
     int (*remove_semaphores)(int id);
     int (*semaphore_rights)(int id, struct IpcRights* rights);

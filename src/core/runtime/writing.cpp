@@ -19,25 +19,19 @@ std::vector<std::string> finish_cut_writes() {
     cnaNparGetMgmtFunc(interfaces.data(), &port, &count);
     return base::cut_writes();
 }
-
-bool take_turn(std::optional<base::AdaptersLock>& turn) {
-    std::vector<std::string> left;
-    do {  // whoever had it before us may have been killed
-        turn.reset();
-        left = finish_cut_writes();  // that library takes a lock of its own first
-    } while (turn.emplace() && base::cut_writes() != left);
-    return static_cast<bool>(*turn);
-}
 }  // namespace
 
 const std::optional<std::string>& why_not_written() { return *refused; }
 
 WritingAdapter::WritingAdapter() {
-    // First: a signal need not wait for another process.
-    if (!base::UncutWrite::is_under_way() && !take_turn(alone_)) {
-        const CannotHoldOthersOff refusal;
-        *refused = refusal.what();
-        throw refusal;
-    }
-    uncut_.begin([this] { alone_.reset(); });
+    const bool nested = base::UncutWrite::is_under_way();
+    std::vector<std::string> left;
+    do {  // whoever had the turn before us may have been killed
+        uncut_.reset();
+        if (!nested) left = finish_cut_writes();  // that library takes a lock of its own first
+    } while (uncut_.emplace() && !nested && base::cut_writes() != left);
+    if (*uncut_) return;
+    const CannotHoldOthersOff refusal;
+    *refused = refusal.what();
+    throw refusal;
 }

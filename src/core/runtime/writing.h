@@ -23,6 +23,5 @@ class WritingAdapter {
     WritingAdapter();  // does not return when the process is about to end
 
   private:
-    base::UncutWrite uncut_;
-    std::optional<base::AdaptersLock> alone_;
+    std::optional<base::UncutWrite> uncut_;
 };

@@ -5,18 +5,21 @@
 namespace iscsi {
 
 Status run_locked(const Frame& frame, u32 handle, const std::function<Status()>& body) {
-    const Access access;
-    if (!access) return FAIL(ISCSI_NO_LOCK, kChecks, "%s: Cannot reserve mutex\n", frame.name);
-    TRACE_ENTER(handle, "Enter: %s\n", frame.name);
-    if (std::ranges::count(frame.needed, nullptr))
-        return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "%s: Null parameter\n", frame.name);
-    const Status status = base::guarded(ISCSI_NO_MEMORY, ISCSI_FAILED, body);
-    if (status == ISCSI_NO_MEMORY)
-        TRACE(kDetails, "Exit: %s, Out Of Memory ret = 0x%x, ErrorStr=%s\n", frame.name, status,
-              status_text(status));
-    else
-        TRACE(kDetails, frame.exit, frame.name, status, status_text(status));
-    return status;
+    const u32 given = frame.count ? *frame.count : 0;
+    const auto status = with_access([&]() -> Status {
+        if (frame.count) *frame.count = given;
+        TRACE_ENTER(handle, "Enter: %s\n", frame.name);
+        if (std::ranges::count(frame.needed, nullptr))
+            return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "%s: Null parameter\n", frame.name);
+        const Status status = base::guarded(ISCSI_NO_MEMORY, ISCSI_FAILED, body);
+        if (status == ISCSI_NO_MEMORY)
+            TRACE(kDetails, "Exit: %s, Out Of Memory ret = 0x%x, ErrorStr=%s\n", frame.name, status,
+                  status_text(status));
+        else
+            TRACE(kDetails, frame.exit, frame.name, status, status_text(status));
+        return status;
+    });
+    return status ? *status : FAIL(ISCSI_NO_LOCK, kChecks, "%s: Cannot reserve mutex\n", frame.name);
 }
 
 Status no_such_port(const char* name, u32 handle) {

@@ -34,6 +34,7 @@ struct Frame {
     const char* exit = kExit;
     std::initializer_list<const void*> needed = {};  // a null one is ISCSI_INVALID_PARAMETER
     Models models = {};
+    u32* count = nullptr;  // of a list that is read from flash, if the call looks at what is in there
 };
 
 // For a call that needs neither lock nor port.
@@ -62,14 +63,14 @@ Status call(const Frame& frame, u32 handle, Body body) {
     });
 }
 
-// For one that may write to the adapter's flash, or reset it: the other libraries do not know our lock.
+// For one that may write to the adapter's flash, or reset it: the other libraries do not know our lock, and
+// theirs comes first.
 Status no_turn(const char* name);
 template <typename Body>
 Status change(const Frame& frame, u32 handle, Body body) {
-    return call(frame, handle, [&](Slot& port) -> Status {
-        const base::AdapterWrite turn;
-        return turn ? body(port) : no_turn(frame.name);
-    });
+    if (Status refusal = check_model(frame.models, handle)) return refusal;
+    const base::AdapterWrite turn;
+    return turn ? call(frame, handle, body) : no_turn(frame.name);
 }
 
 }  // namespace iscsi

@@ -28,14 +28,16 @@ Status open_under_lock(u32 instance, u32* handle) {
     static std::once_flag checked;
     std::call_once(checked, OSD_InitialOSCheck, "cva7xxx");
 
-    const Access access;
-    if (!access) return ISCSI_NO_LOCK;
-    set_up_once();
-    if (!handle)
-        return FAIL(ISCSI_INVALID_PARAMETER, kDetails, "SDOpenDeviceiSCSI Exit - Null Device Handle\n");
-    const Status status = open_port(instance, *handle);
-    TRACE(kDetails, " Exit SDOpenDeviceiSCSI(),  dwInstance=%d\n", instance);
-    return status;
+    return with_access([&]() -> Status {
+               set_up_once();
+               if (!handle)
+                   return FAIL(ISCSI_INVALID_PARAMETER, kDetails,
+                               "SDOpenDeviceiSCSI Exit - Null Device Handle\n");
+               const Status status = open_port(instance, *handle);
+               TRACE(kDetails, " Exit SDOpenDeviceiSCSI(),  dwInstance=%d\n", instance);
+               return status;
+           })
+        .value_or(ISCSI_NO_LOCK);
 }
 }  // namespace
 

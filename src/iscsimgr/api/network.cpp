@@ -30,11 +30,10 @@ Status table_rows(const char* name, const Ipv6Table& table, u32 handle, void* ro
                 [&](Slot& port) { return list_rows(port, table, rows, *count, name); });
 }
 
-template <typename Config, typename Act>
-Status with_dcbx_config(const char* name, u32 handle, Config* config, Act act) {
-    if (!config) return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "%s: Null Input Buffer\n", name);
-    return call({name, "%s: rc=x0%x\n"}, handle, [&](Slot& port) { return act(port, *config); });
+Status no_buffer(const char* name) {
+    return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "%s: Null Input Buffer\n", name);
 }
+constexpr const char* kExitWithName = "%s: rc=x0%x\n";
 }  // namespace
 
 u32 SDSetSendTarget(u32 handle, IscsiIpAddress portal, u16 chapIndex, u32 bidirectionalChap,
@@ -46,7 +45,7 @@ u32 SDSetSendTarget(u32 handle, IscsiIpAddress portal, u16 chapIndex, u32 bidire
         return FAIL(ISCSI_INVALID_PARAMETER, kDetails,
                     "Enter/Exit: SDSetSendTarget, NULL pNumTargets Buffer\n");
     }
-    const Status status = call({__func__, kExitRet}, handle, [&](Slot& port) {
+    const Status status = call({__func__, kExitRet, {}, {}, count}, handle, [&](Slot& port) {
         const u32 room = std::exchange(*count, 0);
         if (!targets) return probe_discovery(port);
         return discover_targets(port, {portal, chapIndex, bidirectionalChap, {targets, room}}, *count);
@@ -115,11 +114,15 @@ u32 SDGetiDCBXData(u32 handle, DcbxControl* control, DcbxData* data) {
 }
 
 u32 SDGetiDCBXConfig(u32 handle, DcbxConfig* config) {
-    return with_dcbx_config(__func__, handle, config, cvutil_GetDCBXFlashConfig);
+    if (!config) return no_buffer(__func__);
+    return call({__func__, kExitWithName}, handle,
+                [&](Slot& port) { return cvutil_GetDCBXFlashConfig(port, *config); });
 }
 
 u32 SDSetiDCBXConfig(u32 handle, const DcbxConfig* config) {
-    return with_dcbx_config(__func__, handle, config, cvutil_SetDCBXFlashConfig);
+    if (!config) return no_buffer(__func__);
+    return change({__func__, kExitWithName}, handle,
+                  [&](Slot& port) { return cvutil_SetDCBXFlashConfig(port, *config); });
 }
 
 u32 cvutil_GetBandwidthConfig(u32 handle, _cna_bandwidth_config* bandwidth) {

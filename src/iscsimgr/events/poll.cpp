@@ -38,7 +38,8 @@ class Poll {
     void stop() {
         change_to(State::Stopping);
         std::unique_lock held(guard_);
-        if (t_own != this) changed_.wait(held, [&] { return state_ == State::Ended; });
+        if (t_own != this && !keeps_others_waiting())
+            changed_.wait(held, [&] { return state_ == State::Ended; });
     }
 
   private:

@@ -8,6 +8,7 @@ namespace {
 constexpr u32 g_AccessMutexKey = 0x11016565;
 constexpr u32 kTimeout = 180000;  // half an hour
 base::AccessLock g_AccessMutexHandle{99};
+thread_local bool t_met_writer = false;
 }  // namespace
 
 bool CreateiscsiMgrAccessMutex() {
@@ -15,6 +16,24 @@ bool CreateiscsiMgrAccessMutex() {
 }
 
 Access::Access() : Held(g_AccessMutexHandle, kTimeout) {}
+
+FlashReading::FlashReading() : no_writer_(base::file::Turn::OnlyIfFree) {
+    if (no_writer_.is_busy()) t_met_writer = true;
+}
+
+std::optional<Status> with_access(const std::function<Status()>& work) {
+    for (std::optional<base::AdaptersLock> no_writer;; no_writer.emplace()) {
+        const Access access;
+        if (!access) return std::nullopt;
+        t_met_writer = false;
+        const Status status = work();
+        if (!t_met_writer) return status;
+    }
+}
+
+bool keeps_others_waiting() {
+    return g_AccessMutexHandle.is_held_here() || base::AdaptersLock::is_held_here();
+}
 
 bool pause_unlocked(std::chrono::milliseconds length) {
     g_AccessMutexHandle.release();

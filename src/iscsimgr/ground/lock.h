@@ -1,8 +1,12 @@
 // The lock that lets one thread of all processes talk to the adapters. It nests.
 #pragma once
 #include <chrono>
+#include <functional>
+#include <optional>
 
 #include "base/access_lock.h"
+#include "base/adapter_writes.h"
+#include "iscsimgr/ground/status.h"
 
 namespace iscsi {
 
@@ -12,6 +16,25 @@ bool CreateiscsiMgrAccessMutex();  // once it has succeeded, it does nothing
 struct Access : base::AccessLock::Held {
     Access();
 };
+
+// For a scope that reads flash, where what a writer is about to replace is erased first. The adapters' lock
+// stands before ours, so nobody waits for it in here: `if (!reading) return ISCSI_NO_LOCK;` ends the call,
+// and with_access() begins it anew when the writer is done.
+class [[nodiscard]] FlashReading {
+  public:
+    FlashReading();
+    explicit operator bool() const { return !no_writer_.is_busy(); }
+
+  private:
+    const base::AdaptersLock no_writer_;
+};
+
+// A whole call; nothing when the lock could not be had. What it has learned of the port may have changed when
+// it begins anew.
+std::optional<Status> with_access(const std::function<Status()>& work);
+
+// This thread holds one of the two locks. So it must not wait for a thread that may want to have it.
+bool keeps_others_waiting();
 
 // Lets others at the adapters during a long job. False when the lock could not be had back.
 bool pause_unlocked(std::chrono::milliseconds length);

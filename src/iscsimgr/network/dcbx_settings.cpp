@@ -1,6 +1,5 @@
 #include "iscsimgr/network/dcbx_settings.h"
 
-#include "base/adapter_writes.h"
 #include "base/dcbx.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/route/flash_regions.h"
@@ -131,8 +130,6 @@ Status cvutil_SetDCBXFlashConfig(Slot& port, const DcbxConfig& config) {
     Settings wanted;
     for_each_setting(config, wanted, [](u32 given, u32& value) { value = given; });
 
-    const base::AdapterWrite turn;
-    if (!turn) return ISCSI_NO_LOCK;
     Region old;
     Status status = read_region(port, old, "frSetDCBXConfig");
     if (status == ISCSI_OK) status = check_not_erased(old);

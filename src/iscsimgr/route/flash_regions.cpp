@@ -1,6 +1,6 @@
 #include "iscsimgr/route/flash_regions.h"
 
-#include "base/adapter_writes.h"
+#include "iscsimgr/ground/lock.h"
 #include "iscsimgr/ground/trace.h"
 
 namespace iscsi {
@@ -45,7 +45,8 @@ Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes d
               "Read\n",
               region.size, data.size());
 
-    const base::AdaptersLock no_writer;  // between two chunks neither
+    const FlashReading reading;  // no writer between two chunks
+    if (!reading) return ISCSI_NO_LOCK;
     std::ranges::fill(data, 0);
     const Status status = in_chunks(length, Commit::Never, [&](const Chunk& chunk) {
         const u32 address = region.begin_address + offset + chunk.offset;

@@ -1,8 +1,8 @@
 #include "iscsimgr/targets/flash_slots.h"
 
-#include "base/adapter_writes.h"
 #include "base/host.h"
 #include "iscsimgr/ground/features.h"
+#include "iscsimgr/ground/lock.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/route/flash_regions.h"
 
@@ -114,7 +114,8 @@ u32 library_write_mode() {
 }
 
 Status read_library_slot(const Slot& port, u32 index, IscsiDdbEntry& entry) {
-    const base::AdaptersLock no_writer;
+    const FlashReading reading;
+    if (!reading) return ISCSI_NO_LOCK;
     RamDdbRecord record{};
     if (Status status = tdr::GetPersistDDB(port, index, library_read_mode(), &record))
         return FAIL(status, kErrors,

@@ -2,9 +2,9 @@
 
 #include <set>
 
-#include "base/adapter_writes.h"
 #include "base/text.h"
 #include "iscsimgr/ground/features.h"
+#include "iscsimgr/ground/lock.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/port/entries.h"
 #include "iscsimgr/route/tdr_calls.h"
@@ -54,7 +54,8 @@ std::optional<std::vector<u32>> slots_by_library(const Slot& port) {
     const u32 slots = static_cast<u32>(port.maxFlashDDBs);
     std::vector<u8> list(kMap + slots);
     base::store_le32(list, offsetof(TargetIdList, size), slots);
-    const base::AdaptersLock no_writer;
+    const FlashReading reading;
+    if (!reading) return std::nullopt;
     if (Status status = tdr::GetTargetList(port, list.data())) {
         TRACE(kErrors,
               "Error Returned from IFTDRGetTargetList(), will attempt to used standard flash DDB methods, "

@@ -30,6 +30,8 @@ void load() {
 CNA_STATUS cnaLoadLibrary() {
     LOG_DEBUG("cnaLoadLibrary()");
     return exported([] {
+        if (std::scoped_lock lock(cvStaticLock); gLibLoaded) return CNA_STATUS_OK;
+        const NparLock turn;  // which loading asks for, and others may have while they load the library, too
         std::scoped_lock lock(cvStaticLock);
         if (!gLibLoaded) load();
         return CNA_STATUS_OK;

@@ -47,9 +47,6 @@ bool take_npar_mutex() {
     return false;
 }
 
-// The kernel's number of this thread while it has its turn: a forked child does not inherit it.
-thread_local pid_t t_turn_of = 0;
-
 [[maybe_unused]] const bool g_has_log = (
     nic::tell_administrator = [](const std::string& text) { LOG_WARNING("%s", text.c_str()); }, true);
 
@@ -76,26 +73,23 @@ bool keeps_others_from_adapters() {
     return npar_mutex().is_held_here() || base::AdaptersLock::is_held_here();
 }
 
-// Who has destroyed the set may make a new one, and wait with it for the end of our write. So a thread asks
-// for its turn once.
+// Who has the adapters, through any library, has his turn. Others may hold the mutex and wait for him.
 NparLock::NparLock(Use use) {
     if (use == Use::Asks) return;
-    nested_ = t_turn_of == ::gettid();
-    taken_ = nested_ || take_npar_mutex();
-    if (taken_) t_turn_of = ::gettid();
-    if (!nested_) finish_cut_writes();
+    const bool nested = base::AdaptersLock::is_held_here();
+    taken_ = !nested && take_npar_mutex();
+    if (!nested) finish_cut_writes();
     if (use == Use::Writes)
         writing_.emplace();
     else
         reading_.emplace();
+    may_write_ = (nested || taken_) && writing_ && *writing_;
 }
 
 NparLock::~NparLock() {
     writing_.reset();
     reading_.reset();
-    if (!taken_ || nested_) return;
-    t_turn_of = 0;
-    npar_mutex().release();
+    if (taken_) npar_mutex().release();
 }
 
 CNA_UINT32 cnaCreateNicMgrAccessMutex(const char* name, CNA_UINT32 length) {

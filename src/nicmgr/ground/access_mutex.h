@@ -25,10 +25,10 @@ class [[nodiscard]] NparLock {
     ~NparLock();
     NparLock(const NparLock&) = delete;
     NparLock& operator=(const NparLock&) = delete;
-    explicit operator bool() const { return !writing_ || (taken_ && *writing_); }
+    explicit operator bool() const { return !writing_ || may_write_; }
 
   private:
-    bool taken_ = false, nested_ = false;
+    bool taken_ = false, may_write_ = false;
     std::optional<base::AdaptersLock> reading_;
     std::optional<base::AdapterWrite> writing_;
 };

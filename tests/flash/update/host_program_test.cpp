@@ -33,6 +33,7 @@ using FlashingThreads = Flashing;
 
 TEST_F(FlashingThreads, LetTheirHostForkAndEndOnlyAfterTheWrite) {
     static std::atomic<int> updates;
+    static std::atomic<bool> ends;
     use("card2");
     base::file::replace(file, support::file_for(chip));
     installation.prefer("node.app.core.aen.enable", 1);
@@ -47,11 +48,12 @@ TEST_F(FlashingThreads, LetTheirHostForkAndEndOnlyAfterTheWrite) {
             std::thread([&] {
                 while (doOptionROMUpdate(FindDeviceInDeviceListByDeviceNumber(0), file.c_str()) == kSuccess)
                     ++updates;
-                ::_exit(100);
+                if (!ends) ::_exit(100);
             }).detach();
             while (updates == 0) std::this_thread::yield();
             if (const int failed = forked_children()) return 100 + failed;
-            if (!by_signal) Child::exit(5);
+            ends = !by_signal;
+            if (ends) Child::exit(5);
             std::raise(SIGTERM);  // the thread sanitizer may lose one from another process
             return Child::stay();
         });

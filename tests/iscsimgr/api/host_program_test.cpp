@@ -35,6 +35,7 @@ int forked_children(u32 handle) {
 
 TEST_F(Iscsi, AHostWithThreadsForksAndEndsOnlyAfterTheUpdate) {
     static std::atomic<int> updates, calls;
+    static std::atomic<bool> ends;
     set_features(0, kAllUpdates);
     const u32 polled = open(k9410), updated = open(k9520);
     const std::string path = write("multiboot", multiboot_file(Family::Breska));
@@ -49,13 +50,14 @@ TEST_F(Iscsi, AHostWithThreadsForksAndEndsOnlyAfterTheUpdate) {
             if (SDStartAENPoll(polled, 100, answer) != ISCSI_OK) return 2;
             std::thread([&] {
                 while (SDUpdateiSCSIFW(updated, path.c_str(), ISCSI_UPDATE_FIRMWARE) == ISCSI_OK) ++updates;
-                ::_exit(3);
+                if (!ends) ::_exit(3);
             }).detach();
             const base::EndingSignalsWait in_this_thread;
             while (updates == 0) std::this_thread::yield();
             if (forked_children(polled) != 0) return 4;
             self.ready();
-            if (!by_signal) Child::exit(5);
+            ends = !by_signal;
+            if (ends) Child::exit(5);
             return Child::stay();
         });
         ASSERT_TRUE(host.wait_until_ready());

@@ -16,14 +16,18 @@
 #include "tests/support/command_line.h"
 
 namespace {
+void await_a_wait_of(pid_t process) {
+    ::alarm(60);
+    const std::string waiting = base::format("-> FLOCK  ADVISORY  WRITE %d ", process);
+    while (base::file::read_text("/proc/locks")->find(waiting) == std::string::npos)
+        std::this_thread::yield();
+}
+
 // Another writer, who dies as soon as the test waits for him.
 int write_until_waited_for(Child& self) {
     const base::AdapterWrite turn;
     self.ready();
-    ::alarm(60);
-    const std::string waiting = base::format("-> FLOCK  ADVISORY  WRITE %d ", ::getppid());
-    while (base::file::read_text("/proc/locks")->find(waiting) == std::string::npos)
-        std::this_thread::yield();
+    await_a_wait_of(::getppid());
     return 0;
 }
 }  // namespace
@@ -92,14 +96,27 @@ TEST_F(Writers, KeepThoseWaitingWhoReadFlash) {
     }
 }
 
-TEST_F(Writers, KeepNoScsiCommandWaiting) {
+TEST_F(Writers, KeepNoScsiCommandWaitingThoughAnotherThreadReadsFlash) {
     const u32 port = open(k9320);
-    Child other(write_until_waited_for);
+    Child other([](Child& self) {
+        const base::AdapterWrite turn;
+        self.ready();
+        return Child::stay();
+    });
     ASSERT_TRUE(other.wait_until_ready());
+    u32 read = ISCSI_FAILED;
+    std::thread reader([&] {
+        DcbxConfig config;
+        read = SDGetiDCBXConfig(iscsi, &config);
+    });
+    await_a_wait_of(::getpid());
     const ScsiLunAddress lun = {0, 0, 0};
     u8 data[64];
     EXPECT_EQ(SDSendScsiInquiryCmdiSCSI(port, &lun, data, sizeof data, nullptr, 0), ISCSI_OK);
     EXPECT_TRUE(adapters_are_locked());
+    other.kill();
+    reader.join();
+    EXPECT_EQ(read, ISCSI_OK);
 }
 
 TEST_F(Writers, OfTheEngineFindAKilledChangeUndone) {

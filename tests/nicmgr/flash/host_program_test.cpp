@@ -87,7 +87,7 @@ int forked_children() {
 }
 
 TEST_F(HostThreads, ForkAndEndOnlyAfterTheUpdate) {
-    static std::atomic<bool> writes;
+    static std::atomic<bool> writes, ends;
     for (const bool by_signal : {true, false}) {
         SCOPED_TRACE(by_signal);
         Child host([&](Child& self) {
@@ -96,13 +96,14 @@ TEST_F(HostThreads, ForkAndEndOnlyAfterTheUpdate) {
             endless_test();
             std::thread([this] {
                 for (;;)
-                    if (update([](int) { writes = true; })) ::_exit(2);
+                    if (update([](int) { writes = true; }) && !ends) ::_exit(2);
             }).detach();
             const base::EndingSignalsWait in_this_thread;
             while (!writes) std::this_thread::yield();
             if (forked_children() != 0) return 4;
             self.ready();
-            if (!by_signal) Child::exit(3);
+            ends = !by_signal;
+            if (ends) Child::exit(3);
             return Child::stay();
         });
         ASSERT_TRUE(host.wait_until_ready());
