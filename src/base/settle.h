@@ -8,7 +8,8 @@
 
 namespace base {
 
-// Both wait for a busy adapter, and answer whether they succeeded.
+// Both wait for a busy adapter, by base/patience.h: so all tries together wait as long as one write does.
+// They answer whether they succeeded.
 using ReadBack = std::function<bool(MutableBytes present)>;
 using WriteOld = std::function<bool(Bytes old)>;
 

@@ -1,6 +1,7 @@
 #include "flash/multiboot/fc_flash.h"
 
 #include "base/host.h"
+#include "base/patience.h"
 #include "base/settle.h"
 
 namespace flash {
@@ -8,17 +9,16 @@ namespace flash {
 using namespace std::chrono_literals;
 
 namespace {
-constexpr int kMostCalls = 30;  // while the adapter is being reset
+constexpr std::chrono::seconds kBetweenCalls{10};  // while the adapter is being reset
 
 bool is_written(u32 status) { return status == SDM_OK || status == SDM_WRITTEN_NOT_RESET; }
 }  // namespace
 
 u32 when_ready(const std::function<u32()>& call) {
-    u32 status = call();
-    for (int more = kMostCalls; (status == SDM_BUSY || status == SDM_UNKNOWN) && --more > 0;) {
-        base::host::wait(10s);
-        status = call();
-    }
+    base::Patience patience(kBetweenCalls);
+    u32 status;
+    do status = call();
+    while ((status == SDM_BUSY || status == SDM_UNKNOWN) && patience.wait());
     return status;
 }
 
@@ -66,7 +66,8 @@ u32 FcFlash::write(RomWriter writer, u32 region, base::Bytes content, bool no_re
     LogScope scope(logs);
     u32 status = SDM_OK;
     auto log = [&](const char* what) { trace("%s: %s (0x%x - %s)\n", name, what, status, text_of(status)); };
-    for (int attempt = 0; attempt < kMostCalls; ++attempt) {
+    base::Patience patience(kBetweenCalls);
+    do {
         trace("%s: Calling SDUpdateOptiomRom2\n", name);
         status =
             call(handle, no_reset, const_cast<u8*>(content.data()), static_cast<u32>(content.size()), region);
@@ -76,8 +77,7 @@ u32 FcFlash::write(RomWriter writer, u32 region, base::Bytes content, bool no_re
             log("Waiting for KXP reset");
         else
             break;
-        base::host::wait(10s);
-    }
+    } while (patience.wait());
     if (status == SDM_WRITTEN_NOT_RESET)
         log("Reset disabled by API");
     else if (status != SDM_OK)
@@ -100,6 +100,7 @@ u32 FcFlash::settle(u32 status, RomWriter writer, u32 region, base::Bytes old, b
 u32 FcFlash::AppActivateOnlineFlashUpdate() const {
     constexpr char kName[] = "AppActivateOnlineFlashUpdate";
     LogScope scope(logs);
+    constexpr int kMostCalls = 30;
     u32 status = SDM_OK;
     for (int attempt = 1; attempt <= kMostCalls; ++attempt) {
         trace("%s: Calling SDOnlineActivateFlashUpdate\n", kName);

@@ -1,6 +1,7 @@
 #include "flash/multiboot/vpd.h"
 
 #include "base/cli_status.h"
+#include "base/patience.h"
 #include "base/text.h"
 #include "base/vpd.h"
 
@@ -37,6 +38,7 @@ int read_image(const Run& run, const char* name, u32 region, int attempts, std::
 // A write that failed may have erased the region, and with it the serial number of the board: it is repeated,
 // and then the old image is put back.
 int write_image(Run& run, const char* name, u32 region, base::Bytes old, base::Bytes image) {
+    const base::OneWait together;
     const FcFlash& flash = run.adapter.flash;
     u32 status = SDM_OK;
     for (int attempt = 1; attempt <= 2; ++attempt) {

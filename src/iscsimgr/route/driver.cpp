@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "base/host.h"
+#include "base/patience.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/route/driver_names.h"
 
@@ -12,7 +13,6 @@ namespace iscsi {
 namespace {
 using namespace std::chrono_literals;
 
-constexpr u32 kTries = 30;
 constexpr std::chrono::milliseconds kBetweenTries = 100ms;
 
 bool is_x86_64() {
@@ -106,10 +106,10 @@ Answer OSD_ioctl(const Slot& port, const Request& request, const char* caller) {
 }
 
 Answer ask_node(int descriptor, u16 driver_instance, const Request& request, const char* caller) {
-    const u64 start = base::host::now_us();
     EXT_IOCTL header{};
     int error = 0;
-    for (u32 attempt = 0; attempt < kTries; ++attempt) {
+    base::Patience patience(kBetweenTries);
+    for (u32 attempt = 0;; ++attempt) {
         header = OSD_InitExtIoctl(request, driver_instance);
         error = OSD_SDSendIoctlCmd(descriptor, request.code, header);
         if (header.Status == EXT_STATUS_OK) break;
@@ -123,11 +123,10 @@ Answer ask_node(int descriptor, u16 driver_instance, const Request& request, con
             break;
         }
         trace_loop(caller, "RETRY", attempt + 1);
-        if (std::chrono::microseconds(base::host::now_us() - start) > kTries * kBetweenTries) {
+        if (!patience.wait()) {
             trace_loop(caller, "EXCEEDED TIME LIMIT FOR RETRY", attempt + 1);
             break;
         }
-        base::host::wait(kBetweenTries);
     }
     return {judge(request, header, error), header};
 }

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "base/host.h"
+#include "base/patience.h"
 #include "base/settle.h"
 #include "iscsimgr/route/driver_names.h"
 
@@ -11,10 +11,10 @@ namespace iscsi {
 namespace {
 // The driver's requests wait by themselves.
 Status when_ready(const std::function<Status()>& call) {
-    constexpr int kMostCalls = 30;
-    Status status = call();
-    for (int more = kMostCalls; isLibraryBusy(status) && --more > 0; status = call())
-        base::host::wait(std::chrono::milliseconds(100));
+    base::Patience patience(std::chrono::milliseconds(100));
+    Status status;
+    do status = call();
+    while (isLibraryBusy(status) && patience.wait());
     return status;
 }
 }  // namespace
@@ -33,6 +33,11 @@ Status settle(Status status, const Place& place, base::Bytes old, base::Bytes fr
             return written;
         });
     return arrived || is_repeated ? ISCSI_OK : status;
+}
+
+Status replace(const Place& place, base::Bytes old, base::Bytes fresh) {
+    const base::OneWait together;
+    return settle(place.write(fresh), place, old, fresh);
 }
 
 Status replace(const Place& place, base::Bytes fresh) {

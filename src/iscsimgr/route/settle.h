@@ -18,9 +18,7 @@ struct Place {
 // The result of a write that has ended with `status`. A good status stands.
 Status settle(Status status, const Place& place, base::Bytes old, base::Bytes fresh);
 
-inline Status replace(const Place& place, base::Bytes old, base::Bytes fresh) {
-    return settle(place.write(fresh), place, old, fresh);
-}
+Status replace(const Place& place, base::Bytes old, base::Bytes fresh);
 // For who does not know the old content. Where it cannot be read, a failed write is repeated.
 Status replace(const Place& place, base::Bytes fresh);
 

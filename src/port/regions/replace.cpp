@@ -1,5 +1,7 @@
 #include "port/regions/replace.h"
 
+#include "base/patience.h"
+
 using flash::RomWriter;
 
 u32 replace_flash_region(const SDMDevice& port, u32 region, base::Bytes old, base::Bytes fresh,
@@ -13,6 +15,7 @@ u32 replace_flash_region(const SDMDevice& port, u32 region, base::Bytes old, bas
 
 u32 write_flash_region(const SDMDevice& port, u32 region, base::Bytes old, base::Bytes fresh, bool no_reset,
                        RomWriter writer) {
+    const base::OneWait together;
     const flash::FcFlash flash = flash_of(port);
     return flash.settle(flash.write(writer, region, fresh, no_reset), writer, region, old, fresh);
 }

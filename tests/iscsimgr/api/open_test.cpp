@@ -212,6 +212,20 @@ TEST_F(Iscsi, ADriverThatIsBusyFailsOrStopsShort) {
     }
 }
 
+// Behind a failed write it is read and written back, three times over.
+TEST_F(Iscsi, ADriverThatStaysBusyIsWaitedForOnceInAWrite) {
+    const u32 handle = open(k7630);
+    const std::string write = request(INT_CC_SET_DATA, INT_SC_FLASH),
+                      read = request(INT_CC_GET_DATA, INT_SC_FLASH), busy = std::to_string(EXT_STATUS_BUSY);
+    fault({{"call", write}, {"status", std::to_string(EXT_STATUS_MAILBOX)}});
+    fault({{"call", write}, {"status", busy}, {"nth", "2"}, {"times", "0"}});
+    fault({{"call", read}, {"status", busy}, {"nth", "2"}, {"times", "0"}});
+    machine.forget_calls();
+    const std::vector<u8> slot(512, 0x5A);
+    EXPECT_EQ(SDSetDataPassthru(handle, PASSTHRU_DDB_FLASH, 512, 3, 9, slot.data()), ISCSI_MAILBOX_FAILED);
+    EXPECT_LE(machine.calls(write).size() + machine.calls(read).size(), 40u);
+}
+
 TEST_P(BothRoutes, TheLayoutTableIsReadOnce) {
     const u32 handle = open(k9410);
     HbaLevelParams params;
