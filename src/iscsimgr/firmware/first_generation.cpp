@@ -18,18 +18,13 @@ Status write_area(const Slot& port, FlashArea area, base::Bytes image) {
     return status;
 }
 
-Status cvutil_CopyFLASHFWImage(const Slot& port, FlashArea to) {
-    const u32 option = to == FlashArea::PrimaryFirmware;
-    const Answer answer = OSD_ioctl(port, {INT_CC_COPY_FW_FLASH, 0, base::bytes_of_record(option)});
+// The driver copies the primary image, or tells that it does not.
+Status cvutil_CopyFLASHFWImage(const Slot& port) {
+    const u32 to_secondary = 0;
+    const Answer answer = OSD_ioctl(port, {INT_CC_COPY_FW_FLASH, 0, base::bytes_of_record(to_secondary)});
     const bool refused =
         answer.header.Status == kCopyRefused || cvutil_CheckVendorSpecificStat(answer.header) == kCopyRefused;
     return answer.status != ISCSI_OK && refused ? kCopyRefused : answer.status;
-}
-
-// The driver copies the image that has just been written; where it cannot, the file is written once more.
-Status fill_other_image(const Slot& port, FlashArea other, base::Bytes image) {
-    const Status status = cvutil_CopyFLASHFWImage(port, other);
-    return status == ISCSI_OK || status == kCopyRefused ? status : write_area(port, other, image);
 }
 }  // namespace
 
@@ -38,11 +33,14 @@ Status update_both_firmware_images(const Slot& port, base::Bytes image) {
     if (!is_firmware_for(port.hbaModel, image) || image.size() > firmware_room(port.hbaModel))
         return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "cvutil_UpdateFlash: validate header failed\n");
 
-    const Status status = write_area(port, FlashArea::PrimaryFirmware, image);
-    if (status == ISCSI_OK) return fill_other_image(port, FlashArea::SecondaryFirmware, image);
-    if (status == ISCSI_INVALID_PARAMETER) return status;
-    if (write_area(port, FlashArea::SecondaryFirmware, image) != ISCSI_OK) return ISCSI_FILE_ERROR;
-    return fill_other_image(port, FlashArea::PrimaryFirmware, image);
+    // Until the primary image is whole, the secondary may be the only one that the adapter can start.
+    Status status = write_area(port, FlashArea::PrimaryFirmware, image);
+    if (status != ISCSI_OK) status = write_area(port, FlashArea::PrimaryFirmware, image);
+    if (status != ISCSI_OK) return status == ISCSI_INVALID_PARAMETER ? status : ISCSI_FILE_ERROR;
+
+    status = cvutil_CopyFLASHFWImage(port);
+    if (status == ISCSI_OK || status == kCopyRefused) return status;
+    return write_area(port, FlashArea::SecondaryFirmware, image);
 }
 
 Status update_boot_code(Slot& port, std::vector<u8>& image) {

@@ -51,17 +51,29 @@ TEST_P(BothRoutes, FirstGenerationFirmwareGoesToBothImagesAndRunsAfterAReset) {
     }
 }
 
-TEST_F(Iscsi, WhenThePrimaryImageFailsTheSecondaryOneTakesTheFirmware) {
+TEST_P(BothRoutes, TheSecondaryImageStaysUntilThePrimaryIsWhole) {
     const u32 handle = open(k7620);
-    const std::vector<u8> image = support::iscsi_firmware(ISCSI_MODEL_7620);
-    const std::string path = write("fw", image);
-    fault({{"call", "item:0x07"}, {"status", "1"}, {"nth", "3"}});
-    EXPECT_EQ(SDUpdateiSCSIFW(handle, path.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_OK);
-    EXPECT_EQ(copies_in(flash_of(k7620), image), 2);
-
-    for (const char* item : {"item:0x07", "item:0x01"})
-        fault({{"call", item}, {"status", "1"}, {"times", "0"}});
-    EXPECT_EQ(SDUpdateiSCSIFW(handle, path.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_FILE_ERROR);
+    const std::vector<u8> old = support::iscsi_firmware(ISCSI_MODEL_7620);
+    std::vector<u8> fresh = old;
+    for (u8& byte : std::span(fresh).subspan(128)) byte ^= 0x55;
+    const auto update = [&](const std::vector<u8>& image) {
+        return SDUpdateiSCSIFW(handle, write("fw", image).c_str(), ISCSI_UPDATE_FIRMWARE);
+    };
+    for (const std::vector<u32>& failing :
+         std::vector<std::vector<u32>>{{1}, {3}, {7}, {1, 2}, {3, 6}, {7, 14}}) {
+        SCOPED_TRACE(testing::PrintToString(failing));
+        ASSERT_EQ(update(old), ISCSI_OK);
+        std::vector<std::string> faults;
+        for (u32 nth : failing)
+            faults.push_back(fault({{"call", "item:0x07"}, {"status", "1"}, {"nth", std::to_string(nth)}}));
+        const bool is_written = failing.size() == 1;
+        EXPECT_EQ(update(fresh), is_written ? ISCSI_OK : ISCSI_FILE_ERROR);
+        for (const std::string& name : faults) machine.remove(name);
+        EXPECT_EQ(copies_in(flash_of(k7620), fresh), is_written ? 2 : 0);
+        EXPECT_GE(copies_in(flash_of(k7620), old), is_written ? 0 : 1);
+        EXPECT_EQ(update(fresh), ISCSI_OK);
+        EXPECT_EQ(copies_in(flash_of(k7620), fresh), 2);
+    }
 }
 
 TEST_P(BothRoutes, BootCodeIsFittedToItsAdapter) {
