@@ -1,6 +1,7 @@
 #include "iscsimgr/settings/parameter_area.h"
 
 #include "base/checksum.h"
+#include "base/soundness.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/route/flash_regions.h"
 #include "iscsimgr/route/nvram.h"
@@ -10,18 +11,16 @@ namespace iscsi {
 namespace {
 constexpr u32 kChecksum = 2046;
 
-// The driver shows a quarter of a 7610's NVRAM only.
-bool shows_checksum(base::Bytes area) { return area.size() > kChecksum; }
-
-// What is written gets a right checksum, and must have had one before.
-Status check_sound(base::Bytes area) {
-    const bool is_sound = shows_checksum(area)
-                              ? base::sum16(area) == 0
-                              : std::ranges::any_of(area, [](u8 byte) { return byte != 0xFF; });
+// What is written gets a right checksum, which damage must not have. First-generation firmware renews it at
+// each write, so there only an erased area counts as damaged: it has lost the card's addresses, too.
+Status check_sound(const Slot& port, base::Bytes area) {
+    const bool is_erased = base::is_erased(area);
+    const bool is_sound =
+        port.converged() ? is_erased || base::is_sound(kRegionIscsiParameters, area) : !is_erased;
     if (is_sound) return ISCSI_OK;
     return FAIL(ISCSI_INVALID_INIT_DATA, kErrors,
-                "The adapter's parameters are damaged, and stay as they are. SDRestoreDefaults, "
-                "SDRestoreDefaultsV2 or a saved copy bring them back.\n");
+                "The adapter's parameters are damaged, and stay as they are. %s loads a saved copy.\n",
+                port.isTDRAPIMode && !port.converged() ? "IFTDRSet7xxxNVRamData" : "SDSetDataPassthru");
 }
 
 Status read_nvram_image(const Slot& port, std::vector<u8>& nvram) {
@@ -34,7 +33,8 @@ Status replace_value(const Slot& port, const Parameter& parameter, const Paramet
     const auto read = [&](base::MutableBytes present) {
         std::vector<u8> nvram;
         if (Status status = read_nvram_image(port, nvram)) return status;
-        if (!shows_checksum(nvram) || base::sum16(nvram) != 0) return ISCSI_FAILED;
+        const bool shows_checksum = nvram.size() > kChecksum;  // of a 7610's, the driver gives a quarter
+        if (!shows_checksum || base::sum16(nvram) != 0) return ISCSI_FAILED;
         return cvutil_GetHBA_NVRAM(port, present, parameter.offset);
     };
     const auto write = [&](base::Bytes value) {
@@ -52,7 +52,7 @@ Status store_one_by_one(const Slot& port, std::span<const Parameter> parameters,
                         const ParameterLines& lines) {
     std::vector<u8> nvram;
     if (Status status = read_nvram_image(port, nvram)) return status;
-    if (Status status = check_sound(nvram)) return status;
+    if (Status status = check_sound(port, nvram)) return status;
     Status first_failure = ISCSI_OK;
     for (const Parameter& parameter : parameters) {
         const Status status = replace_value(port, parameter, lines);
@@ -75,8 +75,8 @@ Status store_parameters(Slot& port, std::span<const Parameter> parameters, const
 
     ParameterImage old;
     if (Status status = read_parameter_image(port, old)) return FAIL(status, kErrors, lines.not_read, status);
-    if (Status status = check_sound(old)) return status;
-    ParameterImage image = old;
+    if (Status status = check_sound(port, old)) return status;
+    ParameterImage image = base::is_erased(old) ? ParameterImage{} : old;  // nobody has set any yet
     for (const auto& [offset, value] : parameters) base::store_bytes(image, offset, value);
     const u16 checksum = cvutil_bufferCheckSum(image);
     TRACE(kDetails, lines.checksums, base::load_le16(image, kChecksum), checksum);

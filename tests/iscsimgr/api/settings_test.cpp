@@ -21,6 +21,25 @@ class Settings : public BothRoutes {
         return port.converged() ? flash_of(port) : nvram_of(port);
     }
 
+    void load_stored(const IscsiPort& port, base::Bytes content) const {
+        port.converged() ? load_flash(port, content) : load_nvram(port, content);
+    }
+
+    // As a host program loads a saved copy of the parameters. Converged cards have them at an address.
+    u32 load_parameters(u32 handle, const IscsiPort& port, std::size_t address, base::Bytes copy) const {
+        const u32 size = static_cast<u32>(copy.size());
+        if (port.converged())
+            return SDSetDataPassthru(handle, PASSTHRU_RAW_FLASH, size, 3, static_cast<u32>(address),
+                                     copy.data());
+        if (by_library()) return IFTDRSet7xxxNVRamData(handle, 0, 0, size, copy.data());
+        const MailboxPassthruBlock command = {{INT_MB_WRITE_NVRAM, 1, 0, 0, size}, {}};
+        std::vector<u8> block(sizeof command + size);
+        base::store_bytes(block, 0, base::bytes_of_record(command));
+        base::store_bytes(block, sizeof command, copy);
+        return SDSetDataPassthru(handle, PASSTHRU_MAILBOX, static_cast<u32>(block.size()), 0, 0,
+                                 block.data());
+    }
+
     // Of the parameters, `count` bytes have changed and the checksum has followed.
     void expect_parameters_changed(const IscsiPort& port, base::Bytes before, std::size_t count) const {
         const std::vector<u8> after = stored(port);
@@ -314,7 +333,8 @@ TEST_P(Settings, OnlyAWholeRecordIsStoredOverADamagedBlock) {
         }
 }
 
-TEST_P(Settings, DamagedParametersGetNoRightChecksum) {
+// First-generation firmware gives a new one to whatever it holds.
+TEST_P(Settings, DamagedParametersOfAConvergedAdapterGetNoRightChecksum) {
     for (const IscsiPort& port : kOneOfEachModel) {
         SCOPED_TRACE(port.record);
         const u32 handle = open(port);
@@ -322,17 +342,46 @@ TEST_P(Settings, DamagedParametersGetNoRightChecksum) {
         ASSERT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
         std::vector<u8> damaged = stored(port);
         damaged[differences(before, damaged).at(0)] ^= 1;
-        if (port.model == ISCSI_MODEL_7610 && !by_library())  // whose checksum the driver does not show
-            std::ranges::fill(damaged, 0xFF);
-        port.converged() ? load_flash(port, damaged) : load_nvram(port, damaged);
+        load_stored(port, damaged);
 
         BootcodeInfo boot = got(SDGetBootcodeInfo, handle);
         boot.PrimaryTargetId = 0x81;
-        EXPECT_EQ(SDSetBootcodeInfo(handle, &boot), ISCSI_INVALID_INIT_DATA);
-        EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), ISCSI_INVALID_INIT_DATA);
-        EXPECT_EQ(SDSetTCPMaxWindowSize(handle, 7),
-                  port.converged() ? ISCSI_WRONG_MODEL : ISCSI_INVALID_INIT_DATA);
-        EXPECT_TRUE(differences(damaged, stored(port)).empty());
+        const u32 status = port.converged() ? ISCSI_INVALID_INIT_DATA : ISCSI_OK;
+        EXPECT_EQ(SDSetBootcodeInfo(handle, &boot), status);
+        EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), status);
+        if (port.converged())
+            EXPECT_TRUE(differences(damaged, stored(port)).empty());
+        else
+            EXPECT_EQ(base::sum16(stored(port)), 0);
+    }
+}
+
+TEST_P(Settings, ErasedParametersBeginFromZerosOrComeBackFromASavedCopy) {
+    for (const IscsiPort& port : kOneOfEachModel) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        const std::vector<u8> before = stored(port);
+        ASSERT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
+        const std::vector<u8> whole = stored(port);
+        const std::size_t start = differences(before, whole).at(0) / 2048 * 2048,
+                          size = port.model == ISCSI_MODEL_7610 && !by_library() ? 512 : 2048;
+        std::vector<u8> erased = whole;
+        std::fill_n(&erased[start], size, 0xFF);
+        load_stored(port, erased);
+
+        EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), port.converged() ? ISCSI_OK : ISCSI_INVALID_INIT_DATA);
+        std::vector<u8> expected = erased;
+        if (port.converged()) {
+            std::fill_n(&expected[start], size, 0);
+            base::store_text(expected, start + 159, "rack 5");
+            base::store_le16(expected, start + size - 2,
+                             static_cast<u16>(-base::sum16(std::span(expected).subspan(start, size))));
+        }
+        EXPECT_TRUE(differences(expected, stored(port)).empty());
+
+        EXPECT_EQ(load_parameters(handle, port, start, std::span(whole).subspan(start, size)), ISCSI_OK);
+        EXPECT_TRUE(differences(whole, stored(port)).empty());
+        EXPECT_EQ(SDSetHBAAlias(handle, "rack 6"), ISCSI_OK);
     }
 }
 
