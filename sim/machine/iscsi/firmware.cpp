@@ -88,8 +88,8 @@ u32 get_address_block(Port& port, Exchange& exchange) {
 
 u32 set_address_block(Port& port, Exchange& exchange) {
     if (!has_address_block(port)) return EXT_STATUS_UNSUPPORTED;
-    run_with(port, base::load_record<Block>(exchange.in));
-    return EXT_STATUS_OK;
+    const auto block = base::load_record<Block>(exchange.in);
+    return write_running_block(port, 0, std::span(block).first(port.session.let_through(sizeof block)));
 }
 
 u32 disable_address_block(Port& port, Exchange&) {

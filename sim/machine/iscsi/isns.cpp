@@ -105,9 +105,12 @@ IsnsServerRecord isns_server(Port& port) {
 }
 
 u32 set_isns_server(Port& port, Exchange& exchange) {
-    port.record.set("isns", base::load_record<IsnsServerRecord>(exchange.in).options[0] ? "on" : "off");
+    const auto sent = base::load_record<IsnsServerRecord>(exchange.in);
+    IsnsServerRecord record = isns_server(port);
+    std::memcpy(&record, &sent, port.session.let_through(sizeof record));
+    port.record.set("isns", record.options[0] ? "on" : "off");
     port.session.changed();
-    port.keep("isns", exchange.in);
+    port.keep("isns", base::bytes_of_record(record));
     return EXT_STATUS_OK;
 }
 

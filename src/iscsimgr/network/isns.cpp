@@ -9,6 +9,7 @@
 #include "iscsimgr/network/isns_answer.h"
 #include "iscsimgr/records/address.h"
 #include "iscsimgr/route/route.h"
+#include "iscsimgr/route/settle.h"
 #include "iscsimgr/route/unsupported.h"
 #include "iscsimgr/settings/addresses.h"
 
@@ -128,6 +129,19 @@ Status portals_from_answers(const Slot& port, DriverIsnsAnswer& answer,
     }
     return result;
 }
+
+// After a failure the firmware may have taken the server all the same.
+bool has_server(const Slot& port, const IsnsServerRecord& wanted) {
+    IsnsServerConfig present{};
+    present.byte26 = wanted.byte26;
+    if (when_ready([&] { return get_isns_server(port, present); }) != ISCSI_OK) return false;
+    const std::size_t length = wanted.address.type == ISCSI_IPV6 ? 16 : 4;
+    return std::ranges::equal(present.options, wanted.options) &&
+           base::field_text(present.text) == base::field_text(wanted.text) &&
+           present.address.addressType == wanted.address.type &&
+           std::memcmp(present.address.address, wanted.address.bytes, length) == 0 &&
+           present.portNumber == wanted.port;
+}
 }  // namespace
 
 Status get_isns_server(const Slot& port, IsnsServerConfig& config) {
@@ -167,9 +181,9 @@ Status set_isns_server(Slot& port, const IsnsServerConfig& config) {
     record.byte26 = config.byte26 | kWritten;
     const Status status =
         ask(port, {EXT_CC_SET_DATA, EXT_SC_SET_ISNS_SERVER, room_of(record)}, tdr::SetISNSServer, &record);
-    library_lacks(status, "SDSet_iSNSDiscoveryConfig");
+    const bool was_sent = !library_lacks(status, "SDSet_iSNSDiscoveryConfig");
     if (!port.isTDRAPIMode) base::host::wait(10500ms);  // for the firmware to register and ask
-    return status;
+    return status && was_sent && has_server(port, record) ? ISCSI_OK : status;
 }
 
 Status list_isns_targets(const Slot& port, std::span<IsnsDiscoveredTarget> records, u32& count) {

@@ -6,7 +6,8 @@
 namespace iscsi {
 
 namespace {
-constexpr u32 kIpOptions = 52, kLastOfName = 479, kSignaturePlace = 512, kSignature = 0x11BEAD5A;
+constexpr u32 kIpAddress = 80, kIpOptions = 52, kLastOfName = 479, kSignaturePlace = 512,
+              kSignature = 0x11BEAD5A;
 
 #define IFW(member) MEMBER(InitFwControlBlock, member)
 #define IFW_AT(member, width) offsetof(InitFwControlBlock, member), width
@@ -29,7 +30,7 @@ constexpr Field kInitFwFields[] = {
     {62, IFW(settings.ddbWords22)},
     {72, IFW(settings.ipv4Port)},
     {74, IFW(settings.ddbWord42)},
-    {80, IFW_AT(ipAddress, 4), 0, Form::Address},
+    {kIpAddress, IFW_AT(ipAddress, 4), 0, Form::Address},
     {84, IFW(ifwWord84), 0, Form::Reversed},
     {86, IFW(ifwByte86)},
     {96, IFW_AT(ipAddress96, 4), 0, Form::Address},
@@ -75,7 +76,7 @@ constexpr Field kAcbFields[] = {
     {68, ACB(acbWord68)},
     {72, ACB(acbWord72)},
     {74, ACB(acbWord74)},
-    {80, ACB_AT(ipAddress, 4), 0, Form::Address},
+    {kIpAddress, ACB_AT(ipAddress, 4), 0, Form::Address},
     {84, ACB(acbWord84), 0, Form::Reversed},
     {86, ACB(acbByte86), kWithAddressBlock},
     {96, ACB_AT(ipAddress96, 4), 0, Form::Address},
@@ -203,6 +204,15 @@ void to_block(BootcodeDhcpSettings& record, InitBlock& block) {
 u16 with_boot_options(u16 running_options, const InitBlock& stored) {
     const u16 stored_options = is_erased(stored) ? 0 : base::load_le16(stored, kIpOptions);
     return (running_options & ~ISCSI_OPTIONS_BOOT_DHCP) | (stored_options & ISCSI_OPTIONS_BOOT_DHCP);
+}
+
+bool has_taken(const InitBlock& running, const InitBlock& old, const InitBlock& fresh) {
+    InitBlock expected = fresh;
+    if (base::load_le32(fresh, kIpAddress) == 0xFFFFFFFF)
+        std::copy_n(&running[kIpAddress], 4, &expected[kIpAddress]);
+    for (std::size_t at = 0; at < fresh.size(); ++at)
+        if (fresh[at] != old[at] && running[at] != expected[at]) return false;
+    return true;
 }
 
 Status check_address(const Slot& port, InitFwControlBlock& record) {

@@ -8,8 +8,6 @@
 
 namespace iscsi {
 
-namespace {
-// The driver's requests wait by themselves.
 Status when_ready(const std::function<Status()>& call) {
     base::Patience patience(std::chrono::milliseconds(100));
     Status status;
@@ -17,7 +15,6 @@ Status when_ready(const std::function<Status()>& call) {
     while (isLibraryBusy(status) && patience.wait());
     return status;
 }
-}  // namespace
 
 Status settle(Status status, const Place& place, base::Bytes old, base::Bytes fresh) {
     if (status == ISCSI_OK) return status;

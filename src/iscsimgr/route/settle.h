@@ -22,4 +22,7 @@ Status replace(const Place& place, base::Bytes old, base::Bytes fresh);
 // For who does not know the old content. Where it cannot be read, a failed write is repeated.
 Status replace(const Place& place, base::Bytes fresh);
 
+// Repeats a call while the low-level library is busy; the driver's requests wait by themselves.
+Status when_ready(const std::function<Status()>& call);
+
 }  // namespace iscsi

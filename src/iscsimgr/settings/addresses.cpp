@@ -77,9 +77,13 @@ Status set_running_acb(const Slot& port, const AddressControlBlock& record) {
         return FAIL(status, kErrors, "SDSetACB: ioctl or tdrapi call failed, ret = %x.\n", status);
     InitBlock block = old;
     if (!changes(port, record, old, block, "SDSetACB")) return ISCSI_OK;
-    if (Status status = ask(port, {EXT_CC_SET_DATA, EXT_SC_SET_ACB, block}, tdr::SetACB, 0u, block.data()))
-        return FAIL(status, kErrors, "SDSetACB: ioctl failed, retval = %x.\n", status);
-    return ISCSI_OK;
+    const Status status = ask(port, {EXT_CC_SET_DATA, EXT_SC_SET_ACB, block}, tdr::SetACB, 0u, block.data());
+    if (status == ISCSI_OK) return status;
+    InitBlock running;  // the firmware may have taken it all the same
+    if (when_ready([&] { return read_running_acb(port, running); }) == ISCSI_OK &&
+        has_taken(running, old, block))
+        return ISCSI_OK;
+    return FAIL(status, kErrors, "SDSetACB: ioctl failed, retval = %x.\n", status);
 }
 }  // namespace
 

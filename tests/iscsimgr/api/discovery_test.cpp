@@ -1,5 +1,7 @@
 // SendTargets and iSNS.
+#include "base/outside/iscsi_network.h"
 #include "base/text.h"
+
 #include "tests/iscsimgr/support/targets.h"
 
 namespace {
@@ -198,6 +200,26 @@ TEST_F(Iscsi, AnIsnsServerMustBeWithinReach) {
     EXPECT_EQ(SDSet_iSNSDiscoveryConfig(handle, server_at(100, 201)), ISCSI_ISNS_IPV4_NOT_ACTIVE);
     set_features(0, ISCSI_FEATURE2_NO_ADDRESS_CHECK);
     EXPECT_EQ(SDSet_iSNSDiscoveryConfig(handle, server_at(100, 201)), ISCSI_OK);
+}
+
+TEST_P(BothRoutes, AnIsnsServerThatArrivedInSpiteOfAnErrorIsASuccess) {
+    const u32 handle = open(k9320);
+    const std::string set =
+        by_route(request(EXT_CC_SET_DATA, EXT_SC_SET_ISNS_SERVER), std::string("TDRSetISNSServer"));
+    const struct {
+        const char *arrives, *most_bytes;
+        u8 host;
+        bool succeeds;
+    } kCases[] = {{"0", "", 201, false}, {"1", "", 201, true}, {"1", "4", 202, false}};
+    for (const auto& row : kCases) {
+        SCOPED_TRACE(&row - kCases);
+        const std::string failing =
+            fault({{"call", set}, {"status", "1"}, {"after", row.arrives}, {"short", row.most_bytes}});
+        machine.forget_calls();
+        EXPECT_EQ(SDSet_iSNSDiscoveryConfig(handle, server_at(100, row.host)) == ISCSI_OK, row.succeeds);
+        EXPECT_EQ(machine.calls(set).size(), 1);
+        machine.remove(failing);
+    }
 }
 
 TEST_P(BothRoutes, ATextLongerThanTheRoomIsStillCounted) {

@@ -385,6 +385,38 @@ TEST_P(Settings, ErasedParametersBeginFromZerosOrComeBackFromASavedCopy) {
     }
 }
 
+TEST_P(Settings, RunningSettingsThatArrivedInSpiteOfAnErrorAreASuccess) {
+    const std::string set = by_route(request(EXT_CC_SET_DATA, EXT_SC_SET_ACB), std::string("TDRSetACB")),
+                      get = by_route(request(EXT_CC_GET_DATA, EXT_SC_GET_ACB), std::string("TDRGetACB"));
+    const struct {
+        const char *what, *arrives, *most_bytes, *read_back;
+        u32 status;
+    } kCases[] = {
+        {"all", "1", "", "0", ISCSI_OK},
+        {"nothing", "0", "", "0", ISCSI_FAILED},
+        {"the address alone", "1", "100", "0", ISCSI_FAILED},
+        {"all, but nobody can tell", "1", "", "1", ISCSI_FAILED},
+    };
+    for (const IscsiPort& port : kTwoPortCards)
+        for (const auto& row : kCases) {
+            SCOPED_TRACE(std::string(port.record) + ": " + row.what);
+            const u32 handle = open(port);
+            AddressControlBlock block = got(SDGetACB, handle);
+            ++block.ipAddress.address[3];
+            ++block.acbText144[0];
+            const std::vector<u8> flash = flash_of(port);
+            const std::string faults[] = {
+                fault({{"call", set}, {"status", "1"}, {"after", row.arrives}, {"short", row.most_bytes}}),
+                fault({{"call", get}, {"status", "1"}, {"nth", *row.read_back == '1' ? "2" : "99"}})};
+            machine.forget_calls();
+            const u32 status = SDSetACB(handle, &block, ISCSI_ACB_RUNNING | ISCSI_ACB_STORED);
+            for (const std::string& name : faults) machine.remove(name);
+            EXPECT_EQ(status == ISCSI_OK, row.status == ISCSI_OK) << status;
+            EXPECT_EQ(machine.calls(set).size(), 1);
+            EXPECT_EQ(differences(flash, flash_of(port)).size(), row.status ? 0 : 2);
+        }
+}
+
 TEST_F(Iscsi, SettingsThatCouldNotBeReadWholeAreNotWrittenBack) {
     const u32 handle = open(k9320);
     InitFwControlBlock block = got(SDGetInitFW, handle);
