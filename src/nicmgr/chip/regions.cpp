@@ -5,10 +5,10 @@
 #include "base/vpd.h"
 #include "nicmgr/chip/serial_flash.h"
 #include "nicmgr/chip/undo.h"
+#include "nicmgr/npar_records.h"
 
 namespace nic {
 
-namespace {
 CV_STATUS read_table(Road& road, std::vector<u8>& table) {
     std::vector<u8> bytes(sizeof(FlashLayoutTableHeader));
     if (CV_STATUS status = road.read(FlashLayoutAddress, bytes)) return status;
@@ -18,13 +18,14 @@ CV_STATUS read_table(Road& road, std::vector<u8>& table) {
     return CV_OK;
 }
 
+namespace {
 // Addresses wrap around at the end of the flash: an entry of a damaged table would lead into other regions.
 bool lies_in_flash(const FlashLayoutTableEntry& entry) {
     return u64{entry.begin_address} + entry.size <= kAddressableFlash;
 }
 
-CV_STATUS find_region(Road& road, u32 region, FlashLayoutTableEntry& entry) {
-    std::vector<u8> table;
+// The layout comes with it, for whoever looks for more.
+CV_STATUS find_region(Road& road, u32 region, FlashLayoutTableEntry& entry, std::vector<u8>& table) {
     if (CV_STATUS status = read_table(road, table)) return road.no_region(status);
     const auto found = base::find_flash_region(table, region);
     if (!found) return road.no_region(CV_NOT_LISTED);
@@ -34,7 +35,8 @@ CV_STATUS find_region(Road& road, u32 region, FlashLayoutTableEntry& entry) {
 
 CV_STATUS read_region_from(Road& road, u32 region, u32 offset, base::MutableBytes data) {
     FlashLayoutTableEntry entry{};
-    if (CV_STATUS status = find_region(road, region, entry)) return status;
+    std::vector<u8> table;
+    if (CV_STATUS status = find_region(road, region, entry, table)) return status;
     if (u64{entry.begin_address} + offset + data.size() > kAddressableFlash) return CV_BAD_LAYOUT;
     return road.read(entry.begin_address + offset, data);
 }
@@ -58,23 +60,34 @@ CV_STATUS replace_many(Road& road, const SectorChange& change) {
     return status;
 }
 
-// What tells the board from all others: its serial number, or its addresses. A board that has lost all of
-// these has no witness.
-CV_STATUS find_witness(Road& road, SectorChange& change) {
-    constexpr std::pair<FlashRegionCode, u32> kOwnData[] = {
-        {kRegionAdapterVpd, 1024}, {kRegionBoardConfig, 4096}, {kRegionActivePartitions, 2048}};
-    for (const auto& [code, size] : kOwnData) {
-        FlashLayoutTableEntry entry{};
-        std::vector<u8> bytes(size);
-        if (find_region(road, code, entry) != CV_OK ||
-            (entry.begin_address < change.address + change.old.size() &&
-             entry.begin_address + size > change.address))
-            continue;
-        if (CV_STATUS status = road.read(entry.begin_address, bytes)) return status;
-        if (base::is_erased(bytes) ||
-            (code == kRegionAdapterVpd && base::search_vpd_text(bytes, "SN").value_or("").empty()))
-            continue;
-        change.witness = {entry.begin_address, std::move(bytes)};
+// What tells the board from all others, and stays as it is in an update: its serial number, or its addresses.
+// A board that has lost all of these has no witness.
+CV_STATUS find_witness(Road& road, base::Bytes table, SectorChange& change) {
+    const auto board = base::find_flash_region(table, kRegionBoardConfig);
+    constexpr u32 kR7vBoard = 0x1000;  // the others have a longer one
+    const u32 addresses =
+        board && board->size == kR7vBoard ? offsetof(cv_board_info_t, mac_address_0_lo) : 1024;
+    const struct {
+        FlashRegionCode region;
+        u32 offset, size;
+    } kOwnData[] = {{kRegionAdapterVpd, 0, 1024},
+                    {kRegionBoardConfig, addresses, 64},
+                    {kRegionActivePartitions, offsetof(cv_npar_rom_settings_s, mac_addr), 8}};
+    for (const auto& [code, offset, size] : kOwnData) {
+        const auto entry = base::find_flash_region(table, code);
+        if (!entry || !lies_in_flash(*entry)) continue;
+        Witness own{entry->begin_address + offset, std::vector<u8>(size)};
+        if (own.address < change.address + change.old.size() && own.address + size > change.address) continue;
+        if (CV_STATUS status = road.read(own.address, own.bytes)) return status;
+        if (code == kRegionAdapterVpd) {
+            const auto serial = base::find_vpd_item(own.bytes, "SN");
+            if (!serial || base::trim_end(base::text_at(serial->data, 0, serial->data.size())).empty())
+                continue;
+            own = {own.address + static_cast<u32>(serial->offset),
+                   {serial->data.begin(), serial->data.end()}};
+        }
+        if (base::IsBlankVpd(own.bytes)) continue;
+        change.witness = std::move(own);
         break;
     }
     return CV_OK;
@@ -84,7 +97,8 @@ CV_STATUS find_witness(Road& road, SectorChange& change) {
 CV_STATUS write_region(Road& road, u32 region, base::Bytes data) {
     if (CV_STATUS status = road.check_protection()) return status;
     FlashLayoutTableEntry entry{};
-    if (CV_STATUS status = find_region(road, region, entry)) return status;
+    std::vector<u8> table;
+    if (CV_STATUS status = find_region(road, region, entry, table)) return status;
     if (entry.size == 0 || data.size() > entry.size) return CV_BAD_LAYOUT;
 
     const u32 first = entry.begin_address / kFlashSector;
@@ -95,7 +109,7 @@ CV_STATUS write_region(Road& road, u32 region, base::Bytes data) {
     base::store_bytes(change.fresh, entry.begin_address % kFlashSector, data);
 
     if (region != kRegionScratch && change.old.size() <= kMostUndone)
-        if (CV_STATUS status = find_witness(road, change)) return status;
+        if (CV_STATUS status = find_witness(road, table, change)) return status;
     CV_STATUS status = road.unprotect();
     if (status == CV_OK)
         status = change.witness.bytes.empty() ? replace_many(road, change) : change_sectors(road, change);

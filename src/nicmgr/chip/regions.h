@@ -12,9 +12,13 @@ namespace nic {
 // The layout table, header first. R7 has none.
 extern const ByFamily<std::vector<u8>&> cv_r7v_get_flt;
 
+class Road;
+CV_STATUS read_table(Road& road, std::vector<u8>& table);  // the same
+
 // From the start of a region. A read may be longer than its region; a write may not, and leaves every other
-// byte of the flash as it was. One that fails may leave the region's sectors partly erased. R7 is written
-// only as a whole, from a ROM image.
+// byte of the flash as it was. What a kill or a power cut leaves of the sectors is put back by whoever asks
+// an adapter next; only firmware is written without that, and loaded again. R7 is written only as a whole,
+// from a ROM image.
 extern const ByFamily<u32, base::MutableBytes> cv_r7v_read_flash_region;
 extern const ByFamily<u32, u32, base::MutableBytes> read_flash_region_from;  // an offset in it; not on R7
 extern const Action<u32, base::Bytes> cv_r7v_write_flash_region;

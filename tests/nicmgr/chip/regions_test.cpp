@@ -92,10 +92,10 @@ TEST_F(Regions, AFaultAtAnyStepOfAWriteHasItsStatusAndLeavesTheOldContentAndNoSe
         {kInstructions, kEnableWrite, 1, CV_FLASH_WRITE_FAILED},
         {kInstructions, kWriteFlashStatus, 1, CV_FLASH_WRITE_FAILED},  // it stays protected
         {kReads, kRomLock, 19, CV_FLASH_READ_FAILED},                  // its last 4 KB
-        {kReads, kRomLock, 24, CV_FLASH_READ_FAILED},                  // what tells the board from others
-        {kReads, kRomLock, 26, CV_FLASH_WRITE_FAILED},                 // the erase
+        {kReads, kRomLock, 20, CV_FLASH_READ_FAILED},                  // what tells the board from others
+        {kReads, kRomLock, 22, CV_FLASH_WRITE_FAILED},                 // the erase
         {kWrites, kRomWriteData, 5, CV_FLASH_WRITE_FAILED},            // a word
-        {kReads, kRomUnlock, 58, CV_OK},                               // the last release
+        {kReads, kRomUnlock, 54, CV_OK},                               // the last release
     };
     const std::vector<u8> before = flash(r7v);
     for (const auto& test : cases) {

@@ -4,6 +4,7 @@
 
 #include "base/adapter_writes.h"
 #include "base/host.h"
+#include "base/vpd.h"
 #include "tests/nicmgr/driver/network.h"
 #include "tests/support/child.h"
 
@@ -11,7 +12,8 @@ using namespace nic;
 
 namespace {
 
-constexpr u32 kBoard = 0x4000, kSettings = 0x3E8000, kVpd = 0x3E8C00;
+constexpr u32 kBoard = 0x4000, kSector = 0x3E0000, kSettings = 0x3E8000, kVpd = 0x3E8C00,
+              kBridging = 0x3EB000;
 
 class Undo : public Network {
   protected:
@@ -56,46 +58,118 @@ TEST_F(Undo, AKillAtAnyInstructionToTheFlashIsUndone) {
     }
 }
 
-// What the next program finds, and what it makes of it.
-TEST_F(Undo, OnlyACutChangeOfThisAdapterIsUndone) {
-    const std::vector<u8> before = flash(orvell), erased(1 << 16, 0xFF), zeros(8), serial = {'X'};
-    const base::Bytes sector = base::Bytes(before).subspan(0x3E0000, erased.size());
-    const struct {
-        const char* found;
-        u32 address;
-        base::Bytes bytes;
-        bool is_undone, is_settled;
-    } cases[] = {
-        {"the hole of a cut write", 0x3E0000, erased, true, true},
-        {"all as it was", 0x3E0000, sector, true, true},
-        {"a board with other addresses", kBoard + 1024, serial, false, false},
-    };
-    for (const auto& test : cases) {
-        SCOPED_TRACE(test.found);
-        cut(orvell, kRegionUserInfo, "nic:0x89F1/11", 0x3E0000, 1);
-        poke(orvell, test.address, test.bytes);
-        const std::vector<u8> found = flash(orvell);
-        start_next_program();
-        EXPECT_TRUE(flash(orvell) == (test.is_undone ? before : found));
-        EXPECT_EQ(base::cut_writes().empty(), test.is_settled);
-        poke(orvell, 0, before);
-        start_next_program();  // the adapter is back
-        EXPECT_TRUE(base::cut_writes().empty());
-    }
+// What the next program finds in place of the cut sector, and what it makes of it. `old` has product data
+// with a checksum, settings with a sum, and bridging settings with neither.
+struct Found {
+    const char* name;
+    void (*change)(base::MutableBytes sector, base::Bytes old);
+    enum { Stays, IsUndone, IsUndoneButForVpd } then;
+};
 
-    // Somebody has written the sector since, without holes.
-    cut(orvell, kRegionUserInfo, "nic:0x89F1/11", 0x3E0000, 1);
-    poke(orvell, 0x3E0000, sector);
-    poke(orvell, kVpd + 64, zeros);
-    const std::vector<u8> written = flash(orvell);
+void restore(base::MutableBytes sector, base::Bytes old) { base::store_bytes(sector, 0, old); }
+void renew_vpd(base::MutableBytes sector, base::Bytes old) {
+    const base::MutableBytes vpd = sector.subspan(kVpd - kSector, 1024);
+    base::store_bytes(vpd, 0, old.subspan(kVpd - kSector, 1024));
+    ASSERT_EQ(base::UpdateVpdField(vpd, "RM", "990000"), 0);
+}
+
+constexpr Found kFound[] = {
+    {"Hole", [](auto, auto) {}, Found::IsUndone},
+    {"Old", restore, Found::Stays},
+    {"Zeros",
+     [](auto sector, auto old) {
+         restore(sector, old);
+         std::ranges::fill(sector.subspan(kBridging - kSector, 64), u8{0});
+     },
+     Found::IsUndone},
+    {"HalfAWord",
+     [](auto sector, auto old) {
+         restore(sector, old);
+         sector[kBridging - kSector + 32] |= 0x84;
+     },
+     Found::IsUndone},
+    {"WrongSum",
+     [](auto sector, auto old) {
+         restore(sector, old);
+         sector[kSettings - kSector + 8] ^= 0x42;
+         sector[kSettings - kSector + 12] ^= 0x24;
+     },
+     Found::IsUndone},
+    {"VpdOfAnother",
+     [](auto sector, auto old) {
+         restore(sector, old);
+         renew_vpd(sector, old);
+     },
+     Found::Stays},
+    {"VpdOfAnotherInTheHole", renew_vpd, Found::IsUndoneButForVpd},
+};
+void PrintTo(const Found& found, std::ostream* out) { *out << found.name; }
+
+class Next : public Undo, public testing::WithParamInterface<Found> {};
+INSTANTIATE_TEST_SUITE_P(Undo, Next, testing::ValuesIn(kFound),
+                         [](const auto& row) { return std::string(row.param.name); });
+
+TEST_P(Next, UndoesWhatWasCutAndNothingElse) {
+    const std::vector<u8> before = flash(orvell);
+    const base::Bytes old = base::Bytes(before).subspan(kSector, kFlashSector);
+    cut(orvell, kRegionUserInfo, "nic:0x89F1/11", kSector, 1);
+    std::vector<u8> sector(kFlashSector, 0xFF), expected = before;
+    GetParam().change(sector, old);
+    poke(orvell, kSector, sector);
+    if (GetParam().then == Found::Stays) base::store_bytes(expected, kSector, sector);
+    if (GetParam().then == Found::IsUndoneButForVpd)
+        renew_vpd(base::MutableBytes(expected).subspan(kSector, kFlashSector), old);
     start_next_program();
-    EXPECT_TRUE(flash(orvell) == written);
+    EXPECT_TRUE(flash(orvell) == expected);
     EXPECT_TRUE(base::cut_writes().empty());
+}
+
+TEST_F(Undo, AnotherAdapterIsLeftAlone) {
+    const std::vector<u8> before = flash(orvell), other = {'X'};
+    cut(orvell, kRegionUserInfo, "nic:0x89F1/11", kSector, 1);
+    poke(orvell, kBoard + 1024, other);
+    const std::vector<u8> found = flash(orvell);
+    start_next_program();
+    EXPECT_TRUE(flash(orvell) == found);
+    EXPECT_FALSE(base::cut_writes().empty());
+    poke(orvell, 0, before);
+    start_next_program();  // the adapter is back
+    EXPECT_TRUE(base::cut_writes().empty());
+}
+
+// An update also writes versions into the product data, and new boot code into other sectors.
+TEST_F(Undo, ABoardIsKnownAgainAfterAnUpdate) {
+    for (const std::string& ifname : {r7v, orvell}) {
+        std::vector<u8> expected = flash(ifname);
+        cut(ifname, kRegionBoardConfig, ifname == r7v ? kInstructions : "nic:0x89F1/11",
+            ifname == r7v ? u32{kProgramWord} : 0, 1);
+        ASSERT_EQ(base::UpdateVpdField(base::MutableBytes(expected).subspan(kVpd, 1024), "RM", "990000"), 0);
+        poke(ifname, kSector, base::Bytes(expected).subspan(kSector, kFlashSector));
+        start_next_program();
+        EXPECT_TRUE(flash(ifname) == expected) << ifname;
+        EXPECT_TRUE(base::cut_writes().empty()) << ifname;
+    }
+}
+
+// The write is refused, or what it erases can be put back.
+TEST_F(Undo, AFailedReadNeverLeadsToAnEraseWithoutAFile) {
+    const std::vector<u8> before = flash(orvell);
+    for (u32 nth = 1; nth < 12; ++nth) {
+        fail("nic:0x89F1/10", {}, nth);
+        fail("nic:0x89F1/12", {}, 1, 1, "kill", 1);
+        Child([&](Child&) {
+            std::vector<u8> data(16);
+            return static_cast<int>(cv_r7v_write_flash_region(orvell, kRegionUserInfo, data));
+        }).result();
+        heal();
+        start_next_program();
+        EXPECT_TRUE(flash(orvell) == before) << nth;
+    }
 }
 
 TEST_F(Undo, AProgramThatSearchedInVainFindsTheAdapterOnceItIsBack) {
     const std::vector<u8> before = flash(orvell), other = {'X'}, own = {before[kBoard + 1024]};
-    cut(orvell, kRegionUserInfo, "nic:0x89F1/11", 0x3E0000, 1);
+    cut(orvell, kRegionUserInfo, "nic:0x89F1/11", kSector, 1);
     poke(orvell, kBoard + 1024, other);
     put_back_cut_writes();
     EXPECT_FALSE(base::cut_writes().empty());
