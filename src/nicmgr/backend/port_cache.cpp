@@ -36,7 +36,7 @@ CachedPort search_adapter(std::string_view serial, Fits fits) {
 bool is_same_port(const CacheCNAPort& fresh, const CacheCNAPort& listed) {
     if (fresh.PortType != listed.PortType || fresh.PortType == AccessMode::None) return false;
     const bool same_permanent = fresh.CnaFlashMacAddr == listed.CnaFlashMacAddr;
-    if (fresh.PortType == AccessMode::Fr) return same_permanent;
+    if (fresh.PortType == AccessMode::Fr) return same_permanent && is_set(fresh.CnaFlashMacAddr);
     return std::ranges::equal(fresh.DevicePortProperty.WWN, listed.DevicePortProperty.WWN) &&
            (same_permanent || fresh.CnaCurrentMacAddr == listed.CnaFlashMacAddr ||
             fresh.CnaFlashMacAddr == listed.CnaCurrentMacAddr ||
@@ -107,10 +107,11 @@ CachedPort FindCacheCNAPortByIFGuid(std::string_view ifname) {
 }
 
 CachedPort FindCacheCNAPortByMacAddr(const CNA_MACADDR& address) {
+    if (!is_set(address)) return nullptr;  // what ports of a board without its configuration have
     auto describe = [&] { return "adapter MAC Addr=" + text_of(address); };
     if (CachedPort own = search([&](auto& one) { return one.CnaFlashMacAddr == address; }, describe))
         return own;
-    return search([&](auto& one) { return is_set(address) && one.CnaCurrentMacAddr == address; }, describe);
+    return search([&](auto& one) { return one.CnaCurrentMacAddr == address; }, describe);
 }
 
 CachedPort FindCacheCNAPortByWWN(const CNA_WWN& wwn) {

@@ -42,9 +42,9 @@ CNA_STATUS open_port_by_interface(const std::string& ifname, Port& port) {
     if (interface.IsTeam || interface.IsVLAN) return CNA_STATUS_WRONG_PORT_TYPE;
     // The interfaces of a bond have one address in common, but the cache knows them by their names, too.
     const CachedPort listed = cnaIsCacheDataMode() ? FindCacheCNAPortByIFGuid(ifname) : nullptr;
-    const bool has_own = listed && listed->PortType == AccessMode::Fr;
-    const CNA_STATUS status =
-        open_port_by_address(has_own ? listed->CnaFlashMacAddr : interface.PhysicalMacAddr, port);
+    const CNA_STATUS status = listed && listed->PortType == AccessMode::Fr
+                                  ? frOpenListedPort(*listed, port)
+                                  : open_port_by_address(interface.PhysicalMacAddr, port);
     if (status && open_port_by_address(interface.MacAddr, port)) return status;
     std::string own;
     return !setting::IfName.get(port, own) && own != ifname ? CNA_STATUS_NOT_FOUND : CNA_STATUS_OK;

@@ -81,7 +81,7 @@ void remember(const Adapter& adapter) {
 void remember(const Port& port) {
     ProcessLock lock;
     auto* kept = for_the_process<Table>().find<cna_port_data>(port.handle);
-    if (kept && kept->portPhysAddr == port.portPhysAddr) *kept = port;
+    if (kept && (kept->portPhysAddr == port.portPhysAddr || !is_set(kept->portPhysAddr))) *kept = port;
 }
 
 CNA_STATUS cnaDeleteHandle(CNA_HANDLE handle) {

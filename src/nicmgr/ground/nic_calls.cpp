@@ -24,16 +24,24 @@ CV_STATUS pci_function(const std::string& ifname, u32& function) {
     return nic::CV_OK;
 }
 
-// The one that the chip works with; false when it has none.
-bool running_address(const std::string& ifname, u32 function, CNA_MACADDR& address) {
+// The one that the chip works with, if it has one.
+CV_STATUS running_address(const std::string& ifname, u32 function, CNA_MACADDR& address) {
     nic::MacList list;
-    if (function > kLastListedFunction) return false;
-    if (CV_STATUS status = nic::cv_get_camram_macaddr(ifname, list))
-        LOG_DEBUG("cv_get_camram_macaddr() failed with error %u", status);
-    if (function >= list.size() || list[function].empty()) return false;
+    if (function > kLastListedFunction) return nic::CV_OK;
+    const CV_STATUS status = nic::cv_get_camram_macaddr(ifname, list);
+    if (status) LOG_DEBUG("cv_get_camram_macaddr() failed with error %u", status);
+    if (status || function >= list.size() || list[function].empty()) return status;
     address = address_at<CNA_MACADDR>(list[function].bytes);
     LOG_DEBUG("mac_list[%d]=%s overides perm_macaddr", function, text_of(address).c_str());
-    return true;
+    return nic::CV_OK;
+}
+
+CNA_STATUS check_serial(const std::string& ifname, const std::string& expected) {
+    const NparLock turn;  // it lies in the flash
+    std::string serial;
+    const CV_STATUS status = nic::cv_get_serial_id(ifname, serial);
+    if (status) return driver_result("cv_get_serial_id", ifname, status);
+    return serial.substr(0, 31) == expected ? CNA_STATUS_OK : CNA_STATUS_INVALID_HANDLE;
 }
 }  // namespace
 
@@ -42,31 +50,35 @@ CNA_STATUS driver_result(const char* operation, const std::string& ifname, CV_ST
     return cnaCVStatusToCNAStatus(status);
 }
 
-CNA_STATUS check_owner(const Port& port) {
+CNA_STATUS check_owner(Port& port) {
     CNA_MACADDR address;
     const CV_STATUS status = cna_get_permanent_mac(port.netCfgGuid, address);
-    if (status) return driver_result("cna_get_permanent_mac", port.netCfgGuid, status);
+    if (!is_set(address) || !is_set(port.portPhysAddr)) {
+        // The board has lost its configuration, or had when the port was opened.
+        if (CNA_STATUS other = check_serial(port.netCfgGuid, port.serialNo)) return other;
+        if (!is_set(address)) return CNA_STATUS_OK;
+        port.portPhysAddr = address;
+        remember(port);
+    }
     if (address == port.portPhysAddr) return CNA_STATUS_OK;
+    if (status) return driver_result("cna_get_permanent_mac", port.netCfgGuid, status);
     LOG_ERROR("%s is no longer the interface of port %s, but of %s", port.netCfgGuid.c_str(),
               text_of(port.portPhysAddr).c_str(), text_of(address).c_str());
     return CNA_STATUS_INVALID_HANDLE;
 }
 
-CNA_STATUS check_owner(const Adapter& adapter) {
-    const NparLock turn;  // it lies in the flash
-    std::string serial;
-    const CV_STATUS status = nic::cv_get_serial_id(adapter.netCfgGuid, serial);
-    if (status) return driver_result("cv_get_serial_id", adapter.netCfgGuid, status);
-    return serial.substr(0, 31) == adapter.serialNo ? CNA_STATUS_OK : CNA_STATUS_INVALID_HANDLE;
-}
+CNA_STATUS check_owner(const Adapter& adapter) { return check_serial(adapter.netCfgGuid, adapter.serialNo); }
 
 CV_STATUS cna_get_permanent_mac(const std::string& ifname, CNA_MACADDR& address) {
     return profiled(__func__, [&]() -> CV_STATUS {
         u32 function = 0;
         address = {};
-        const CV_STATUS status = pci_function(ifname, function);
-        if (status) LOG_ERROR("cv_get_functn_id(), failed with error %u", status);
-        if (!status && running_address(ifname, function, address)) return nic::CV_OK;
+        CV_STATUS status = pci_function(ifname, function);
+        if (status)
+            LOG_ERROR("cv_get_functn_id(), failed with error %u", status);
+        else
+            status = running_address(ifname, function, address);
+        if (is_set(address)) return nic::CV_OK;
 
         const NparLock turn;  // another process may be writing there
         std::string text;

@@ -10,7 +10,8 @@ CNA_STATUS driver_result(const char* operation, const std::string& ifname, CV_ST
 
 // Whether the interface of a port still has its permanent address, that of an adapter its serial number:
 // CNA_STATUS_INVALID_HANDLE for one that doesn't. The names of interfaces change owners while a host runs.
-CNA_STATUS check_owner(const Port& port);
+// A port of a board that has lost its addresses is known by the serial number, and learns its address later.
+CNA_STATUS check_owner(Port& port);
 CNA_STATUS check_owner(const Adapter& adapter);
 
 // Opens the interface of a port or an adapter for `work`, in its turn. There is no other way to write to one:
@@ -34,7 +35,8 @@ CNA_STATUS with_interface(Use use, Owner& owner, Work work) {
                              nic::operation(owner.netCfgGuid __VA_OPT__(, ) __VA_ARGS__)); \
     })
 
-// The address that the chip has for the function holds over the one in flash, which is read only without it.
+// The address that the chip has for the function holds over the one in flash, which is read only without it,
+// and given with the status when the chip could not be asked.
 CV_STATUS cna_get_permanent_mac(const std::string& ifname, CNA_MACADDR& address);
 CV_STATUS cna_get_current_mac(const std::string& ifname, CNA_MACADDR& address);
 

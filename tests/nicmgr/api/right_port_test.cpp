@@ -17,6 +17,7 @@ class RightPort : public WithLibrary {
     std::string description() const {
         return base::file::read_text(machine.directory + "/machine.txt").value_or("");
     }
+    CNA_HANDLE port_ = 0;
 };
 
 struct Write {
@@ -133,6 +134,59 @@ TEST_F(RightPort, AKallorPortIsTheOneWithTheNameThoughTheFirstFunctionIsSilent) 
     machine.remove("silent");
     EXPECT_EQ(got(cnaGetFlowControl, port("eth2"), nullptr), CNA_FLOWCONTROL_OFF);
     EXPECT_EQ(got(cnaGetFlowControl, port("eth3"), nullptr), CNA_FLOWCONTROL_ON);
+}
+
+TEST_F(RightPort, AKallorPortIsFoundByTheNameThatItRunsWith) {
+    const CNA_WWN other{{0x21, 9, 0xB4, 0xC0, 0x4A, 7, 0, 9}};
+    machine.set("fc10", "wwpn", "21-09-B4-C0-4A-07-00-09");
+    cnaLoadLibrary();
+    CNA_HANDLE handle = 0;
+    ASSERT_EQ(cnaOpenPortByPortWWN(other, &handle), CNA_STATUS_OK);
+    EXPECT_EQ(got(cnaGetPhysicalMACAddress, handle).Data[5], 1);
+}
+
+// It shows no address, neither the chip's nor that of its flash.
+TEST_F(RightPort, ABoardWithoutItsConfigurationTakesASavedOne) {
+    std::vector<u8> saved(0x5000), erased(saved.size(), 0xFF);
+    CNA_LINK_PROPERTIES link;
+    const auto swap_with = [&](const char* other) {
+        swap_names("eth9", other);
+        const CNA_STATUS status = cnaGetLinkProperties(port_, &link);
+        machine.set("eth9", "ifname", "eth9");
+        machine.set(other, "ifname", other);
+        return status;
+    };
+    machine.only({"card12", "card13"});
+    start();
+    ASSERT_EQ(cnaSDGetOptionRomRegion(port("eth8"), kRegionBoardConfig, 0x5000, saved.data()), 0);
+    ASSERT_EQ(cnaSDSetOptionRomRegion(port("eth8"), kRegionBoardConfig, 0x5000, erased.data()), 0);
+    for (const char* ifname : {"eth8", "eth9"}) machine.set(ifname, "permanent_mac", "00-00-00-00-00-00");
+    cnaRefreshCacheData();
+    ASSERT_EQ(cnaOpenPortByIfName("eth9", &port_), CNA_STATUS_OK);
+    EXPECT_EQ(swap_with("eth10"), CNA_STATUS_INVALID_HANDLE);
+    ASSERT_EQ(cnaSDSetOptionRomRegion(port_, kRegionBoardConfig, 0x5000, saved.data()), CNA_STATUS_OK);
+    EXPECT_EQ(cnaGetLinkProperties(port_, &link), CNA_STATUS_OK);
+    EXPECT_EQ(swap_with("eth8"), CNA_STATUS_INVALID_HANDLE);
+    cnaRefreshCacheData();
+    EXPECT_EQ(cnaMAC_CMP(got(cnaGetPhysicalMACAddress, port_), address_of("eth9")), 0);
+}
+
+TEST_F(RightPort, AFailedReadIsNotTakenForAnotherPort) {
+    machine.only({"card12"});
+    start();
+    for (const char* ifname : {"eth8", "eth9"}) {
+        got(cnaGetPXEEnabled, port(ifname), true);  // the flash has the old address by now
+        machine.set(ifname, "permanent_mac", "B4-C0-4A-55-55-0" + std::string(ifname + 3));
+        cnaRefreshCacheData();
+        const CNA_HANDLE handle = port(ifname);
+        for (int nth = 1; nth < 12; ++nth) {
+            machine.add("fault", "once",
+                        {{"call", "nic:0x89F1/1"}, {"nth", std::to_string(nth)}, {"errno", "5"}});
+            CNA_LINK_PROPERTIES link;
+            EXPECT_NE(cnaGetLinkProperties(handle, &link), CNA_STATUS_INVALID_HANDLE) << ifname << " " << nth;
+            machine.remove("once");
+        }
+    }
 }
 
 // The board of the second port forbids to wake by it.

@@ -16,7 +16,8 @@ CNA_STATUS frGetInstalledPorts(Addresses& addresses) {
     for (const std::string& name : names) {
         const nic::OpenInterface open(name);
         CNA_MACADDR address = {};
-        if (CV_STATUS status = open.status() ? open.status() : cna_get_permanent_mac(name, address))
+        const CV_STATUS status = open.status() ? open.status() : cna_get_permanent_mac(name, address);
+        if (status && !is_set(address))
             LOG_DEBUG("frGetInstalledPorts(): skipping %s, error %u", name.c_str(), status);
         else
             addresses.push_back(address);

@@ -71,7 +71,7 @@ CNA_STATUS frGetFlowControlCapabilities(Port& port, CNA_FLOWCONTROL_CAPABILITIES
 
 // Hosts know most of these bits by their values alone.
 CNA_STATUS frGetCNAParamSupportInfo(Port& port, CNA_PARAM_SUPPORT& support) {
-    const CachedPort record = cnaIsCacheDataMode() ? FindCacheCNAPortByMacAddr(port.portPhysAddr) : nullptr;
+    const CachedPort record = cnaIsCacheDataMode() ? FindCacheCNAPortByCNAPortHandle(port) : nullptr;
     u32 wake_modes = 0;
     cnaGetIfSupportsWOL(port.netCfgGuid.c_str(), &wake_modes);
     const u32 mask = 0xD811000 | (wake_modes ? CNA_PARAM_WAKE_ON_LAN : 0);

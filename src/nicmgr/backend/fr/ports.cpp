@@ -141,6 +141,10 @@ CNA_STATUS frOpenPortByAdapter(const Adapter& adapter, u32 index, Port& port) {
     return CNA_STATUS_NOT_FOUND;
 }
 
+CNA_STATUS frOpenListedPort(const CacheCNAPort& record, Port& port) {
+    return open_cached(__func__, record, port);
+}
+
 CNA_STATUS frGetPortDeviceHandle(Port& port) {
     Profile profile(__func__);
     return profile.leave(with_interface(Use::Asks, port, [] { return CNA_STATUS_OK; }));

@@ -3,11 +3,13 @@
 #pragma once
 #include "nicmgr/adapters.h"
 #include "nicmgr/backend/access.h"
+#include "nicmgr/backend/port_cache.h"
 #include "nicmgr/statistics.h"
 
 // Their identity comes from the cache: CNA_STATUS_CONFLICT without cache mode.
 CNA_STATUS frOpenPortByPhysMACAddr(const CNA_MACADDR& address, Port& port);
 CNA_STATUS frOpenPortByAdapter(const Adapter& adapter, u32 index, Port& port);
+CNA_STATUS frOpenListedPort(const CacheCNAPort& record, Port& port);
 
 // Whether its interface opens and is still its own.
 CNA_STATUS frGetPortDeviceHandle(Port& port);
