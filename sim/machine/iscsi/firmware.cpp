@@ -3,6 +3,7 @@
 #include "sim/machine/chip/iscsi.h"
 #include "sim/machine/host/clock.h"
 #include "sim/machine/iscsi/entries.h"
+#include "sim/machine/iscsi/nvram.h"
 #include "sim/machine/iscsi/reports.h"
 
 namespace sim::iscsi {
@@ -46,6 +47,15 @@ void run_stored_image(Port& port) {
         card.set("nicfirmware", version);
         return port.session.changed();
     }
+}
+
+// The first generation has its addresses in the card's NVRAM.
+void take_address(Port& port) {
+    const u32 place = port.is_7610() ? 26 : 1006 + 1024 * port.number();
+    const auto stored = base::load_record<base::Mac>(card_nvram(port), place);
+    if (stored == port.record.named<base::Mac>("mac")) return;
+    port.record.set("mac", base::to_text(stored));
+    port.session.changed();
 }
 }  // namespace
 
@@ -135,7 +145,10 @@ void sim::restart_iscsi_ports(Session& session, const Record& card) {
     for (Record* record : session->description.all("iscsi")) {
         if (record->text("card") != card.name()) continue;
         iscsi::Port port(session, *record);
-        if (!port.converged()) iscsi::run_stored_image(port);
+        if (!port.converged()) {
+            iscsi::run_stored_image(port);
+            iscsi::take_address(port);
+        }
         start_firmware(port);
         if (port.has_link()) post_event(port, iscsi::kLinkUpEvent);
     }

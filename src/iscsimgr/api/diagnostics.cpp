@@ -17,11 +17,11 @@ Status statistics(const char* name, const char* exit, Statistics kind, u32 handl
 }  // namespace
 
 u32 SDPerformLoopBackTest(u32 handle, u32 testType) {
-    return call({__func__, kExitRc}, handle, [&](Slot& port) { return run_loopback(port, testType); });
+    return act({__func__, kExitRc}, handle, [&](Slot& port) { return run_loopback(port, testType); });
 }
 
 u32 SDSetBeaconing(u32 handle, u32 on) {
-    return call({__func__, kExitRc}, handle, [&](Slot& port) { return set_beacon(port, on); });
+    return act({__func__, kExitRc}, handle, [&](Slot& port) { return set_beacon(port, on); });
 }
 
 u32 SDDiagPing(u32 handle, const DiagPingRequest* request, u16 options) {
@@ -48,6 +48,6 @@ u32 SDGetStatisticsGen(u32 handle, IscsiGenStats* stats) {
 }
 
 u32 SDResetStatisticsGen(u32 handle, u16) {
-    return call({__func__, kExitRet}, handle, reset_driver_statistics);
+    return act({__func__, kExitRet}, handle, reset_driver_statistics);
 }
-u32 SDResetStatisticsiSCSI(u32 handle, u16) { return call({__func__, kExitRet}, handle, reset_statistics); }
+u32 SDResetStatisticsiSCSI(u32 handle, u16) { return act({__func__, kExitRet}, handle, reset_statistics); }

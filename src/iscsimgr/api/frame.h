@@ -12,6 +12,7 @@
 #include "base/guard.h"
 #include "iscsimgr/ground/slots.h"
 #include "iscsimgr/ground/trace.h"
+#include "iscsimgr/port/open.h"
 
 namespace iscsi {
 
@@ -63,6 +64,15 @@ Status call(const Frame& frame, u32 handle, Body body) {
     });
 }
 
+// For one that changes what the port does: not on another that has come in its place.
+template <typename Body>
+Status act(const Frame& frame, u32 handle, Body body) {
+    return call(frame, handle, [&](Slot& port) -> Status {
+        const Status refusal = check_owner(port);
+        return refusal ? refusal : body(port);
+    });
+}
+
 // For one that may write to the adapter's flash, or reset it: the other libraries do not know our lock, and
 // theirs comes first.
 Status no_turn(const char* name);
@@ -70,7 +80,7 @@ template <typename Body>
 Status change(const Frame& frame, u32 handle, Body body) {
     if (Status refusal = check_model(frame.models, handle)) return refusal;
     const base::AdapterWrite turn;
-    return turn ? call(frame, handle, body) : no_turn(frame.name);
+    return turn ? act(frame, handle, body) : no_turn(frame.name);
 }
 
 }  // namespace iscsi

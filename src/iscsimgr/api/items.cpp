@@ -28,7 +28,7 @@ u32 SDSetDataPassthru(u32 handle, u32 itemWord, u32 dataLen, u32 options, u32 in
 
 u32 SDSendIOCB(u32 handle, const u8 iocb[64], u32 word0, u32 word1, u32 cmdLen, const void* cmd, u32* rspLen,
                void* rsp) {
-    return call({__func__, kExitRc, {iocb, rspLen}}, handle, [&](Slot& port) {
+    return act({__func__, kExitRc, {iocb, rspLen}}, handle, [&](Slot& port) {
         if ((cmdLen && !cmd) || (*rspLen && !rsp)) return ISCSI_INVALID_PARAMETER;
         return send_iocb(port,
                          {{iocb, 64},

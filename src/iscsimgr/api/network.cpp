@@ -63,7 +63,7 @@ u32 SDGet_iSNSDiscoveryConfig(u32 handle, IsnsServerConfig* config) {
 }
 
 u32 SDSet_iSNSDiscoveryConfig(u32 handle, IsnsServerConfig config) {
-    return call({__func__, kExitRet}, handle, [&](Slot& port) { return set_isns_server(port, config); });
+    return act({__func__, kExitRet}, handle, [&](Slot& port) { return set_isns_server(port, config); });
 }
 
 u32 SDGetAlliSNSDiscoveredTargets(u32 handle, u32* count, IsnsDiscoveredTarget* buffer, u32 bufferSize) {

@@ -38,7 +38,7 @@ Status ask_lun(const char* name, Status (*question)(const SendScsi&, ScsiCommand
 u32 SDSendScsiPassThruiSCSI(u32 handle, const ScsiLunAddress* address, const void* cdb, u32 cdbLength,
                             const void* dataOut, u32 dataOutLength, void* dataIn, u32 dataInLength,
                             void* sense, u32 senseLength) {
-    return call({__func__, kExitRc, {address, cdb}}, handle, [&](Slot& port) {
+    return act({__func__, kExitRc, {address, cdb}}, handle, [&](Slot& port) {
         return OSD_SDSendScsiPassThruiSCSI(
             port, {*address, bytes_at(cdb, cdbLength), buffer_at(dataIn, dataInLength),
                    buffer_at(sense, senseLength), bytes_at(dataOut, dataOutLength)});

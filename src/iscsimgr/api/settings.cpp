@@ -67,7 +67,7 @@ u32 SDSetACB(u32 handle, AddressControlBlock* record, u32 copies) {
     });
 }
 
-u32 SDDisableACB(u32 handle) { return call({__func__, kExitRet}, handle, disable_acb); }
+u32 SDDisableACB(u32 handle) { return act({__func__, kExitRet}, handle, disable_acb); }
 
 u32 SDGetACBNotSupported(u32 handle, u32* reason) {
     return call({__func__, kExit, {reason}}, handle, [&](Slot& port) {

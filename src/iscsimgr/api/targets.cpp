@@ -141,8 +141,8 @@ u32 cvutil_SetFLASHDDB(u32 handle, const void*, const void* slots) {
 }
 
 u32 SDSendiSCSILogout(u32 handle, const LogoutRequest* request) {
-    return call({__func__, kExitRc, {request}}, handle,
-                [&](Slot& port) { return OSD_SendiSCSILogout(port, *request); });
+    return act({__func__, kExitRc, {request}}, handle,
+               [&](Slot& port) { return OSD_SendiSCSILogout(port, *request); });
 }
 
 u32 SDGetCHAPTable(u32 handle, ChapTableEntry* entries, u32* count) {

@@ -4,6 +4,7 @@
 #include "iscsimgr/firmware/converged.h"
 #include "iscsimgr/firmware/first_generation.h"
 #include "iscsimgr/ground/features.h"
+#include "iscsimgr/port/open.h"
 #include "iscsimgr/port/portal.h"
 #include "iscsimgr/route/flash_layout.h"
 
@@ -53,9 +54,17 @@ Status update(Slot& port, const ImageFile& file, u16 option, IscsiUpdateProgress
     return cvutil_flashCorvaneFW(port, image, option, progress);
 }
 
-Status reset(const Slot& port, u32 option) {
+Status reset(Slot& port, u32 option) {
     u32 request[2] = {option, 0};
-    return ask(port, both_ways(INT_CC_HBA_RESET, 0, request), tdr::HBAReset, request);
+    const Status status = ask(port, both_ways(INT_CC_HBA_RESET, 0, request), tdr::HBAReset, request);
+    if (status != ISCSI_OK) return status;
+    // With new settings they may have new addresses, and are still the same ports.
+    for (Slot* restarted : {&port, cvutil_GetOtherPortDevice(port)}) {
+        if (!restarted) continue;
+        restarted->mac_addr = {};
+        check_owner(*restarted);
+    }
+    return ISCSI_OK;
 }
 
 const char* update_step_text(u32 step) {

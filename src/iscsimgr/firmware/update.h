@@ -8,7 +8,7 @@
 namespace iscsi {
 
 Status update(Slot& port, const ImageFile& file, u16 option, IscsiUpdateProgress progress);
-Status reset(const Slot& port, u32 option);
+Status reset(Slot& port, u32 option);
 
 const char* update_step_text(u32 step);  // empty for a step that does not exist
 

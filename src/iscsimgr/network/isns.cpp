@@ -4,6 +4,7 @@
 
 #include "base/host.h"
 #include "base/outside/iscsi_network.h"
+#include "base/patience.h"
 #include "iscsimgr/ground/features.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/network/isns_answer.h"
@@ -179,6 +180,7 @@ Status set_isns_server(Slot& port, const IsnsServerConfig& config) {
     record.address.type = config.address.addressType;
     record.port = config.portNumber == 0 || config.portNumber == kNeverSet ? kUsualPort : config.portNumber;
     record.byte26 = config.byte26 | kWritten;
+    const base::OneWait together;
     const Status status =
         ask(port, {EXT_CC_SET_DATA, EXT_SC_SET_ISNS_SERVER, room_of(record)}, tdr::SetISNSServer, &record);
     const bool was_sent = !library_lacks(status, "SDSet_iSNSDiscoveryConfig");

@@ -32,8 +32,8 @@ void start_low_level_library() {
     TRACE(kDetails, "TDRAPI Library Version=%.50s\n", version);
 }
 
-// A slot of the low-level library that is of no use any more is free for a scan to fill.
-void give_up_low_level(Slot& port) {
+// A slot that is of no use any more is free for a scan to fill.
+void give_up(Slot& port) {
     port = {};
     forget_scan();
 }
@@ -84,9 +84,9 @@ Status OSD_OpenDevice(u32 instance, Slot*& opened) {
     if (instance >= kPorts) return ISCSI_DEVICE_NOT_FOUND;
     Slot& port = *slot_at(instance);
     if (port.isTDRAPIMode && port.is_open) return ISCSI_BUSY;  // by the other route, and in use
-    if (port.isTDRAPIMode) give_up_low_level(port);
+    if (port.isTDRAPIMode) give_up(port);
     if (OSD_LoadLib() != ISCSI_OK) return ISCSI_FAILED;
-    if (port.phys_path.empty() || port.mac_addr.empty()) return ISCSI_DEVICE_NOT_FOUND;
+    if (port.phys_path.empty()) return ISCSI_DEVICE_NOT_FOUND;
 
     if (port.handle == 0) {
         const int descriptor = base::host::open_node(port.phys_path, O_RDWR);
@@ -95,6 +95,8 @@ Status OSD_OpenDevice(u32 instance, Slot*& opened) {
         port.handle = descriptor;
     }
     opened = &port;
+    const bool is_known = check_owner(port) == ISCSI_OK || !port.mac_addr.empty();
+    if (!is_known || port.drvr_inst == kNoInstance) return ISCSI_DEVICE_NOT_FOUND;
     if (const Status status = cvutil_GetHbaModel(port))
         return FAIL(ISCSI_INCOMPATIBLE, kDetails,
                     "SDOpenDeviceiSCSI - ****SDOpenDeviceiSCSI()-Unix Discovered Model=0x%x, RC=0x%x\n",
@@ -164,7 +166,7 @@ Status open_port(u32 instance, u32& handle) {
     if (status != ISCSI_OK) {
         if (port && !port->is_open) {  // an earlier opener has the same handle, and keeps it
             close_port(*port);
-            if (port->isTDRAPIMode) give_up_low_level(*port);
+            if (port->isTDRAPIMode) give_up(*port);
         }
         return FAIL(status, kDetails, "SDOpenDeviceiSCSI() failed, ret=0x%x (%s)\n", status,
                     status_text(status));
@@ -175,12 +177,28 @@ Status open_port(u32 instance, u32& handle) {
     return ISCSI_OK;
 }
 
+Status check_owner(Slot& port) {
+    base::Mac present;
+    const Status status = get_iscsi_mac(port, present.bytes.data());
+    if (status == ISCSI_LOW_LEVEL_NOT_SUPPORTED) return ISCSI_OK;  // nobody can tell
+    if (status != ISCSI_OK) return status;
+    if (port.mac_addr.empty()) port.mac_addr = present;
+    if (port.mac_addr == present) return ISCSI_OK;
+    port.drvr_inst = kNoInstance;  // it is the other port's
+    forget_scan();
+    return FAIL(ISCSI_INVALID_HANDLE, kErrors,
+                "Port %s has gone, and %s has come in its place: open it anew.\n",
+                base::to_text(port.mac_addr).c_str(), base::to_text(present).c_str());
+}
+
 Status close_port(Slot& port) {
     port.is_open = false;
     return by_route(
         port,
         [&] {
-            if (base::host::close_node(std::exchange(port.handle, 0)) == 0) return ISCSI_OK;
+            const int descriptor = std::exchange(port.handle, 0);
+            if (port.drvr_inst == kNoInstance) give_up(port);
+            if (base::host::close_node(descriptor) == 0) return ISCSI_OK;
             return FAIL(errno, kDetails, "Error: SDCloseDeviceiSCSI, errno = %d\n", errno);
         },
         [&] {

@@ -11,4 +11,8 @@ void set_up_once();
 Status open_port(u32 instance, u32& handle);
 Status close_port(Slot& port);
 
+// A handle means the port that was opened, by its address: ISCSI_INVALID_HANDLE when another has come in its
+// place. A slot that has no address yet learns it.
+Status check_owner(Slot& port);
+
 }  // namespace iscsi

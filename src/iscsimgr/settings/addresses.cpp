@@ -1,5 +1,6 @@
 #include "iscsimgr/settings/addresses.h"
 
+#include "base/patience.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/port/address_block.h"
 #include "iscsimgr/route/flash_regions.h"

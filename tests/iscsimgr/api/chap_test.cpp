@@ -65,7 +65,7 @@ TEST_F(Iscsi, ChapTablesAreCheckedBeforeTheyAreWritten) {
     table[0].secretLength = 101;
     EXPECT_EQ(SDSetCHAPTable(handle, table.data(), &(count = 1)), ISCSI_INVALID_PARAMETER);
     EXPECT_EQ(store(handle, table[0], 1), ISCSI_INVALID_PARAMETER);
-    EXPECT_EQ(machine.calls().size(), machine.calls("path").size());  // of the writers' lock
+    EXPECT_TRUE(flash_writes().empty());
 
     machine.fault("item:0x06", k9320.record, EXT_STATUS_ERR, 4 + 1);  // behind the reads of the old one
     EXPECT_EQ(SDSetCHAPTable(handle, &table[1], &count), ISCSI_FAILED);

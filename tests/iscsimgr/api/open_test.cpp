@@ -4,7 +4,7 @@
 #include "base/names.h"
 #include "base/text.h"
 
-#include "tests/iscsimgr/support/host.h"
+#include "tests/iscsimgr/support/multiboot.h"
 
 using namespace std::chrono_literals;
 
@@ -80,14 +80,80 @@ TEST_F(Iscsi, AHandleFollowsItsPortThroughARescan) {
 }
 
 TEST_F(Iscsi, APortThatDoesNotAnswerKeepsItsNumberFree) {
-    fault(
-        {{"call", request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL)}, {"on", "iscsi3"}, {"status", "1"}});
+    fault({{"call", request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL)},
+           {"on", "iscsi3"},
+           {"status", "1"},
+           {"times", "2"}});
     EXPECT_EQ(mac_of(open(5)), machine.get("iscsi5", "mac"));
     EXPECT_EQ(try_open(3), ISCSI_DEVICE_NOT_FOUND);
     EXPECT_EQ(mac_of(open(10)), machine.get("iscsi10", "mac"));
-    base::host::wait(6s);
     EXPECT_EQ(mac_of(open(3)), machine.get("iscsi3", "mac"));
     EXPECT_EQ(mac_of(open(5)), machine.get("iscsi5", "mac"));
+}
+
+TEST_P(BothRoutes, AHandleDoesNotReachAnAdapterThatHasComeInThePlaceOfItsOwn) {
+    set_features(0, kAllUpdates);
+    const std::string firmware = write("fw", multiboot_file(Family::R7V));
+    for (const bool same_model : {true, false}) {
+        SCOPED_TRACE(same_model);
+        const u32 handle = open(k9320), other = open(k9520);
+        ASSERT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
+        machine.set(k9320.record, "mac", same_model ? "B4-C0-4A-99-00-01" : "B4-C0-4A-99-00-02");
+        if (!same_model)
+            for (const char* key : {"card", "device", "boardid"})
+                machine.set(k9320.record, key, machine.get(k9410.record, key));
+        machine.forget_calls();
+
+        EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), ISCSI_INVALID_HANDLE);
+        EXPECT_NE(SDUpdateiSCSIFW(handle, firmware.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_OK);
+        EXPECT_NE(SDSetBeaconing(handle, 1), ISCSI_OK);
+        EXPECT_TRUE(flash_writes().empty());
+        EXPECT_EQ(SDSetHBAAlias(other, "rack 6"), ISCSI_OK);
+
+        SDCloseDeviceiSCSI(handle);
+        ASSERT_EQ(try_open(k9320.instance), ISCSI_OK);
+        EXPECT_EQ(got(SDGetHBAModel, handle), same_model ? ISCSI_MODEL_9320 : ISCSI_MODEL_9410);
+        EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), ISCSI_OK);
+    }
+}
+
+TEST_P(BothRoutes, APortThatIsSilentForAMomentIsNoOther) {
+    const u32 handle = open(k9320);
+    machine.fault(
+        by_route(request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL), std::string("TDRGetISCSIHBAPortal")),
+        "", 1);
+    EXPECT_EQ(SDSetHBAAlias(handle, "rack 4"), by_route(ISCSI_FAILED, 1u));
+    EXPECT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
+}
+
+TEST_F(Iscsi, AHandleKeepsItsPortWhenTheAddressChanges) {
+    const u32 first = open(k7620), second = open(k7620.instance + 1);
+    std::vector<u8> nvram = nvram_of(k7620);
+    nvram[1006 + 5] = 0x71, nvram[1006 + 1024 + 5] = 0x73;
+    load_nvram(k7620, nvram);
+    ASSERT_EQ(SDSetHBAAlias(first, "rack 4"), ISCSI_OK);
+    ASSERT_EQ(SDResetHBA(first, nullptr), ISCSI_OK);
+    base::host::wait(6s);
+    open(k7630);  // and a scan
+    for (u32 handle : {first, second}) {
+        EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), ISCSI_OK);
+        EXPECT_EQ(mac_of(handle).substr(15), handle == first ? "71" : "73");
+    }
+}
+
+TEST_F(Iscsi, PortsWithoutAnAddressAreKnownByTheirNumbers) {
+    const std::string ports[] = {"iscsi5", "iscsi6"};
+    for (const std::string& port : ports) machine.set(port, "mac", "00-00-00-00-00-00");
+    for (u32 instance : {5, 6, 7}) {
+        EXPECT_EQ(SDSetHBAAlias(open(instance), "rack 4"), ISCSI_OK);
+        HbaNodeProperty node{};
+        ASSERT_EQ(SDGetHbaDeviceNodePropertyiSCSI(instance, &node), ISCSI_OK);
+        EXPECT_EQ(node.PciFunction, std::stoul(machine.get("iscsi" + std::to_string(instance), "function")));
+    }
+    machine.set(ports[0], "mac", "B4-C0-4A-99-00-01");  // which the handle learns
+    EXPECT_EQ(SDSetHBAAlias(5, "rack 5"), ISCSI_OK);
+    machine.set(ports[0], "mac", "B4-C0-4A-99-00-02");
+    EXPECT_EQ(SDSetHBAAlias(5, "rack 6"), ISCSI_INVALID_HANDLE);
 }
 
 TEST_F(Iscsi, PortsOfSeveralDriversAreCountedThrough) {

@@ -156,7 +156,7 @@ TEST_P(Settings, TheAddressBlockChangesWhatRunsOrWhatIsStored) {
         machine.forget_calls();
         ASSERT_EQ(SDSetACB(handle, &block, ISCSI_ACB_RUNNING), ISCSI_OK);
         const std::size_t of_locks = machine.calls("semop").size() + machine.calls("path").size();
-        EXPECT_EQ(machine.calls().size() - of_locks, 1);  // the read
+        EXPECT_EQ(machine.calls().size() - of_locks, 2);  // whose port it is, and what runs
 
         ASSERT_EQ(SDSetACB(handle, &block, ISCSI_ACB_STORED), ISCSI_OK);
         ASSERT_EQ(SDDisableACB(handle), ISCSI_OK);
