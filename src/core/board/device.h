@@ -59,6 +59,7 @@ struct SDMTarget {
     u32 TargetWWULNOffset = 0;
     u16 lunNumberForInquiry = 0;
     std::vector<SDMLun> LunList;  // in the order found
+    std::vector<u16> ListedLuns;  // also those that do not answer; empty while not all are known
     u16 LunsNamedForID = 0xFFFF;  // the target id under which their device names were looked up
     u32 TargetType = 999;         // SCSI device type; 999 unknown
     u32 BeaconControlFlags = 0;   // 1: beacon on

@@ -185,6 +185,7 @@ void log_lun(const SDMLun& lun) {
 int RetrieveLunsForTarget(const SDMDevice& port, SDMTarget& target, LunZero known) {
     constexpr std::size_t kMostLuns = 4095, kEntry = 8;
     target.LunList.clear();
+    target.ListedLuns.clear();
     target.lunNumberForInquiry = 0;
     target.LunsNamedForID = target.DiscTargetProperty.TargetID;
     std::size_t limit = port.DeviceDriverProperty.LunsPerTarget;
@@ -208,7 +209,8 @@ int RetrieveLunsForTarget(const SDMDevice& port, SDMTarget& target, LunZero know
     target.TargetType = connected ? (*known.inquiry)[0] & kTypeBits : 999;
 
     std::size_t count = base::load_be32(list, 0) / kEntry;
-    if (count > limit) {
+    const bool all_fit = count <= limit;
+    if (!all_fit) {
         VTCXLogMessage(kDebug, "Leaving early *Not* adding Lun (%d) no Memory", static_cast<int>(limit));
         count = limit;
     }
@@ -222,6 +224,7 @@ int RetrieveLunsForTarget(const SDMDevice& port, SDMTarget& target, LunZero know
             continue;
         }
         asked.set(at.number);
+        if (all_fit) target.ListedLuns.push_back(at.number);
         auto lun = discover(port, target, at, at.number == 0 ? known : LunZero{}, large);
         if (!lun) continue;
         log_lun(*lun);

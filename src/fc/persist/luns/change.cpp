@@ -27,10 +27,10 @@ void select(u8& lun, bool selected) { lun = selected ? lun | kLunEnabled : 0; }
 // While its LUNs are not known yet, all that a target may have are meant. Hidden so, they come back so.
 void select_all(const SDMTarget& target, FOEXTERNALLUNDATAENTRY& entry, bool selected) {
     const bool is_hidden = std::ranges::none_of(entry.Data, [](u8 lun) { return lun & kLunEnabled; });
-    if (target.LunList.empty() || is_hidden)
+    if (target.ListedLuns.empty() || is_hidden)
         for (u8& lun : entry.Data) select(lun, selected);
-    for (const SDMLun& lun : target.LunList)
-        if (lun.LunID < kLunsInTable) select(entry.Data[lun.LunID], selected);
+    for (const u16 lun : target.ListedLuns)
+        if (lun < kLunsInTable) select(entry.Data[lun], selected);
 }
 
 bool save(const SDMDevice& port, const LunTable& luns) {
