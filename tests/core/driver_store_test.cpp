@@ -258,6 +258,18 @@ TEST_F(DriverStore, ADamagedModuleTableIsRefused) {
     EXPECT_EQ(cvapi_get_opt_vals("cva6xxx"), "1234");
 }
 
+// It has room for 31 ports: of those behind them nobody knows the driver.
+TEST_F(DriverStore, APortBehindTheLibrarysTableHasNoOptionsLine) {
+    for (int id = 101; id <= 112; ++id)
+        m.add("vport", "v" + std::to_string(id), {{"on", "fc5"}, {"id", std::to_string(id)}});
+    for (const auto& [instance, status] : {std::pair(30u, SDM_OK), {31u, SDM_INVALID_PARAMETER}}) {
+        u32 handle = 0;
+        ASSERT_EQ(SDOpenDevice(instance, &handle), SDM_OK);
+        EXPECT_EQ(SDSetHbaFeature(handle, kFeaturePersistentPlusNew, 1, 0), status) << instance;
+    }
+    EXPECT_EQ(content("/etc/modprobe.conf").find("options  "), std::string::npos);
+}
+
 // The administrator's file: each case is its driver's lines before and after a change.
 TEST_F(DriverStore, OptionsFilesKeepWhatIsNotOurs) {
     auto upkeep = [] { EXPECT_EQ(cvapi_update_old_conf_file("cva6xxx"), SDM_OK); };

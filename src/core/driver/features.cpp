@@ -105,8 +105,8 @@ u32 choose(u32 number, u32 current, u32 operation, IntFeatures& options) {
 std::optional<std::string> driver_of(u32 handle) {
     int instance = 0;
     if (cvapi_get_api_inst_by_handle(handle, &instance) != 0 || instance < 0 ||
-        instance >= static_cast<int>(std::size(api_priv_data)))  // the library's table ends there
-        return std::nullopt;
+        instance >= static_cast<int>(std::size(api_priv_data)) || !api_priv_data[instance].InUse)
+        return std::nullopt;  // the library's table ends before it
     return base::field_text(api_priv_data[instance].DriverName);
 }
 

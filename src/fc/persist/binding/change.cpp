@@ -17,11 +17,19 @@ namespace {
 
 constexpr char kDuplicateId[] = "Configuration aborted. Duplicate target id!";
 
+// Not on this host. The core knows boards that a preference hides from the list; but a deleted virtual port,
+// too.
+bool is_absent(const base::Wwn& name) {
+    const SDMDevice* record = GetDeviceList().find(name);
+    return !find_listed_port(name) &&
+           (!record || record->DeviceNodeProperty.InterfaceType != kPhysicalInterface);
+}
+
 // Boards that were replaced and virtual ports that were deleted keep their bindings until somebody removes
 // them.
 u32 read_absent_ports(std::vector<base::Wwn>& names, const std::string& driver = "") {
     const u32 status = read_stored_adapters(names, driver);
-    std::erase_if(names, [](const base::Wwn& name) { return find_listed_port(name); });
+    std::erase_if(names, std::not_fn(is_absent));
     return status;
 }
 
@@ -116,8 +124,8 @@ Told add_bindings(const SDMDevice& port, const std::function<int(BindingList&)>&
 }
 
 // The driver's targets that have neither a binding nor a record. Usually they are away; but when the library
-// fails to tell about a discovered one, it may be among them.
-std::vector<base::Wwn> unread_targets(const SDMDevice& port) {
+// fails to tell about a discovered one, it may be among them. Nothing when the bindings cannot be read.
+std::optional<std::vector<base::Wwn>> unread_targets(const SDMDevice& port) {
     std::vector<base::Wwn> names;
     bool all_read = true;
     for (u16 i = 0; i < port.DevicePortProperty.DiscTargetCount && all_read; ++i) {
@@ -128,7 +136,9 @@ std::vector<base::Wwn> unread_targets(const SDMDevice& port) {
     }
     BindingList bound;
     TargetTable known;
-    if (all_read || !load_bindings(port, bound) || known.read(port, kLive) != SDM_OK) return names;
+    if (all_read) return names;
+    if (!load_bindings(port, bound)) return std::nullopt;
+    if (known.read(port, kLive) != SDM_OK) return names;
     for (const FOPORTSUMMARYENTRY& entry : known.entries())
         if (!target_of(port, entry) && !SearchTargetInTargetItemList(bound, item_of(entry)))
             names.emplace_back(entry.PortName);
@@ -137,9 +147,11 @@ std::vector<base::Wwn> unread_targets(const SDMDevice& port) {
 
 // Nothing when the port has no targets.
 std::optional<Told> bind_all_targets(const SDMDevice& port) {
-    if (const auto unread = unread_targets(port); !unread.empty())
+    const auto unread = unread_targets(port);
+    if (!unread) return binding_outcome(port, kPersistentDataReadFailed);
+    if (!unread->empty())
         return Told{kTargetNotFound, "Configuration aborted. Unable to read the properties of target " +
-                                         base::to_text(unread.front()) + "!"};
+                                         base::to_text(unread->front()) + "!"};
     if (port.DeviceStateFlags & kTargetsUnread)
         return told_of(port, kTargetNotFound,
                        "Configuration aborted. Unable to read all targets of this HBA (Instance %u)!");
@@ -308,7 +320,9 @@ int UnbindAllTargetsAllHBAs() {
     return tally.result();
 }
 
-int UnbindAllTargetsAbsentHBA(const base::Wwn& name) { return report(unbind_absent_port(name)); }
+int UnbindAllTargetsAbsentHBA(const base::Wwn& name) {
+    return is_absent(name) ? report(unbind_absent_port(name)) : report_no_such_port();
+}
 
 Tally unbind_driver(const SDMDevice& port, LunsAfterwards luns) {
     const DriverStoreLock lock;
