@@ -89,16 +89,15 @@ Picked<SDMTarget*> MENU_Display_Select_Targets_to_FlashBeacon_For_HBA(SDMDevice&
 
 int locate_targets(SDMDevice* port) {
     if (isFCOeHBA(*port)) return shows([] { say(kEnginePortSelected); })();
+    if (port->Targets->empty()) return shows([] { say(kNoFabricDevices); })();
     Marks marks(*port);
-    return until_way_back([&]() -> int {
+    return until_way_back([&] {
         const auto [code, target] = MENU_Display_Select_Targets_to_FlashBeacon_For_HBA(*port);
         if (code == 0) marks.toggle(*target);
         if (code == kStartBeacon)
             UpdateTargetBeaconControlFlag(*port) ? wait_for_enter()
                                                  : void(CreateThreadForTargetBeacon(*port));
-        if (code != kNoTargets) return code;
-        say_and_wait(kNoFabricDevices);
-        return kToPreviousMenu;
+        return code;
     });
 }
 

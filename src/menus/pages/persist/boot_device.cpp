@@ -20,8 +20,8 @@ struct Pending {
     HBAParameters settings = {};  // as the page shows them
     BootDeviceList requests = {};
     std::size_t written = 0;  // so many of them have been committed, and are only listed
-    std::vector<i32 HBAParameters::*> switched = {};  // since the last commit
-    bool changed = false;
+    std::vector<i32 HBAParameters::*> switched = {};  // since the last commit that worked
+    bool changed = false;                             // since then
 };
 
 std::string slot_lines(std::size_t slot, const base::Wwn& name, int lun) {
@@ -105,6 +105,7 @@ void Set_Boot_Device(Pending& pending) {
     pending.settings = settings;
     pending.written = pending.requests.size();
     pending.switched.clear();
+    pending.changed = false;
     say(about(
         port,
         IsNoRebootRequired()
@@ -114,7 +115,7 @@ void Set_Boot_Device(Pending& pending) {
 }
 
 void Menu_SaveBootDeviceConfiguration(Pending& pending) {
-    std::exchange(pending.changed, false) ? Set_Boot_Device(pending) : say(kNoChanges);
+    pending.changed ? Set_Boot_Device(pending) : say(kNoChanges);
 }
 
 Menu type_menu(Pending& pending) {

@@ -54,8 +54,10 @@ int commit(Pending& pending) {
         pending.forget();
         return kStay;
     }
-    if (commit_features(pending.port, pending.wanted, LunsAfterwards::kNone) == kSuccess) pending.forget();
-    pending.changed = false;
+    if (commit_features(pending.port, pending.wanted, LunsAfterwards::kNone) == kSuccess) {
+        pending.changed = false;
+        pending.forget();
+    }
     wait_for_enter();
     return kStay;
 }
