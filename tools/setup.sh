@@ -45,7 +45,8 @@ build() {
     # A build folder that was moved with its tree is configured anew; what its user keeps there stays.
     local fresh=()
     grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$top" "$folder/CMakeCache.txt" || fresh=(--fresh)
-    { cmake "${fresh[@]}" -S "$top" -B "$folder" -G Ninja "$@" && NINJA_STATUS='[%f/%t] ' ninja -C "$folder" $targets; } 2>&1 |
+    # cmake would take a link to the tree, by which the caller has come, for the tree's name.
+    { cd "$top" && cmake "${fresh[@]}" -S "$top" -B "$folder" -G Ninja "$@" && NINJA_STATUS='[%f/%t] ' ninja -C "$folder" $targets; } 2>&1 |
         with_progress >"$folder/build.log" ||
         { grep -E ' [Ee]rror[: ]|warning:|FAILED|undefined' "$folder/build.log" | cut -c1-300 | head -n 40 >&2; echo "see $folder/build.log" >&2; exit 1; }
     exec 8>&-

@@ -121,7 +121,7 @@ Replacement::Replacement(const std::string& path, u32 mode, Writers writers)
         if (mode == kOnlyForUs && target_.is_planted())
             errno = EACCES;  // whoever has left the pipe would read what is only for us
         else
-            descriptor_ = target_.open(O_WRONLY);
+            descriptor_ = target_.open(O_WRONLY | O_TRUNC);  // it may be a file that has lost its name
         return;
     }
     if (old_ && mode == kOnlyForUs) {

@@ -52,12 +52,15 @@ std::string text_of(const Descriptor& link) {
     return {text.data(), static_cast<std::size_t>(std::max<ssize_t>(size, 0))};
 }
 
-// Some links of /proc have a text that is no path: "pipe:[4711]".
+// Some links of /proc have a text that is no path to their file: "pipe:[4711]", "/tmp/#12 (deleted)".
 bool is_open_file(const Descriptor& link, const Descriptor& folder, const std::string& name) {
     struct statfs system {};
     if (::fstatfs(link.get(), &system) != 0 || system.f_type != PROC_SUPER_MAGIC) return false;
-    const mode_t behind = facts_of(look_at(folder, name, 0)).st_mode;
-    return behind != 0 && !S_ISREG(behind) && !S_ISDIR(behind);
+    const struct stat behind = facts_of(look_at(folder, name, 0));
+    if (!S_ISREG(behind.st_mode)) return behind.st_mode != 0 && !S_ISDIR(behind.st_mode);
+    struct stat named {};
+    return ::fstatat(folder.get(), text_of(link).c_str(), &named, 0) != 0 || named.st_ino != behind.st_ino ||
+           named.st_dev != behind.st_dev;
 }
 }  // namespace
 

@@ -149,13 +149,21 @@ TEST_F(Files, WithSecretsAreOursAloneWhoeverHadTheNameBefore) {
 }
 
 // As the shell hands them over: /dev/stdout, >(command).
-TEST_F(Files, CanBePipesThatHaveNoNameOfTheirOwn) {
+TEST_F(Files, CanBeOpenFilesThatHaveNoNameOfTheirOwn) {
     int ends[2];
     ASSERT_EQ(::pipe(ends), 0);
     ASSERT_TRUE(base::file::replace("/dev/fd/" + std::to_string(ends[1]), base::bytes_of("new")));
     char text[4] = {};
     EXPECT_EQ(::read(ends[0], text, 3), 3);
     EXPECT_STREQ(text, "new");
+
+    std::FILE* const temporary = std::tmpfile();
+    const std::string name = "/dev/fd/" + std::to_string(fileno(temporary));
+    for (const char* content : {"older", "new"})
+        EXPECT_TRUE(base::file::replace(name, base::bytes_of(content)));
+    EXPECT_TRUE(base::file::can_append(name) && base::file::append(name, base::bytes_of("er")));
+    EXPECT_EQ(base::file::read_text(name), "newer");
+    std::fclose(temporary);
 }
 
 TEST_F(Files, ChangesOfTwoProcessesUnderTheLockAreAllKept) {
