@@ -4,7 +4,6 @@
 #include "iscsimgr/firmware/converged.h"
 #include "iscsimgr/firmware/first_generation.h"
 #include "iscsimgr/ground/features.h"
-#include "iscsimgr/port/open.h"
 #include "iscsimgr/port/portal.h"
 #include "iscsimgr/route/flash_layout.h"
 
@@ -59,11 +58,10 @@ Status reset(Slot& port, u32 option) {
     const Status status = ask(port, both_ways(INT_CC_HBA_RESET, 0, request), tdr::HBAReset, request);
     if (status != ISCSI_OK) return status;
     // With new settings they may have new addresses, and are still the same ports.
-    for (Slot* restarted : {&port, cvutil_GetOtherPortDevice(port)}) {
-        if (!restarted) continue;
-        restarted->mac_addr = {};
-        check_owner(*restarted);
-    }
+    for (Slot* restarted : {&port, cvutil_GetOtherPortDevice(port)})
+        if (base::Mac present;
+            restarted && get_iscsi_mac(*restarted, present.bytes.data()) == ISCSI_OK && !present.empty())
+            restarted->mac_addr = present;
     return ISCSI_OK;
 }
 

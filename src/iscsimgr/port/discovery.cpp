@@ -107,13 +107,13 @@ void drop_gaps(std::vector<Reply>& replies, u8 count) {
 // The slot that has this port, else a free one that now has it; null when there is none. A port that has not
 // answered yet, or has no address, is known by its number.
 Slot* slot_for(const Reply& port, const std::string& path, const std::string& driver) {
-    const bool answers = port.status == ISCSI_OK, has_address = answers && !port.mac.empty();
+    const bool has_address = port.status == ISCSI_OK && !port.mac.empty();
     for (Slot& slot : globalDevice())
         if (has_address && !slot.phys_path.empty() && slot.mac_addr == port.mac) return &slot;
     for (Slot& slot : globalDevice()) {
         if (slot.phys_path != path || slot.drvr_inst != port.instance) continue;
-        if (answers && !slot.mac_addr.empty()) continue;
-        if (answers) slot.mac_addr = port.mac;
+        if (has_address && !slot.mac_addr.empty()) continue;
+        if (has_address) slot.mac_addr = port.mac;
         return &slot;
     }
     for (Slot& slot : globalDevice()) {

@@ -182,6 +182,7 @@ Status check_owner(Slot& port) {
     const Status status = get_iscsi_mac(port, present.bytes.data());
     if (status == ISCSI_LOW_LEVEL_NOT_SUPPORTED) return ISCSI_OK;  // nobody can tell
     if (status != ISCSI_OK) return status;
+    if (present.empty()) return ISCSI_OK;  // a lost configuration, which the host may be about to bring back
     if (port.mac_addr.empty()) port.mac_addr = present;
     if (port.mac_addr == present) return ISCSI_OK;
     port.drvr_inst = kNoInstance;  // it is the other port's

@@ -141,6 +141,18 @@ TEST_F(Iscsi, AHandleKeepsItsPortWhenTheAddressChanges) {
     }
 }
 
+TEST_P(BothRoutes, APortThatLosesItsAddressIsNoOther) {
+    const u32 handle = open(k9320);
+    const std::string address = machine.get(k9320.record, "mac");
+    machine.set(k9320.record, "mac", "00-00-00-00-00-00");
+    EXPECT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
+    base::host::wait(6s);
+    open(k7630);  // and a scan
+    EXPECT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
+    machine.set(k9320.record, "mac", address);
+    EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), ISCSI_OK);
+}
+
 TEST_F(Iscsi, PortsWithoutAnAddressAreKnownByTheirNumbers) {
     const std::string ports[] = {"iscsi5", "iscsi6"};
     for (const std::string& port : ports) machine.set(port, "mac", "00-00-00-00-00-00");
