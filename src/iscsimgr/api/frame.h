@@ -74,13 +74,17 @@ Status act(const Frame& frame, u32 handle, Body body) {
 }
 
 // For one that may write to the adapter's flash, or reset it: the other libraries do not know our lock, and
-// theirs comes first.
+// theirs comes first. Nobody waits for a writer to hear that his call is a wrong one.
 Status no_turn(const char* name);
 template <typename Body>
 Status change(const Frame& frame, u32 handle, Body body) {
+    if (!open_slot(handle) || std::ranges::count(frame.needed, nullptr))
+        return call(frame, handle, [](Slot&) -> Status { return ISCSI_INVALID_HANDLE; });
     if (Status refusal = check_model(frame.models, handle)) return refusal;
-    const base::AdapterWrite turn;
-    return turn ? act(frame, handle, body) : no_turn(frame.name);
+    return unlocked([&] {
+        const base::AdapterWrite turn;
+        return turn ? act(frame, handle, body) : no_turn(frame.name);
+    });
 }
 
 }  // namespace iscsi

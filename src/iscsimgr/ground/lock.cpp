@@ -1,5 +1,8 @@
 #include "iscsimgr/ground/lock.h"
 
+#include <stdexcept>
+
+#include "base/guard.h"
 #include "base/host.h"
 
 namespace iscsi {
@@ -18,7 +21,9 @@ bool CreateiscsiMgrAccessMutex() {
 Access::Access() : Held(g_AccessMutexHandle, kTimeout) {}
 
 FlashReading::FlashReading() : no_writer_(base::file::Turn::OnlyIfFree) {
-    if (no_writer_.is_busy()) t_met_writer = true;
+    if (!no_writer_.is_busy()) return;
+    t_met_writer = true;
+    throw std::runtime_error("somebody writes to an adapter");
 }
 
 std::optional<Status> with_access(const std::function<Status()>& work) {
@@ -26,7 +31,7 @@ std::optional<Status> with_access(const std::function<Status()>& work) {
         const Access access;
         if (!access) return std::nullopt;
         t_met_writer = false;
-        const Status status = work();
+        const Status status = base::guarded(ISCSI_NO_MEMORY, ISCSI_FAILED, work);
         if (!t_met_writer) return status;
     }
 }

@@ -18,12 +18,11 @@ struct Access : base::AccessLock::Held {
 };
 
 // For a scope that reads flash, where what a writer is about to replace is erased first. The adapters' lock
-// stands before ours, so nobody waits for it in here: `if (!reading) return ISCSI_NO_LOCK;` ends the call,
-// and with_access() begins it anew when the writer is done.
+// stands before ours, so nobody waits for it in here: an exception leaves the call, and with_access() begins
+// it anew when the writer is done.
 class [[nodiscard]] FlashReading {
   public:
     FlashReading();
-    explicit operator bool() const { return !no_writer_.is_busy(); }
 
   private:
     const base::AdaptersLock no_writer_;

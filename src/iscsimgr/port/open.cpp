@@ -5,6 +5,7 @@
 #include <cerrno>
 #include <utility>
 
+#include "base/guard.h"
 #include "base/host.h"
 #include "iscsimgr/ground/features.h"
 #include "iscsimgr/ground/trace.h"
@@ -151,6 +152,18 @@ void complete_slot(Slot& port, u32 instance) {
           port.drvr_inst, traits.flash_entries, traits.ram_entries, traits.chap_entries);
     log_slot(port);
 }
+
+// Leaves nothing half open, also when an exception ends it.
+struct Attempt {
+    Slot* port = nullptr;
+    ~Attempt() {
+        if (!port || port->is_open) return;  // an earlier opener has the same handle, and keeps it
+        base::guarded([&] {
+            close_port(*port);
+            if (port->isTDRAPIMode) give_up(*port);
+        });
+    }
+};
 }  // namespace
 
 void set_up_once() {
@@ -159,18 +172,14 @@ void set_up_once() {
 }
 
 Status open_port(u32 instance, u32& handle) {
-    Slot* port = nullptr;
+    Attempt attempt;
+    Slot*& port = attempt.port;
     const auto by_library = open_by_library(instance, port);
     Status status = by_library ? *by_library : OSD_OpenDevice(instance, port);
     if (status == ISCSI_OK) status = admit(*port);
-    if (status != ISCSI_OK) {
-        if (port && !port->is_open) {  // an earlier opener has the same handle, and keeps it
-            close_port(*port);
-            if (port->isTDRAPIMode) give_up(*port);
-        }
+    if (status != ISCSI_OK)
         return FAIL(status, kDetails, "SDOpenDeviceiSCSI() failed, ret=0x%x (%s)\n", status,
                     status_text(status));
-    }
     complete_slot(*port, instance);
     port->is_open = true;
     handle = port->device();

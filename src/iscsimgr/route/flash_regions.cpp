@@ -46,7 +46,6 @@ Status cvutil_GetFlashInRegion(Slot& port, u32 region_code, base::MutableBytes d
               region.size, data.size());
 
     const FlashReading reading;  // no writer between two chunks
-    if (!reading) return ISCSI_NO_LOCK;
     std::ranges::fill(data, 0);
     const Status status = in_chunks(length, Commit::Never, [&](const Chunk& chunk) {
         const u32 address = region.begin_address + offset + chunk.offset;

@@ -97,7 +97,7 @@ void trace_iocb_problems(const IocbPassthruRecord& record) {
 
 Status fetch_passthru(const Slot& port, DataPassthruRecord& record) {
     std::optional<FlashReading> reading;
-    if (lies_in_flash(record.TypeOffset) && !reading.emplace()) return ISCSI_NO_LOCK;
+    if (lies_in_flash(record.TypeOffset)) reading.emplace();
     trace_record(port, "GET", record);
     const u32 length = record.dataLen;
     Request request = both_ways(INT_CC_GET_DATA, INT_SC_FLASH, record);
@@ -197,7 +197,6 @@ Status in_chunks(u32 length, Commit commit, const std::function<Status(const Chu
 
 Status read_long_item(const Slot& port, u32 item, u32 start, base::MutableBytes data) {
     const FlashReading reading;  // no writer between two chunks
-    if (!reading) return ISCSI_NO_LOCK;
     return in_chunks(static_cast<u32>(data.size()), Commit::Never, [&](const Chunk& chunk) {
         return read_item(port, item, data.subspan(chunk.offset, chunk.length), start + chunk.offset);
     });

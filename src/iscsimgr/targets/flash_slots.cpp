@@ -115,7 +115,6 @@ u32 library_write_mode() {
 
 Status read_library_slot(const Slot& port, u32 index, IscsiDdbEntry& entry) {
     const FlashReading reading;
-    if (!reading) return ISCSI_NO_LOCK;
     RamDdbRecord record{};
     if (Status status = tdr::GetPersistDDB(port, index, library_read_mode(), &record))
         return FAIL(status, kErrors,

@@ -55,7 +55,6 @@ std::optional<std::vector<u32>> slots_by_library(const Slot& port) {
     std::vector<u8> list(kMap + slots);
     base::store_le32(list, offsetof(TargetIdList, size), slots);
     const FlashReading reading;
-    if (!reading) return std::nullopt;
     if (Status status = tdr::GetTargetList(port, list.data())) {
         TRACE(kErrors,
               "Error Returned from IFTDRGetTargetList(), will attempt to used standard flash DDB methods, "

@@ -119,6 +119,27 @@ TEST_F(Writers, KeepNoScsiCommandWaitingThoughAnotherThreadReadsFlash) {
     EXPECT_EQ(read, ISCSI_OK);
 }
 
+TEST_F(Writers, KeepThoseWaitingWhoOpenAPortButNotThoseWhoseCallIsWrong) {
+    Child other([](Child& self) {
+        const base::AdapterWrite turn;
+        self.ready();
+        return Child::stay();
+    });
+    ASSERT_TRUE(other.wait_until_ready());
+    u32 opened = ISCSI_FAILED;
+    std::thread opener([&] {
+        u32 handle;
+        opened = SDOpenDeviceiSCSI(k9520.instance, &handle);
+    });
+    await_a_wait_of(::getpid());
+    EXPECT_EQ(SDResetHBA(k9520.instance, nullptr), ISCSI_INVALID_HANDLE);  // as long as it is only half open
+    EXPECT_EQ(SDSetHBAAlias(iscsi, nullptr), ISCSI_INVALID_PARAMETER);
+    EXPECT_TRUE(adapters_are_locked());
+    other.kill();
+    opener.join();
+    EXPECT_EQ(opened, ISCSI_OK);
+}
+
 TEST_F(Writers, OfTheEngineFindAKilledChangeUndone) {
     const std::vector<u8> before = flash_of(k9410);
     const std::string kill = fault({{"call", "nic:0x89F1/11"}, {"kill", "1"}});
