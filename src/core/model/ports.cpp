@@ -4,6 +4,7 @@
 #include <map>
 #include <tuple>
 
+#include "base/board_port.h"
 #include "base/lasting.h"
 #include "base/text.h"
 #include "core/board/board.h"
@@ -183,10 +184,7 @@ std::string GetAdapterSerialNo(const SDMDevice* port) {
 }
 
 int GetAdapterPciPhysicalPortNumber(const SDMDevice* port) {
-    if (!port) return -1;
-    // Functions 4 and 5 tell nothing here: on converged adapters they are no FC functions.
-    constexpr int kByFunction[8] = {1, 2, 1, 2, 0, 0, 1, 2};
-    return std::max<int>(port->DeviceChipProperty.PortNumber, kByFunction[port->pci_function()]);
+    return port ? board_port(port->DeviceChipProperty) : -1;
 }
 
 int GetPortIndex(const SDMDevice* port) { return port ? static_cast<int>(port->PortNumber) : 1; }

@@ -94,8 +94,7 @@ VpdUpdate update_vpd(const Port& port, u32 device, u32 region, u32 size, const M
     std::vector<u8> image(size);
     if (CVFU_STATUS status = port.read_listed(region, image)) return {status, kAdapterFailed};
     if (base::IsBlankVpd(image)) return {CVFU_VPD_BLANK};
-    const bool sums_up = base::vpd_sum(image).value_or(0) == 0;  // some boards have no checksum
-    if (!base::has_vpd_tags(image) || !sums_up) return {CVFU_VPD_CORRUPT};
+    if (!base::has_vpd_tags(image)) return {CVFU_VPD_CORRUPT};
     std::vector<u8> before = image;
     if (CVFU_STATUS status = set_versions(image, device, versions)) return {status};
     if (CVFU_STATUS status = port.write(region, image)) {

@@ -8,6 +8,7 @@
 #include "base/cli_status.h"
 #include "base/file.h"
 #include "base/host.h"
+#include "base/patience.h"
 #include "base/text.h"
 #include "flash/lib/rom_chain.h"
 
@@ -121,11 +122,11 @@ Stop Run::read_file_and_layout() {
 
 Stop Run::read_boot_code(const std::function<u32(u32)>& source_of) {
     for (const Step& step : driver.steps) {
-        const auto size = layout.size_of(source_of(step.code));
+        const u32 source = source_of(step.code);
+        const auto size = layout.size_of(source);
         if (!(step.flags & kKeepsSettings) || !size) continue;
-        std::vector<u8>& code = boot_code_[step.code];
-        code.resize(*size);
-        const u32 status = adapter.flash.read(source_of(step.code), code);
+        BootCode& held = boot_code_[step.code] = {source, std::vector<u8>(*size)};
+        const u32 status = adapter.flash.read(source, held.content);
         if (status == SDM_OK) continue;
         for (auto log : {core_log, trace})
             log("%s: SDGetOptionRomEx return 0x%x (%s)!", driver.name, status, adapter.flash.text_of(status));
@@ -170,7 +171,7 @@ bool Run::make_content(const Write& write) {
     image.make_content(write, content_);
     if (!(write.step->flags & kKeepsSettings)) return true;
     const auto held = boot_code_.find(write.step->code);
-    return held != boot_code_.end() && preserve_defaults(held->second, content_);
+    return held != boot_code_.end() && preserve_defaults(held->second.content, content_);
 }
 
 // Two components for one region do not make up for a region without any.
@@ -216,12 +217,14 @@ Stop Run::validate(const std::function<u32(u32)>& target_of, u32 needed) {
 // ---- Writing ----
 
 void Run::announce() const {
-    progress.line(please_wait_text(adapter.instance, adapter.shown_model, adapter.has_several_ports));
+    progress.line(please_wait_text(adapter.instance, adapter.shown_model, adapter.has_several_ports()));
 }
 
-u32 Run::write(const char* text, RomWriter writer, u32 region, base::Bytes content) {
+u32 Run::write(const char* text, RomWriter writer, u32 region, base::Bytes content, base::Bytes old) {
     if (text) progress.begin(text);
+    const base::OneWait together;
     u32 status = adapter.flash.write(writer, region, content, no_reset);
+    if (!old.empty()) adapter.flash.settle(status, writer, region, old, content);
     if (status == SDM_WRITTEN_NOT_RESET) {
         no_reset = needs_reboot = true;
         status = SDM_OK;
@@ -245,7 +248,11 @@ Stop Run::write_region(const Write& next, const Gate& gate) {
         (step.writer->call == RomWriter::Ex ? core_log : trace)(
             "%s: Updating region 0x%x (size=%u) of HBA instance %u (handle=%u) - %s", step.writer->name,
             next.region, next.size, adapter.instance, adapter.flash.handle, adapter.shown_model.c_str());
-    if (const u32 status = write(step.progress, step.writer->call, next.region, content_))
+    // The board's own BIOS settings stand in its boot code alone, unless the other image set runs.
+    const auto held = boot_code_.find(step.code);
+    const bool is_replaced = held != boot_code_.end() && held->second.region == next.region;
+    if (const u32 status = write(step.progress, step.writer->call, next.region, content_,
+                                 is_replaced ? held->second.content : base::Bytes()))
         return step.failure ? failure(step.failure, status) : incomplete();
     trace("%s: Region 0x%x successfully updated (%d of %d).", driver.name, next.region, ++written,
           driver.regions);
@@ -285,11 +292,11 @@ UpdateResult Run::settings_lost(const Step& step) const {
 }
 
 UpdateResult Run::complete() const {
-    if (vpd_status == 0 && !has_lost_vpd())
-        return {0, completion_text(adapter.has_several_ports, needs_reboot)};
-    return {.status = has_lost_vpd() ? kVpdUpdateFailed : 0,
+    if (vpd_status == 0 && !has_lost_vpd)
+        return {0, completion_text(adapter.has_several_ports(), needs_reboot)};
+    return {.status = has_lost_vpd ? kVpdUpdateFailed : 0,
             .message =
-                adapter.has_several_ports
+                adapter.has_several_ports()
                     ? "Flash update complete with errors (Unable to update VPD version)."
                     : format("Flash update complete on HBA instance %u - %s (Unable to update VPD version).",
                              adapter.instance, adapter.shown_model.c_str()),

@@ -26,8 +26,9 @@ class Run {
     // What may still keep a finished region from being written: 0, or a status word of the library.
     using Gate = std::function<u32(const Write&, base::Bytes content)>;
     Stop write_regions(const Gate& gate = nullptr);
-    // One write, as a line of the progress where there is a text. 0, or a status word of the library.
-    u32 write(const char* text, RomWriter writer, u32 region, base::Bytes content);
+    // One write, as a line of the progress where there is a text. 0, or a status word of the library. After a
+    // failure the region holds `old` again, where that is given, or all of `content`.
+    u32 write(const char* text, RomWriter writer, u32 region, base::Bytes content, base::Bytes old = {});
 
     UpdateResult failure(int status, u32 library_status) const;
     UpdateResult complete() const;
@@ -42,11 +43,7 @@ class Run {
     bool needs_reboot;  // to run what was written
     int written = 0;    // regions
     int vpd_status = 0;
-    // What the adapter's VPD regions turned out to hold. Those of ports that a board lacks are blank; these
-    // are its last ones, so a blank region before a whole one was erased.
-    bool has_damaged_vpd = false, has_blank_port = false;
-    int whole_vpds = 0, blank_vpds = 0;
-    bool has_lost_vpd() const { return has_damaged_vpd || (blank_vpds > 0 && whole_vpds == 0); }
+    bool has_lost_vpd = false;  // one that the board needs is blank, or one is damaged
 
   private:
     Stop read_file();
@@ -61,7 +58,11 @@ class Run {
     const Request& request_;
     std::vector<u8> file_content_, content_;
     base::Bytes file_;
-    std::map<u32, std::vector<u8>> boot_code_;  // as it was before the update, by the steps' codes
+    struct BootCode {
+        u32 region;
+        std::vector<u8> content;
+    };
+    std::map<u32, BootCode> boot_code_;  // as it was before the update, by the steps' codes
     std::vector<Write> writes_;
 };
 

@@ -51,16 +51,15 @@ Stop write_records(Run& run, const StatusRecords& records, bool shown) {
     return {};
 }
 
-// The primary set's VPD, whichever set was written. Boards with fewer than four ports leave regions blank.
+// The primary set's VPD, whichever set was written.
 int renew_vpd(Run& run, unsigned seconds_between = 0) {
     constexpr u32 kRegions[] = {kRegionVpd0, kRegionVpd1, kRegionVpd2, kRegionVpd3};
-    int failure = 0, listed = 0, sound = 0;
+    int failure = 0, listed = 0;
     for (std::size_t port = 0; port < std::size(kRegions); ++port) {
         if (!run.layout.size_of(kRegions[port])) continue;
         ++listed;
         int status = CheckForValidVpdRegion(run, kRegions[port]);
         if (status == 0) {
-            ++sound;
             run.progress.begin(base::format("Updating Adapter FC VPD %zu... ", port));
             status = tell_vpd_result(run, UpdateAndRestoreOrvellFcVPD(run, kRegions[port]));
             pause(seconds_between);
@@ -68,8 +67,7 @@ int renew_vpd(Run& run, unsigned seconds_between = 0) {
         if (status != 0 && status != kVpdBlank && failure != kVpdUpdateFailed) failure = status;
     }
     if (failure) return failure;
-    if (run.has_damaged_vpd) return kVpdUpdateFailed;  // one was erased
-    return listed == 0 ? kVpdUpdateFailed : sound == 0 ? kVpdBlank : 0;
+    return run.has_lost_vpd || listed == 0 ? kVpdUpdateFailed : 0;
 }
 
 // ---- Online ----
@@ -137,7 +135,7 @@ UpdateResult activate(const Run& run) {
             return run.failure(kActivationFailed, result);
     }
     if (run.vpd_status != 0)
-        return {run.has_lost_vpd() ? kVpdUpdateFailed : status,
+        return {run.has_lost_vpd ? kVpdUpdateFailed : status,
                 "Flash update complete with errors (Unable to update VPD version)."};
     return {status, completion_text(true, status != 0)};
 }
@@ -211,7 +209,6 @@ UpdateResult update_offline(Run& run, bool make_primary_active) {
     if (!stop && records) stop = write_records(run, *records, false);
     pause(kSecondsBeforeVpd);
     run.vpd_status = stop ? kVpdUpdateFailed : renew_vpd(run, kSecondsAfterVpd);
-    if (run.vpd_status == kVpdBlank) run.vpd_status = 0;
     UpdateVpdRetCode(run.vpd_status);
     return stop ? *stop : run.complete();
 }

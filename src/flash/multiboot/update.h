@@ -3,6 +3,7 @@
 #pragma once
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "base/flash_regions.h"
 #include "flash/lib/boot_images.h"
@@ -17,8 +18,10 @@ struct Adapter {
     u16 device = 0, subsystem_vendor = 0, subsystem_device = 0, chip_revision = 0;
     std::string model = {};        // as the adapter tells it; goes into boot code
     std::string shown_model = {};  // in messages
-    bool has_several_ports = false;
+    std::vector<int> ports = {};   // of the board, as board_port() numbers them: those that the caller lists
     bool takes_phy_firmware = false;  // Kallor: isEDCUpdateSupported()
+
+    bool has_several_ports() const { return ports.size() > 1; }
 };
 
 // Where the steps of an update are shown; nowhere by default.

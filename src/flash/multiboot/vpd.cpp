@@ -1,6 +1,7 @@
 #include "flash/multiboot/vpd.h"
 
 #include "base/cli_status.h"
+#include "base/converged.h"
 #include "base/patience.h"
 #include "base/text.h"
 #include "base/vpd.h"
@@ -14,10 +15,31 @@ namespace {
 
 int g_VpdUpdateRetCode = 0;
 
+// The port whose VPD a region holds; 0: the region is the whole adapter's.
+int port_of(u32 region) {
+    constexpr std::pair<u32, int> kPorts[] = {{kRegionVpd0, 1},    {kRegionNicVpd0, 1}, {kRegionVpd1, 2},
+                                              {kRegionNicVpd1, 2}, {kRegionVpd2, 3},    {kRegionVpd3, 4}};
+    for (const auto& [code, port] : kPorts)
+        if (code == region) return port;
+    return 0;
+}
+
+// Converged adapters since R7V need the adapter's own VPD. All others have one for each port, and leave those
+// of ports that a board lacks blank.
+bool is_needed(const Run& run, u32 region) {
+    if (!run.layout.size_of(region)) return false;
+    const ConvergedFunction function = converged_function(run.adapter.device);
+    const bool has_own = function.family != Family::None && function.family != Family::Kallor &&
+                         function.protocol != Protocol::Fc;
+    const int port = port_of(region);
+    return port == 0 ? has_own : !has_own && std::ranges::count(run.adapter.ports, port) > 0;
+}
+
 int check_image(base::Bytes image) {
     if (base::IsBlankVpd(image)) return kVpdBlank;
+    if (!base::has_vpd_tags(image)) return kVpdCorrupted;
     const bool sums_up = base::vpd_sum(image).value_or(0) == 0;  // some boards have no checksum
-    return base::has_vpd_tags(image) && sums_up ? 0 : kVpdCorrupted;
+    return sums_up ? 0 : kVpdChecksumIncorrect;
 }
 
 // The adapter may still be busy with the reset after its last region.
@@ -49,7 +71,7 @@ int write_image(Run& run, const char* name, u32 region, base::Bytes old, base::B
     }
     flash.settle(status, RomWriter::Ex2, region, old, image);
     std::vector<u8> left;
-    run.has_damaged_vpd |= status != SDM_OK && read_image(run, name, region, 1, left) != 0;
+    run.has_lost_vpd |= status != SDM_OK && read_image(run, name, region, 1, left) != 0;
     return static_cast<int>(status);
 }
 
@@ -98,10 +120,15 @@ int put_boot_versions(base::MutableBytes image, const MultibootVersions& v) {
 }
 
 // A region that the adapter lacks is a blank one.
-int renew_copy(Run& run, const Pair& pair, u32 region, std::vector<u8>& image) {
+int read_copy(const Run& run, const Pair& pair, u32 region, std::vector<u8>& image) {
     constexpr int kAttempts = 2;
-    if (!run.layout.size_of(region)) return kVpdBlank;
-    int status = read_image(run, pair.region_step, region, kAttempts, image);
+    return run.layout.size_of(region) ? read_image(run, pair.region_step, region, kAttempts, image)
+                                      : kVpdBlank;
+}
+
+int renew_copy(Run& run, const Pair& pair, u32 region, bool sum_counts, std::vector<u8>& image) {
+    int status = read_copy(run, pair, region, image);
+    if (status == kVpdChecksumIncorrect) status = sum_counts ? kVpdCorrupted : 0;
     const std::vector<u8> old = image;
     if (status == 0 && pair.has_boot_versions) status = put_boot_versions(image, run.image.versions());
     if (status == 0) status = put_image_version(pair.region_step, image, run.image.versions());
@@ -117,22 +144,27 @@ bool restore_copy(Run& run, const Pair& pair, u32 region, std::vector<u8> image)
 
 int renew_pair(Run& run, const Pair& pair) {
     std::vector<u8> first, second;
-    int status = renew_copy(run, pair, pair.first, first);
+    auto is_lost = [](int status) { return status == kVpdBlank || status == kVpdCorrupted; };
+    // One with a wrong sum gives way to a whole one. Where none is whole, each is renewed.
+    const bool sum_counts =
+        read_copy(run, pair, pair.first, first) == 0 || read_copy(run, pair, pair.second, second) == 0;
+    int status = renew_copy(run, pair, pair.first, sum_counts, first);
     if (status == 0) {
-        status = renew_copy(run, pair, pair.second, second);
-        if (status == kVpdBlank)
+        status = renew_copy(run, pair, pair.second, sum_counts, second);
+        const bool has_one_port = status == kVpdBlank && !is_needed(run, pair.second);
+        if (has_one_port)
             trace("%s: %s VPD 1 is blank and will not be updated.  This is a single port CNA!", pair.name,
                   pair.kind);
-        if (status == kVpdBlank || (status == kVpdCorrupted && restore_copy(run, pair, pair.second, first)))
-            status = 0;
-    } else if (status == kVpdBlank || status == kVpdCorrupted) {
-        if (renew_copy(run, pair, pair.second, second) == 0 && restore_copy(run, pair, pair.first, second))
+        if (has_one_port || (is_lost(status) && restore_copy(run, pair, pair.second, first))) status = 0;
+    } else if (is_lost(status)) {
+        if (renew_copy(run, pair, pair.second, sum_counts, second) == 0 &&
+            restore_copy(run, pair, pair.first, second))
             status = 0;
         else
             trace("%s: %s VPD 0 was not restored", pair.name, pair.kind);
     }
     trace("%s: return %d", pair.name, status);
-    run.has_damaged_vpd |= status == kVpdBlank || status == kVpdCorrupted;
+    run.has_lost_vpd |= is_lost(status);
     return status;
 }
 
@@ -141,12 +173,8 @@ int renew_pair(Run& run, const Pair& pair) {
 int read_checked(Run& run, const char* name, u32 region, std::vector<u8>& image) {
     constexpr int kAttempts = 18;
     const int status = read_image(run, name, region, kAttempts, image);
-    const bool is_of_port = region != kRegionAdapterVpd;
-    run.whole_vpds += status == 0;
-    run.blank_vpds += status == kVpdBlank;
-    run.has_damaged_vpd |= status == kVpdCorrupted || (status == 0 && run.has_blank_port);
-    run.has_blank_port |= status == kVpdBlank && is_of_port;
-    return status;
+    run.has_lost_vpd |= status == kVpdCorrupted || (status == kVpdBlank && is_needed(run, region));
+    return status == kVpdChecksumIncorrect ? 0 : status;  // the update puts it right
 }
 
 // A board without the other keyword may do without a checksum, too.

@@ -28,6 +28,8 @@ bool is_bios_update_blocked(const SDMDevice& port) {
 }
 
 multiboot::Adapter adapter_of(const SDMDevice& port, Subsystem ids) {
+    std::vector<int> ports;
+    for (const SDMDevice* listed : ports_of_board(&port)) ports.push_back(GetPortIndex(listed));
     return {.flash = flash_of(port),
             .boot_rules = flash::kEngineRules,
             .instance = port.DeviceNumber,
@@ -37,7 +39,7 @@ multiboot::Adapter adapter_of(const SDMDevice& port, Subsystem ids) {
             .chip_revision = GetAdapterChipRevision(&port),
             .model = base::field_text(port.DeviceNodeProperty.Model),
             .shown_model = model_text(port),
-            .has_several_ports = GetNumberOfPortsOnThisHBA(&port) > 1,
+            .ports = std::move(ports),
             .takes_phy_firmware = isEDCUpdateSupported(port) != 0};
 }
 

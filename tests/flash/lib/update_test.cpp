@@ -6,6 +6,7 @@
 #include "base/checksum.h"
 #include "base/maker.h"
 #include "base/text.h"
+#include "base/vpd.h"
 #include "tests/flash/lib/flash_adapter.h"
 
 using namespace support;
@@ -306,6 +307,17 @@ TEST(Update, R7vRenewsItsFirstVpdAlone) {
     adapter.layout.push_back({0x81, 0x400});
     ASSERT_EQ(adapter.update(build(image_for(adapter.family))), 0);
     EXPECT_EQ(std::ranges::count(adapter.written(), 0x81u), 1);
+}
+
+TEST(Update, AVpdWhoseOnlyFaultIsItsSumIsRenewed) {
+    for (u16 device : {0x9115, 0x9130, 0x9145}) {
+        FlashAdapter adapter(device);
+        std::vector<u8>& vpd = adapter.regions[0x81];
+        ++vpd.at(base::find_vpd_item(vpd, "RV").value().offset);
+        ASSERT_EQ(adapter.update(build(image_for(adapter.family))), 0);
+        EXPECT_EQ(keyword(vpd, "RM"), "050207");
+        EXPECT_EQ(base::vpd_sum(vpd), 0);
+    }
 }
 
 TEST(Update, TheLogTellsWhatWentWrong) {

@@ -56,9 +56,10 @@ class Flashing : public WithPorts {
     }
 
     // The next writes of a region fail after so many bytes, and the rest is erased.
-    void cut_write(std::string_view region, int bytes, int times = 1) {
+    void cut_write(std::string_view region, int bytes, int times = 1,
+                   std::string_view call = "SDUpdateOptionRomEx2") {
         machine.add("fault", "cut" + std::to_string(++cuts_),
-                    {{"call", "SDUpdateOptionRomEx2"},
+                    {{"call", call},
                      {"region", region},
                      {"status", "0x2000006F"},
                      {"after", "1"},

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "base/checksum.h"
+#include "base/text.h"
 #include "cli/signals.h"
 #include "core/board/vpd.h"
 #include "core/runtime/at_work.h"
@@ -207,12 +208,19 @@ TEST_P(Multiboot, AVpdWhoseWritesAreCutIsPutBackAndAFailureUntilItIsWhole) {
     }
 }
 
-TEST_P(Multiboot, TheErasedVpdOfAPortIsAFailureAtEachUpdate) {
-    const bool has_one_for_each_port = chip.family == "orvell" || chip.family == "tamber";
-    if (!has_one_for_each_port) return;
+TEST_P(Multiboot, AVpdWhoseOnlyFaultIsItsSumIsRenewed) {
     const std::vector<u8> content = build(spec);
-    put(kRegionVpd0, std::vector<u8>(region(kRegionVpd0).size(), 0xFF));
-    for (int update = 0; update < 2; ++update) EXPECT_EQ(flash(content), kVpdUpdateFailed);
+    ASSERT_EQ(flash(content), kSuccess);
+    std::map<u32, std::vector<u8>> meant;
+    for (const Machine::Call& write : writes()) {
+        if (!is_vpd(write)) continue;
+        const u32 code = static_cast<u32>(std::stoul(write.item, nullptr, 16));
+        std::vector<u8> wrong = meant[code] = region(code);
+        ++wrong.at(base::find_vpd_item(wrong, "RV").value().offset);
+        put(code, wrong);
+    }
+    EXPECT_EQ(flash(content), kSuccess);
+    for (const auto& [code, vpd] : meant) EXPECT_EQ(region(code), vpd) << code;
 }
 
 TEST_P(Multiboot, BiosSettingsAndSerialNumberStay) {
@@ -220,8 +228,16 @@ TEST_P(Multiboot, BiosSettingsAndSerialNumberStay) {
     const std::size_t setting = base::find(code, "MEKXP ").value() + 100;
     code[setting] ^= 0x5A;
     put(kind.boot_code, code);
+    const u8 written = kind.is_online ? u8{kRegionSecondaryFcBoot} : kind.boot_code;
+    const std::string item = base::format("0x%x", written);
+    cut_write(item, 1000, 1, chip.family == "kallor" ? "SDUpdateOptionRomEx" : "SDUpdateOptionRomEx2");
+    EXPECT_NE(flash(build(spec)), kSuccess);
+    EXPECT_EQ(region(kind.boot_code), code);
+    // The image set that does not run is no place for the boot code of the other.
+    EXPECT_EQ(std::ranges::count(writes(), item, &Machine::Call::item), kind.is_online ? 1 : 2);
+
     ASSERT_EQ(flash(build(spec)), kSuccess);
-    const std::vector<u8> fresh = region(kind.is_online ? u8{kRegionSecondaryFcBoot} : kind.boot_code);
+    const std::vector<u8> fresh = region(written);
     EXPECT_EQ(fresh[base::find(fresh, "MEKXP ").value() + 100], code[setting]);
     for (const Machine::Call& write : writes()) EXPECT_NE(write.remark, "sum=bad") << write.item;
     std::string serial;
@@ -269,6 +285,39 @@ ImageStatusHeader record(int state) {
     ImageStatusHeader header({});
     if (state) header.set(state > 0, static_cast<u16>(std::abs(state)));
     return header;
+}
+
+// One card after the other, each on a machine of its own.
+struct Boards : Flashing {
+    void use(std::string_view card, std::string_view guests_port) {
+        release_device_model();
+        machine.restart();
+        base::file::replace(machine.directory + "/machine.txt", base::bytes_of(all_cards));
+        if (!guests_port.empty()) machine.remove(guests_port);
+        Flashing::use(card);
+    }
+    const std::string all_cards = *base::file::read_text(machine.directory + "/machine.txt");
+};
+
+TEST_F(Boards, AnErasedVpdIsAFailureUnlessTheBoardHasNoUseForIt) {
+    constexpr struct {
+        const char *card, *guests_port;
+        u32 region;
+        bool is_needed;
+    } kRows[] = {{"card8", "", kRegionVpd1, true},        {"card8", "", kRegionAdapterVpd, false},
+                 {"card8", "fc12", kRegionVpd1, false},   {"card9", "", kRegionVpd3, true},
+                 {"card9", "fc13", kRegionVpd0, false},   {"card10", "", kRegionVpd0, true},
+                 {"card10", "", kRegionVpd1, false},      {"card11", "", kRegionAdapterVpd, true},
+                 {"card12", "", kRegionAdapterVpd, true}, {"card12", "", kRegionVpd1, false}};
+    for (const auto& row : kRows) {
+        SCOPED_TRACE(testing::Message() << row.card << " " << row.guests_port << " " << row.region);
+        use(row.card, row.guests_port);
+        const std::vector<u8> whole = region(row.region), content = file_for(chip);
+        put(row.region, std::vector<u8>(whole.size(), 0xFF));
+        options.all_ports = true;
+        EXPECT_EQ(flash(content), row.is_needed ? kVpdUpdateFailed : kSuccess);
+        put(row.region, whole);
+    }
 }
 
 TEST_F(Flashing, BareFirmwareGoesToTheRunningSetOrNowhere) {
@@ -398,12 +447,25 @@ TEST_F(Flashing, TheCallsOfAnOnlineUpdateHaveTheirStatuses) {
 
 TEST_F(Flashing, TheVpdCopiesOfAKallorAdapterMendEachOther) {
     use("card7");
-    for (auto [lost, kept] : {std::pair{kRegionVpd0, kRegionVpd1}, {kRegionNicVpd1, kRegionNicVpd0}}) {
-        put(lost, std::vector<u8>(1024, 0x11));
-        ASSERT_EQ(flash(file_for(chip)), kSuccess);
-        EXPECT_EQ(region(lost), region(kept));
-        EXPECT_TRUE(base::find(region(lost), "050207"));
-    }
+    std::vector<u8> wrong_sum = region(kRegionVpd0);
+    ++wrong_sum.at(base::find(wrong_sum, chip.serial).value());
+    for (auto [lost, kept] : {std::pair{kRegionVpd0, kRegionVpd1}, {kRegionNicVpd1, kRegionNicVpd0}})
+        for (const auto& left : {std::vector<u8>(1024, 0x11), std::vector<u8>(1024, 0xFF), wrong_sum}) {
+            put(lost, left);
+            ASSERT_EQ(flash(file_for(chip)), kSuccess);
+            EXPECT_EQ(region(lost), region(kept));
+            EXPECT_TRUE(base::find(region(lost), "050207"));
+            EXPECT_TRUE(base::find(region(lost), chip.serial));
+        }
+}
+
+TEST_F(Flashing, AKallorAdapterOfOnePortHasNoSecondVpd) {
+    machine.remove("fc10");
+    use("card7");
+    const std::vector<u8> blank(1024, 0xFF);
+    put(kRegionVpd1, blank);
+    EXPECT_EQ(flash(file_for(chip)), kSuccess);
+    EXPECT_EQ(region(kRegionVpd1), blank);
 }
 
 TEST_F(Flashing, TheSignalThreadLetsTheAdapterBeFinished) {

@@ -207,6 +207,17 @@ TEST_F(Update, KallorGoesThroughTheFcLibrary) {
     machine.fault(writes().front().name, "", 0x2000006F);
     EXPECT_EQ(load(handle, image), CNA_STATUS_SYSTEM_CALL);
     EXPECT_EQ(compare(handle, image), CNA_STATUS_NOT_SUPPORTED);
+    machine.add("fault", "erased_vpd",
+                {{"call", "SDUpdateOptionRomEx2"},
+                 {"region", "0x16"},
+                 {"status", "0x2000006F"},
+                 {"after", "1"},
+                 {"short", "0"},
+                 {"times", "5"}});
+    EXPECT_NE(load(handle, image), CNA_STATUS_OK);
+    machine.forget_calls();
+    EXPECT_EQ(load(handle, image), CNA_STATUS_OK);
+    EXPECT_EQ(std::ranges::count(writes(), "0x16", &Machine::Call::item), 1) << "from the first port's";
     machine.add("fault", "old_vpd",
                 {{"call", "SDGetOptionRomEx"}, {"region", "0x2C"}, {"status", "0x2000006F"}, {"times", "0"}});
     EXPECT_EQ(load(handle, image), CNA_STATUS_FLASH_DATA);

@@ -1,4 +1,5 @@
 // Updates of Kallor adapters: the engine's own driver, over the FC library as this library has loaded it.
+#include "base/board_port.h"
 #include "base/cli_status.h"
 #include "base/host.h"
 #include "base/phy_boards.h"
@@ -19,7 +20,8 @@ struct Function {
     CHIPPROPERTY chip = {};
     DEVICENODEPROPERTY node = {};
     DEVICEPORTPROPERTY port = {};
-    u32 PortCount = 0, PortIndex = 0;
+    std::vector<int> ports = {};  // of its board
+    u32 PortIndex = 0;
 };
 
 bool succeeded(LogLevel level, const char* call, u32 status) {
@@ -54,18 +56,20 @@ CNA_STATUS loadSDMDevice(const Adapter& adapter, Function& function) {
         if (other->serial != adapter.serialNo) continue;
         DEVICEPORTPROPERTY port = {};
         sdSDGetHbaDevicePortProperty(other->device->handle(), 0, &port);
-        ++function.PortCount;
+        CHIPPROPERTY chip = {};
+        sdSDGetHbaDeviceChipProperty(other->device->handle(), &chip);
+        function.ports.push_back(board_port(chip));
         if (std::ranges::equal(other->node.WWN, function.node.WWN) &&
             std::ranges::equal(port.WWN, function.port.WWN))
-            function.PortIndex = function.PortCount;
+            function.PortIndex = static_cast<u32>(function.ports.size());
     }
     if (function.PortIndex == 0) {
         LOG_ERROR("Failed to find 1 or more devices with matching serialno");
         return CNA_STATUS_SYSTEM_CALL;
     }
     LOG_INFO(
-        "DeviceHandle=0x%x DeviceNumber=%u PortCount=%u (ports per adapter) PortIndex=%u (index on adapter)",
-        function.DeviceHandle, function.DeviceNumber, function.PortCount, function.PortIndex);
+        "DeviceHandle=0x%x DeviceNumber=%u PortCount=%zu (ports per adapter) PortIndex=%u (index on adapter)",
+        function.DeviceHandle, function.DeviceNumber, function.ports.size(), function.PortIndex);
     return CNA_STATUS_OK;
 }
 
@@ -113,7 +117,7 @@ int updateOptionROMSingleHBA(const Function& function, const ImageSource& image)
          .chip_revision = chip.ChipType,
          .model = model,
          .shown_model = std::string(base::trim(model)),
-         .has_several_ports = function.PortCount > 1,
+         .ports = function.ports,
          .takes_phy_firmware = is_phy_board(chip.SubVendorID, chip.SubSystemID)},
         {.file = image.path(), .image = image.bytes(), .no_reset = true});
     // The engine tells of an old VPD by its message. Our callers see none.
