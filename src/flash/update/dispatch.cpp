@@ -13,6 +13,7 @@
 #include "port/nvram/image.h"
 #include "port/nvram/san_boot.h"
 #include "port/nvram/told.h"
+#include "port/regions/factory_forms.h"
 #include "port/walk/told.h"
 #include "report/report.h"
 #include "report/xml.h"
@@ -69,12 +70,14 @@ Told refuse_role(const SDMDevice& port, Method method, UpdatePort role, bool amo
                             : "Flash update is not supported with selected HBA port instance %u (%s)!")};
 }
 
-bool carries_update(Method method, UpdatePort role, const UpdateOptions& options) {
+bool carries_update(const SDMDevice& named, Method method, UpdatePort role, const UpdateOptions& options) {
     if (method == Method::Tamber && options.region == kRegionFcFirmware) return true;
+    // One chip serves four ports. Written again, it would lose the image set that still runs.
+    if (method == Method::Tamber && options.among_all) return holds_board_flash(named);
     const bool holds_flash = role == UpdatePort::Yes || role == UpdatePort::SecondPair;
     if (command.bMenu || method == Method::ExpressRegions) return holds_flash;
     if (options.all_ports) return !is_never_updated(role);
-    return method == Method::Tamber ? role == UpdatePort::Yes : holds_flash;  // one chip serves four ports
+    return method == Method::Tamber ? role == UpdatePort::Yes : holds_flash;
 }
 
 // A port of the board's second chip: the first one, unless that cannot be opened.
@@ -166,7 +169,7 @@ Outcome updateOptionROMSingleHBA(SDMDevice& named, const DataFile& file, UpdateO
     if (!command.bMenu && is_never_updated(role)) return refuse(port, options, not_flashed(port));
     const Method method = doKXPCheckForOptionROM(port);
     if (auto why = refuse_method(port, method)) return refuse(port, options, *why);
-    if (!carries_update(method, role, options))
+    if (!carries_update(named, method, role, options))
         return refuse(port, options, refuse_role(port, method, role, options.among_all));
 
     WritingAdapter writing;

@@ -87,8 +87,14 @@ int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
 
 bool holds_board_flash(const SDMDevice& port) {
     const UpdatePort answer = CheckAdapterFlashUpdateStatus(&port, false);
-    const bool serves_all_ports = chip_of(port).flash.method == FlashUpdateMethod::Tamber;  // not just a pair
-    return answer == UpdatePort::Yes || (answer == UpdatePort::SecondPair && !serves_all_ports);
+    if (chip_of(port).flash.method != FlashUpdateMethod::Tamber || answer >= UpdatePort::WrongHost)
+        return answer == UpdatePort::Yes || answer == UpdatePort::SecondPair;
+    // One chip serves all ports, of which a guest may have some. The first of a pair comes first.
+    auto place = [](const SDMDevice& one) {
+        return std::pair(GetPortIndex(&one) % 2 == 0, GetPortIndex(&one));
+    };
+    return std::ranges::none_of(ports_of_board(&port),
+                                [&](const SDMDevice* other) { return place(*other) < place(port); });
 }
 
 bool is_misfit(int status) {

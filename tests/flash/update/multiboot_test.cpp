@@ -320,6 +320,21 @@ TEST_F(Boards, AnErasedVpdIsAFailureUnlessTheBoardHasNoUseForIt) {
     }
 }
 
+TEST_F(Boards, TheOneChipOfFourPortsIsWrittenOnceWhereAllAdaptersAre) {
+    installation.prefer("node.hba.secured.flash.enable", 1);
+    for (const char* guests_port : {"", "fc13"})
+        for (const bool from_menus : {true, false}) {
+            SCOPED_TRACE(testing::Message() << guests_port << " " << from_menus);
+            use("card9", guests_port);
+            base::file::replace(file, file_for(chip));
+            command.bMenu = from_menus;
+            EXPECT_EQ(from_menus ? updateOptionROMAllHBAs(file)
+                                 : DoFlashUpdateAllAdaptersFromFile(file, {.all_ports = true}),
+                      kSuccess);
+            EXPECT_EQ(machine.calls("SDStartFlashUpdate").size(), 1u);
+        }
+}
+
 TEST_F(Flashing, BareFirmwareGoesToTheRunningSetOrNowhere) {
     use("card10");
     const std::vector<u8> firmware = file_for(chip, "fw");
