@@ -156,11 +156,12 @@ RunResult run_on_system(const std::vector<std::string>& arguments, Output output
     Pipe text, told;
     RunResult result;
     if (!text.made || !told.made) return result;
+    const int kept = t_kept;  // the child lets go of it
     const pid_t between = ::fork();
     if (between < 0) return result;
     if (between == 0)
         stand_between(start, const_cast<char* const*>(argv.data()),
-                      output == Output::Returned ? text.ends[1] : -1, told.ends[1], t_kept);
+                      output == Output::Returned ? text.ends[1] : -1, told.ends[1], kept);
     text.close_writer();
     told.close_writer();
     result.output = read_to_end(text.ends[0]);
