@@ -21,18 +21,23 @@ bool sums_up(Bytes content, u64 from, u64 to) {
 // R7V boards have the short one, where a checksum of 0 says that there is none.
 bool is_board_config(Bytes content) {
     constexpr u32 kLength = 20480, kShortLength = 4096, kMagic = 0x12345678;
-    if (content.size() >= kLength) return sums_up(content, 0, kLength);
+    if (content.size() >= kLength && sums_up(content, 0, kLength)) return true;
     const bool has_sum = load_le32(content, kShortLength - sizeof(u32)) != 0;
     return has_sum ? sums_up(content, 0, kShortLength) : load_le32(content, 296) == kMagic;
 }
 
-// A record for each PCI function.
+// A record for each PCI function. Those of functions that the board does not have are blank.
 bool are_partitions(Bytes content) {
-    constexpr u32 kSignature = 0xFADEFADE, kFunctions = 8, kSize = 256;
-    for (u64 start = 0; start < kFunctions * kSize; start += kSize)
-        if (load_le32(content, start) != kSignature || sum16(range(content, start, start + kSize)) != 0)
+    constexpr u32 kFunctions = 8, kSize = 256;
+    u32 records = 0;
+    for (u64 start = 0; start < kFunctions * kSize; start += kSize) {
+        const Bytes record = range(content, start, start + kSize);
+        if (is_partition(record))
+            ++records;
+        else if (!is_erased(record))
             return false;
-    return true;
+    }
+    return records != 0;
 }
 
 bool is_feature_config(Bytes content) {
@@ -47,10 +52,6 @@ bool is_fc_board_config(Bytes content) {
     return sums_up(content, 0, table) && sums_up(content, table, end);
 }
 
-bool is_preload_table(Bytes content) {
-    constexpr u32 kOfOrvell = 0xCABA9130;
-    return sums_up(content, 0, load_le32(content, 0) == kOfOrvell ? 10752 : 1024);
-}
 bool is_jump_table(Bytes content) { return sums_up(content, 0, 256); }
 bool is_xtb_board_config(Bytes content) {
     return load_le32(content, 0) == 0x5F4C545F && sums_up(content, 0, 0x20000);
@@ -63,6 +64,10 @@ bool is_user_info(Bytes content) {
 
 bool are_iscsi_parameters(Bytes content) { return sum16(range(content, 0, 2048)) == 0; }
 
+bool is_preload_table(Bytes content) { return preload_table_size(content) != 0; }
+// Its sum is whatever the file said that it came from.
+bool is_serdes_table(Bytes content) { return load_le32(content, 0) == 0x53434656; }
+
 constexpr std::pair<u32, bool (*)(Bytes)> kForms[] = {
     {kRegionBoardConfig, is_board_config},          {kRegionFcBoardConfig, is_fc_board_config},
     {kRegionFeatureConfig, is_feature_config},      {kRegionActivePartitions, are_partitions},
@@ -70,11 +75,26 @@ constexpr std::pair<u32, bool (*)(Bytes)> kForms[] = {
     {kRegionIscsiParameters, are_iscsi_parameters}, {kRegionUserInfo, is_user_info},
     {kRegionPreloadTable, is_preload_table},        {kRegionPreloadJumpTable, is_jump_table},
     {kRegionTamberJumpTable, is_jump_table},        {kRegionXtbBoardConfig, is_xtb_board_config},
+    {kRegionSerdesTable, is_serdes_table},
 };
 }  // namespace
 
 bool is_erased(Bytes content) {
     return std::ranges::all_of(content, [](u8 byte) { return byte == 0xFF; });
+}
+
+bool is_partition(Bytes record) { return load_le32(record, 0) == 0xFADEFADE && sum16(record) == 0; }
+
+// Nothing in a table tells its length. The erased flash behind it is left out: its words count as -1 each,
+// and enough of them would make up for a flipped bit.
+u64 preload_table_size(Bytes content) {
+    constexpr u32 kOfOrvell = 0xCABA9130;
+    const u32 signature = load_le32(content, 0);
+    u64 size = signature == kOfOrvell ? 10752 : 1024, end = content.size();
+    while (end > size && content[end - 1] == 0xFF) --end;
+    u32 sum = sum32(range(content, 0, size));
+    for (; sum != 0 && size < end; size += sizeof(u32)) sum += load_le32(content, size);
+    return signature != 0 && sum == 0 ? size : 0;
 }
 
 bool is_sound(u32 region, Bytes content) try {

@@ -11,4 +11,10 @@ bool is_erased(Bytes content);
 // much of it as they read. A region that has neither is sound unless it is erased.
 bool is_sound(u32 region, Bytes content);
 
+bool is_partition(Bytes record);  // the settings of one PCI function
+
+// Of the firmware preload table at the start of its region: the shipped template's, or more. 0: it is
+// damaged.
+u64 preload_table_size(Bytes content);
+
 }  // namespace base

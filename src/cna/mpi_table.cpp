@@ -48,6 +48,7 @@ Told save_table(const SDMDevice& port, const std::string& file) {
     if (auto obstacle = refuse_port(kMpiTableLoad, port)) return *obstacle;
     std::vector<u8> image;
     if (auto obstacle = read_mpi_table(port, image)) return *obstacle;
+    if (!base::mpi::is_sound(image)) return damaged_mpi_table(port);
     const DataFile& layout = installed_template(installed_folder("nvramdefs") + "/mpicfg91.dat");
     if (layout.status() != kSuccess) return told_about_file(kTemplateFileMissing, port, file);
 
@@ -95,7 +96,7 @@ Obstacle read_mpi_table(const SDMDevice& port, std::vector<u8>& image) {
 }
 
 Told damaged_mpi_table(const SDMDevice& port) {
-    return {kFlashRegionInvalid, damaged_region(port, kRegionMpiConfig)};
+    return {kFlashRegionInvalid, damaged_region(port, kRegionMpiConfig).text};
 }
 
 const MpiCfgVersion* GetMpiCfgVersion() { return *g_pMpiCfgVersion ? &**g_pMpiCfgVersion : nullptr; }

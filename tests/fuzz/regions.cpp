@@ -48,9 +48,9 @@ void build_tables(const Board& board, const DataFile& file) {
 
 void build_board_areas(const BoardConfigForm& form, const DataFile& file) {
     std::vector<u8> board(kImageSize);
-    board.back() = 1;  // an image of zeros would have nothing to keep
+    board[form.layout.mac_table + 16] = 1;  // a board without addresses has nothing to keep
     std::vector<u8> image = board;
-    if (build_board_config(form, file, image) == 0)
+    if (build_board_config(form, {}, file, image) == 0)
         require(base::sum32(base::Bytes(image).first(form.layout.size)) == 0 &&
                     form.layout.address(image, 2) == form.layout.address(board, 2),
                 "a board configuration has its sum and the board's addresses");

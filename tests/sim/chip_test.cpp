@@ -187,6 +187,20 @@ TEST(Chip, DamageShowsInWhatUsersChange) {
     EXPECT_TRUE(base::is_sound(kRegionUserInfo, std::vector<u8>(4096)));
 }
 
+TEST(Chip, APartitionAreaMayHoldFewerRecordsThanFunctions) {
+    const ChipFacts& chip = *std::ranges::find(kCards, "orvell", &ChipFacts::family);
+    const Place place = *region_of(chip, kRegionActivePartitions);
+    const auto image = image_of(chip);
+    const auto records = base::Bytes(image).subspan(place.offset, 2048);
+    for (u32 blank = 0; blank <= 8; ++blank) {
+        std::vector<u8> area(records.begin(), records.end());
+        std::fill_n(area.begin() + (blank == 3 ? 256 : 2048 - 256 * blank), 256 * blank, 0xFF);
+        EXPECT_EQ(base::is_sound(kRegionActivePartitions, area), blank < 8) << blank;
+        area[blank == 8 ? 300 : 100] ^= 1;
+        EXPECT_FALSE(base::is_sound(kRegionActivePartitions, area)) << blank;
+    }
+}
+
 TEST(Chip, EveryPortFindsItsSettingsAndProductData) {
     for (const ChipFacts& chip : kCards) {
         const auto image = image_of(chip);

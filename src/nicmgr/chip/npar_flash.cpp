@@ -1,6 +1,7 @@
 #include "nicmgr/chip/npar_flash.h"
 
 #include "base/checksum.h"
+#include "base/soundness.h"
 #include "nicmgr/chip/regions.h"
 
 namespace nic {
@@ -43,7 +44,8 @@ CV_STATUS write_npar_blocks(Interface ifname, base::MutableBytes blocks) {
         const auto block = base::load_record<cv_npar_rom_settings_s>(block_of(blocks, function));
         if (block.max_bw != kBandwidthNotSet && !check_bw(block.min_bw, block.max_bw)) return CV_BAD_ARGUMENT;
     }
-    for (u32 function = 0; function < count; ++function) UpdateFunctionChecksum(block_of(blocks, function));
+    for (u32 function = 0; function < count; ++function)
+        if (!base::is_erased(block_of(blocks, function))) UpdateFunctionChecksum(block_of(blocks, function));
     return change_flash_region(ifname, kRegionActivePartitions, blocks);
 }
 
@@ -71,6 +73,7 @@ CV_STATUS orvell_change_sriov_status(Interface ifname, const SriovSettings& sett
         return CV_BAD_ARGUMENT;
     for (u32 port = 0; port < 2; ++port) {
         const base::MutableBytes block = block_of(region, port);
+        if (!base::is_partition(block)) return CV_BAD_LAYOUT;  // the board has no such function
         block[kVfCount] = settings.enabled ? static_cast<u8>(settings.counts[port]) : 0;
         if (port == 0 && settings.enabled && base::load_le32(block, kSriovMark) == 0)
             base::store_le32(block, kSriovMark, 1);

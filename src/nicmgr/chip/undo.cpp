@@ -13,6 +13,7 @@
 #include "base/soundness.h"
 #include "base/text.h"
 #include "base/vpd.h"
+#include "nicmgr/chip/npar_flash.h"
 #include "nicmgr/chip/regions.h"
 #include "nicmgr/driver/family.h"
 #include "nicmgr/driver/interfaces.h"
@@ -90,6 +91,10 @@ bool write_back(Road& road, u32 address, base::Bytes sectors) {
 
 // By its own sum or tags, if it has any.
 bool is_right(u32 region, base::Bytes content) {
+    // A board may have fewer partitions than functions; but a cut can leave as few.
+    const bool holds_partitions = region == kRegionActivePartitions || region == kRegionDefaultPartitions;
+    const auto last = base::part(content, kNparBlocksSize - kNparBlockSize, kNparBlockSize);
+    if (holds_partitions && last && base::is_erased(*last)) return false;
     const bool is_vpd = region == kRegionAdapterVpd || region == kRegionVpd0 || region == kRegionVpd1;
     return is_vpd ? base::has_vpd_tags(content) && base::vpd_sum(content).value_or(0) == 0
                   : base::is_sound(region, content);

@@ -32,25 +32,27 @@ constexpr Message kFileMessages[] = {
 
 // By regions.
 constexpr Message kDamaged[] = {
+    {kRegionPreloadTable,
+     "The firmware preload table of HBA instance %1$u is damaged! Please load a saved file with -u %1$u "
+     "<file name>."},
+    {kRegionSerdesTable,
+     "The serdes table of HBA instance %1$u is damaged! Please load a saved file with -sp %1$u <file name>."},
     {kRegionFcBoardConfig,
      "The FC board config of HBA instance %1$u is damaged! Please load a saved file with -sp %1$u <file "
      "name>."},
     {kRegionFeatureConfig,
      "The feature config area of HBA instance %1$u is damaged! Please load a saved file with -xmfgoem -orv "
-     "%1$u --fcl <file name>."},
+     "%1$u --rfl 0xA6 <file name>."},
     {kRegionMpiConfig,
      "The MPI config table of HBA instance %1$u is damaged! Please load a saved file with -cna %1$u "
      "--updatecfg <file name>."},
 };
 
-Told unreadable(const SDMDevice& port, int status, bool tells = true) {
-    return {status, tells ? about(port, kRegionUnreadable) : ""};
-}
+Told unreadable(const SDMDevice& port, int status) { return {status, about(port, kRegionUnreadable)}; }
 
 Obstacle begin_blank(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image) {
     u32 size = 0;
-    if (int status = GetOptionROMRegionSize(port, row.region, size))
-        return unreadable(port, status, row.read.tells_no_size);
+    if (int status = GetOptionROMRegionSize(port, row.region, size)) return unreadable(port, status);
     if (size < std::max(row.image_size, 1u)) return unreadable(port, kFlashRegionReadFailed);
     image.assign(size, *row.blank);
     return {};
@@ -92,22 +94,19 @@ Obstacle refuse_file(const DataFile& file) {
     return {};
 }
 
-Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image,
-                     const RegionRead& how) {
+Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image) {
     // The library can pass a damaged answer off as a good one, and what is read here is written back. So it
     // is read twice.
     std::vector<u8> first;
-    if (int status = GetOptionROMRegionData(port, first, region))
-        return unreadable(port, status, how.tells_no_size);
-    image.clear();
-    if (int status = first.size() < least ? kSuccess : how.data(port, image, region))
-        return unreadable(port, status, how.tells_no_data);
-    return image.empty() || image != first ? unreadable(port, kFlashRegionReadFailed) : Obstacle();
+    for (std::vector<u8>* read : {&first, &image})
+        if (int status = GetOptionROMRegionData(port, *read, region)) return unreadable(port, status);
+    const bool holds_enough = !image.empty() && image.size() >= least;
+    return holds_enough && image == first ? Obstacle() : unreadable(port, kFlashRegionReadFailed);
 }
 
 Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image) {
-    if (auto obstacle = row.blank ? begin_blank(row, port, image)
-                                  : read_region(port, row.region, row.image_size, image, row.read))
+    if (auto obstacle =
+            row.blank ? begin_blank(row, port, image) : read_region(port, row.region, row.image_size, image))
         return obstacle;
     if (!row.blank && !row.in_records && !base::is_sound(row.region, image)) std::ranges::fill(image, 0);
     if (row.writes_image_only) image.resize(row.image_size);
@@ -148,8 +147,8 @@ std::string failed_write(const SDMDevice& port, const char* name, u32 library_st
                         library_status, SDGetErrorString(library_status));
 }
 
-std::string damaged_region(const SDMDevice& port, u32 region) {
-    return told_by(kDamaged, static_cast<int>(region), port).text;
+Told damaged_region(const SDMDevice& port, u32 region) {
+    return {kImageDataInvalid, told_by(kDamaged, static_cast<int>(region), port).text};
 }
 
 Told refused_virtual_port(const SDMDevice& port) {

@@ -11,20 +11,12 @@ constexpr char kRegionUnreadable[] =
     "Unable to retrieve specified flash region area of this HBA (Instance %u - %s)!";
 constexpr char kFileUnreadableText[] = "Unable to read file %s (Read error) !";
 
-// Production lines know which failures come without a word.
-struct RegionRead {
-    int (*data)(const SDMDevice&, std::vector<u8>&, u32) = GetOptionROMRegionData;
-    bool tells_no_size = true, tells_no_data = true;
-};
-constexpr RegionRead kQuietSizeQuery{getHBAOptionROMInfos, false, true};
-
 struct RegionLoad {
     bool (*serves)(const SDMDevice& port);  // other chips are told that they lack the feature
     bool checks_board_list = true;          // a board that may not be managed is refused
 
     u32 region;
-    u32 image_size = 0;  // a shorter region is refused
-    RegionRead read = {};
+    u32 image_size = 0;            // a shorter region is refused
     std::optional<u8> blank = {};  // the image begins as these bytes, not as what the adapter holds
 
     // Lays the file over the image, checks the result, carries over what is the board's own and sets the
@@ -51,8 +43,7 @@ Obstacle prepare_load(const RegionLoad& row, const SDMDevice& port, const DataFi
                       std::vector<u8>& image);  // all but the write
 Obstacle refuse_port(const RegionLoad& row, const SDMDevice& port);
 Obstacle refuse_file(const DataFile& file);  // it cannot be opened, or is empty
-Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image,
-                     const RegionRead& how = {});
+Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image);
 Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image);
 bool has_begun_empty(base::Bytes image);
 // A write that fails puts the old content back. Read it early when another region is written before.
@@ -65,8 +56,9 @@ Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes imag
 Told told_about_file(int status, const SDMDevice& port, const std::string& file,
                      std::span<const Message> own = {});
 std::string failed_write(const SDMDevice& port, const char* name, u32 library_status);
-// Why no part of a region was changed (base/soundness.h), and the command that brings a whole one.
-std::string damaged_region(const SDMDevice& port, u32 region);
+// Why a region was neither saved nor changed in part (base/soundness.h), and the command that brings a whole
+// one. The status is kImageDataInvalid.
+Told damaged_region(const SDMDevice& port, u32 region);
 Told refused_virtual_port(const SDMDevice& port);
 Told refused_board(const SDMDevice& port);  // the board list does not let it be managed
 

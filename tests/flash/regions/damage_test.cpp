@@ -1,4 +1,6 @@
 // Regions with a flipped bit, a write that was cut, or nothing at all in them.
+#include "core/runtime/paths.h"
+#include "flash/regions/areas/board_config.h"
 #include "hbacli/commands.h"
 #include "tests/flash/regions/fixture.h"
 #include "tests/support/command_line.h"
@@ -24,7 +26,7 @@ class DamagedRegion : public Regions {
     std::string said;
 };
 
-TEST_F(DamagedRegion, IsNotChangedInPartAndTheWayBackIsTold) {
+TEST_F(DamagedRegion, IsNeitherSavedNorChangedInPartAndTheWayBackIsTold) {
     const struct {
         u32 instance, region;
         const char *command, *way_back;
@@ -32,19 +34,26 @@ TEST_F(DamagedRegion, IsNotChangedInPartAndTheWayBackIsTold) {
         {kOrvellFc, kRegionFcBoardConfig, "-fec 11 --enable", " -sp 11 <file name>"},
         {kTamber, kRegionFcBoardConfig, "-fec 13 --enable", " -sp 13 <file name>"},
         {kTamber, kRegionFcBoardConfig, "-bbcr 13 --enable 6", " -sp 13 <file name>"},
-        {kOrvellFc, kRegionFeatureConfig, "-pc 11 --type cna", " -xmfgoem -orv 11 --fcl <file name>"},
+        {kOrvellFc, kRegionFeatureConfig, "-pc 11 --type cna", " -xmfgoem -orv 11 --rfl 0xA6 <file name>"},
         {kKallor, kRegionMpiConfig, "-cna 9 --dcb --set SP 70", " -cna 9 --updatecfg <file name>"},
+        {kKallor, kRegionMpiConfig, "-cna 9 --savecfg ", " -cna 9 --updatecfg <file name>"},
+        {kOrvellFc, kRegionFcBoardConfig, "-sp 11 save ", " -sp 11 <file name>"},
+        {k8Gb, kRegionPreloadTable, "-u 4 save ", " -u 4 <file name>"},
+        {kR7V, kRegionBoardConfig, "-cna 18 --savebrdcfg ", " -cna 18 --updatebrdcfg <file name>"},
+        {kOrvellCna, kRegionBoardConfig, "-xmfgoem -orv 20 --cfs ", " -xmfgoem -orv 20 --cfl <file name>"},
     };
+    installation.prefer("node.hba.utility.fwtable.enable", 1);
     for (const auto& row : kCases) {
+        const std::string command = row.command, run_as = command.ends_with(' ') ? command + file : command;
         const Image sound = content(port(row.instance), row.region);
         Image damaged = sound;
         damaged[100] ^= 1;
         put(row.instance, row.region, damaged);
-        EXPECT_NE(run(row.command), 0) << row.command;
+        EXPECT_NE(run(run_as), 0) << row.command;
         EXPECT_NE(said.find(row.way_back), said.npos) << row.command << ": " << said;
         EXPECT_TRUE(writes().empty()) << row.command;
         put(row.instance, row.region, sound);
-        EXPECT_EQ(run(row.command), 0) << row.command;
+        EXPECT_EQ(run(run_as), 0) << row.command;
     }
 }
 
@@ -74,14 +83,55 @@ TEST_F(DamagedRegion, ComesBackWholeFromASavedFile) {
     }
 }
 
+TEST_F(DamagedRegion, TakesABoardConfigurationOfItsOwnBoardOrATemplateAlone) {
+    const struct {
+        u32 instance;
+        const char *save, *load, *family, *layout;
+        int of_another;
+    } kCases[] = {
+        {kOrvellCna, "-xmfgoem -orv 20 --cfs ", "-xmfgoem -orv 20 --cfl ", "orvell",
+         "/default/bcf_cna_orvell.dat", kFileForOtherAdapter},
+        {kR7V, "-cna 18 --savebrdcfg ", "-cna 18 --updatebrdcfg ", "r7v", "/brdcfg.dat",
+         kFileForOtherAdapter},
+        // Gives a board its ids.
+        {kR7V, "-cna 18 --savebrdcfg ", "-xmfgoem -r7v 18 --cfl ", "r7v", "/brdcfg.dat", kSuccess},
+    };
+    for (const auto& row : kCases) {
+        SCOPED_TRACE(row.load);
+        const u32 ids = board_config_form(port(row.instance)).ids;
+        const Image sound = content(port(row.instance), kRegionBoardConfig);
+        const std::string own = file + ".own.dat";
+        ASSERT_EQ(run(row.save + own), 0);
+
+        const auto load_on_damage = [&](const std::string& name) {
+            put(row.instance, kRegionBoardConfig, Image(sound.size(), 0xFF));
+            return run(row.load + name);
+        };
+        const std::string of_another = holding(data_file(kRegionBoardConfig, row.family, 0x150));
+        EXPECT_EQ(load_on_damage(of_another), row.of_another) << said;
+        EXPECT_EQ(writes().empty(), row.of_another != kSuccess);
+        EXPECT_EQ(load_on_damage(installed_folder("nvramdefs") + row.layout), 0) << said;
+        EXPECT_EQ(base::load_le32(content(port(row.instance), kRegionBoardConfig), ids),
+                  base::load_le32(sound, ids));
+        EXPECT_EQ(run(row.load + own), 0) << said;  // after the template, too
+        EXPECT_EQ(content(port(row.instance), kRegionBoardConfig), sound);
+    }
+}
+
 TEST_F(DamagedRegion, IsOlderThanAnyXtbConfigurationFile) {
     const Image sound = content(port(kTamber), kRegionXtbBoardConfig);
     Image damaged = sound;
     damaged[100] ^= 1;
-    put(kTamber, kRegionXtbBoardConfig, damaged);
-    EXPECT_NE(run("-pcl 13 " + holding("no configuration")), 0);
-    EXPECT_TRUE(writes().empty());
-    EXPECT_EQ(run("-pcl 13 " + holding(data_file(kRegionXtbBoardConfig, "tamber", 0x160))), 0) << said;
+    const std::string text = data_file(kRegionXtbBoardConfig, "tamber", 0x160);
+    const std::string unsigned_text = without_lines(text, "Signature");
+    for (const Image& present : {sound, damaged}) {
+        put(kTamber, kRegionXtbBoardConfig, present);
+        for (const char* force : {"", " --force"})
+            EXPECT_EQ(run("-pcl 13 " + holding(unsigned_text) + force), kFileSignatureInvalid) << said;
+        EXPECT_NE(run("-pcl 13 " + holding("no configuration")), 0);
+        EXPECT_TRUE(writes().empty());
+    }
+    EXPECT_EQ(run("-pcl 13 " + holding(text)), 0) << said;
     EXPECT_EQ(content(port(kTamber), kRegionXtbBoardConfig), sound);
 }
 

@@ -110,14 +110,6 @@ TEST_P(FactoryLoad, RefusesABadFileBeforeAnythingIsWritten) {
 INSTANTIATE_TEST_SUITE_P(Areas, FactoryLoad, testing::ValuesIn(kAreas),
                          [](auto& row) { return row.param.name; });
 
-// A word a line, each with a value of its own.
-std::string settings(u64 from, u64 to) {
-    std::string lines;
-    for (u64 at = from; at < to; at += 4)
-        lines += base::format("Setting [0-FFFFFFFFh] = %X\n", static_cast<u32>(at + 0xA0000001));
-    return lines;
-}
-
 TEST_F(Regions, AnAreaGetsTheSumThatItsReadersMakeHoweverMuchAFileDescribes) {
     constexpr Dialect kHexadecimal{Dialect::Radix::Hexadecimal};
     const struct {
@@ -179,6 +171,32 @@ TEST_F(Regions, AnAreaIsWrittenOnceToEachBoardAndAPortWithoutSerialNumberIsABoar
     std::filesystem::remove_all(machine.directory + "/flash");
     for (const char* words : {"--rfd 0xBA", "--rfl 0xBA"}) EXPECT_EQ(run(words), 0);
     EXPECT_EQ(writes().size(), 5u);
+}
+
+TEST_F(Regions, FourPortsOfOneChipAreWrittenThroughOneThatIsThere) {
+    installation.prefer("node.hba.utility.fwtable.enable", 1);
+    machine.only({"card9"});
+    const std::string xtb = file + ".xtb", preload = file;
+    base::file::replace(xtb, base::bytes_of(data_file(kRegionXtbBoardConfig, "tamber", 0)));
+    holding(data_file(kRegionPreloadTable, "tamber", 0));
+    const auto ports_written = [&](const std::string& words) {
+        release_device_model();
+        machine.restart();
+        machine.forget_calls();
+        EXPECT_EQ(run_command_line(words + " -s"), 0) << words;
+        cleanup();
+        std::string ports;
+        for (const Machine::Call& call : machine.calls("SDUpdateOptionRomEx2")) ports += call.on + " ";
+        return ports;
+    };
+    EXPECT_EQ(ports_written("-u all " + preload), "fc13 ");
+    EXPECT_EQ(ports_written("-pcl all --force " + xtb), "fc13 ");
+    EXPECT_EQ(ports_written("-pcl 2 --force " + xtb), "fc15 ");
+    for (const auto& [given_to_a_guest, left] : {std::pair("fc13", "fc15 "), {"fc15", "fc14 "}}) {
+        machine.remove(given_to_a_guest);
+        EXPECT_EQ(ports_written("-u all " + preload), left);
+        EXPECT_EQ(ports_written("-pcl all --force " + xtb), left);
+    }
 }
 
 TEST_F(Regions, ALineTooFewDoesNotShiftTheRecordsBehindIt) {

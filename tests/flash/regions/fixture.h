@@ -1,12 +1,21 @@
 // Ports, the shipped templates, and a look at what an operation did to a region.
 #pragma once
 #include "base/file.h"
+#include "base/text.h"
 #include "port/regions/access.h"
 #include "tests/fc/nvram/fixture.h"
 #include "tests/support/data_files.h"
 
 // Instances of the default machine.
 enum : u32 { k8Gb = 4, kKallor = 9, kOrvellFc = 11, kTamber = 13, kR7V = 18, kOrvellCna = 20, kBreska = 22 };
+
+// A word a line, each with a value of its own.
+inline std::string settings(u64 from, u64 to) {
+    std::string lines;
+    for (u64 at = from; at < to; at += 4)
+        lines += base::format("Setting [0-FFFFFFFFh] = %X\n", static_cast<u32>(at + 0xA0000001));
+    return lines;
+}
 
 class Regions : public NvramCommands {
   protected:

@@ -78,6 +78,31 @@ TEST_F(Regions, AKallorPreloadTableKeepsTheBoardsOwnBytesAndGetsItsIds) {
     EXPECT_EQ(*std::ranges::upper_bound(changed, 147u), 164u);
 }
 
+TEST_F(Regions, APreloadTableMayBeLongerThanItsTemplate) {
+    const auto load = [&](const SDMDevice& adapter, const std::string& text) {
+        EXPECT_EQ(UpdateAdapterFirmwareTableFromFile(adapter, holding(text)), 0);
+        return content(adapter, kRegionPreloadTable);
+    };
+    for (u32 instance : {kKallor, kOrvellFc}) {
+        const SDMDevice& adapter = port(instance);
+        const Image before = content(adapter, kRegionPreloadTable);
+        ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
+        const std::string usual = saved();
+        for (const char* more : {"", "More [0-FFh] = 5\n"}) {
+            SCOPED_TRACE(testing::Message() << instance << more);
+            ASSERT_EQ(AppUpdateOptionRomEx2(adapter, before, kRegionPreloadTable, true), 0u);
+            const std::string text = with_right_sum(usual + settings(0, 400) + more);
+            const Image after = load(adapter, text);
+            EXPECT_EQ(changes(after, load(adapter, text)), Places{});
+            ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
+            Image damaged = after;
+            damaged[1100] ^= 2;
+            ASSERT_EQ(AppUpdateOptionRomEx2(adapter, damaged, kRegionPreloadTable, true), 0u);
+            EXPECT_EQ(SaveAdapterFirmwareTableToFile(adapter, file + ".damaged"), kImageDataInvalid);
+        }
+    }
+}
+
 TEST_F(Regions, EachKallorRevisionTakesItsOwnVersions) {
     for (const auto& [revision, taken, refused] : {std::tuple("1", "3", "4"), std::tuple("2", "4", "3")}) {
         machine.set("card7", "revision", revision);

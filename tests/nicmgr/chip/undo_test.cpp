@@ -95,6 +95,12 @@ constexpr Found kFound[] = {
          sector[kSettings - kSector + 12] ^= 0x24;
      },
      Found::IsUndone},
+    {"PartitionsUpToARecord",  // a board may have as few
+     [](auto sector, auto old) {
+         restore(sector, old);
+         std::ranges::fill(sector.subspan(512, 1536), u8{0xFF});
+     },
+     Found::IsUndone},
     {"VpdOfAnother",
      [](auto sector, auto old) {
          restore(sector, old);

@@ -81,6 +81,31 @@ TEST_F(Npar, BandwidthsRunAtOnceAndAreSavedForTheNextStart) {
     EXPECT_EQ(std::tuple(saved[0].max_bw, saved[1].min_bw, saved[1].max_bw), std::tuple(100, 10, 40));
 }
 
+TEST_F(Npar, AFunctionWithoutABlockGetsNone) {
+    constexpr u32 kLast = 2;
+    Blocks area = blocks("eth8");
+    std::memset(&area[kLast + 1], 0xFF, sizeof area - (kLast + 1) * sizeof area[0]);
+    const auto bytes = reinterpret_cast<u8*>(&area);
+    ASSERT_EQ(cnaSDSetOptionRomRegion(port("eth8"), kRegionActivePartitions, sizeof area, bytes),
+              CNA_STATUS_OK);
+    CNA_NPAR_CFG_T data = {};
+    data.np_cfg[1].max_bw = 40;
+    for (const auto& [map, status] : {std::pair(0x1010, CNA_STATUS_FLASH_DATA), {0x10, CNA_STATUS_OK}}) {
+        data.npar_map = map;
+        EXPECT_EQ(cnaSaveNparSettings("eth8", &data), status);
+    }
+    for (const auto& [function, status] : {std::pair(3u, CNA_STATUS_FLASH_DATA), {2u, CNA_STATUS_OK}})
+        EXPECT_EQ(cnaNparEnableOrChangePersonality("eth8", CNA_NPAR_PERSONALITY_ISCSI, function, 0), status);
+
+    Blocks after;
+    ASSERT_EQ(cnaSDGetOptionRomRegion(port("eth8"), kRegionActivePartitions, sizeof after,
+                                      reinterpret_cast<u8*>(&after)),
+              CNA_STATUS_OK);
+    EXPECT_EQ(std::tuple(after[1].max_bw, after[2].cap_mask), std::tuple(40, 0x80000020));
+    EXPECT_EQ(std::memcmp(&after[kLast + 1], &area[kLast + 1], sizeof area - (kLast + 1) * sizeof area[0]),
+              0);
+}
+
 TEST_F(Npar, APersonalityGoesToTheBlockOfItsFunction) {
     machine.set("eth6", "version", "1");
     const struct {

@@ -1,5 +1,6 @@
 #include "flash/regions/areas/board_config.h"
 
+#include "base/soundness.h"
 #include "base/text.h"
 #include "core/model/ports.h"
 #include "core/runtime/log.h"
@@ -23,34 +24,55 @@ constexpr BoardConfigForm kR7VFactory = {kR7VBoardConfig,    4092, 416,  {},    
 constexpr BoardConfigForm kOrvell     = {kOrvellBoardConfig, 28,   6160, kOrvellIdentity, 16};
 // clang-format on
 
-int compare_with_board(const BoardConfigForm& form, base::Bytes image, base::Bytes old) {
-    const auto differs = [&](u32 place) {
-        return !has_begun_empty(old) && base::load_le32(image, place) != base::load_le32(old, place);
-    };
-    if (form.memory_type && differs(form.memory_type)) {
+// A configuration that was damaged, or came from a template then, lacks words: the port's ids stand in.
+int compare_with_board(const BoardConfigForm& form, base::MutableBytes image, base::Bytes old, BoardIds own) {
+    const auto word = [&](u32 place) { return base::load_le32(old, place); };
+    const auto differs = [&](u32 place) { return base::load_le32(image, place) != word(place); };
+    if (form.memory_type && !has_begun_empty(old) && differs(form.memory_type)) {
         VTCXLogMessage(kDebug, "[Debug] BrdCfg file for %s adapter.\n",
                        base::load_le32(image, form.memory_type) ? "DDR3 (27x27)" : "DDR2 (31x31)");
         return kFileForOtherAdapter;
     }
-    if (std::ranges::any_of(form.identity, differs)) return kFileForOtherAdapter;
+    if (std::ranges::any_of(form.identity, [&](u32 place) { return word(place) != 0 && differs(place); }))
+        return kFileForOtherAdapter;
+    for (const auto& [place, id] : {std::pair(form.ids, own.vendor), std::pair(form.ids + 2, own.device)}) {
+        const u16 given = base::load_le16(image, place);
+        if (given == 0) base::store_le16(image, place, id);
+        if (given != 0 && given != id && word(form.ids) == 0 && !form.identity.empty())
+            return kFileForOtherAdapter;
+    }
     return form.magic && base::load_le32(image, form.magic) != kMagic ? kFileCorrupted : kSuccess;
 }
 
 void PreserveBrdConfigData(const BoardConfigForm& form, base::MutableBytes image, base::Bytes old) {
+    const base::Bytes table = old.subspan(form.layout.mac_table, form.own_addresses * kMacEntrySize);
+    if (has_begun_empty(table)) return;  // the board has lost its addresses
     for (u32 entry = 0; entry < form.own_addresses; ++entry)
         VTCXLogMessage(kDebug, "[INFO] MAC-%u : %s\n", entry,
                        base::hex_pairs(form.layout.address(old, entry).bytes, ":").c_str());
-    base::store_bytes(image, form.layout.mac_table,
-                      old.subspan(form.layout.mac_table, form.own_addresses * kMacEntrySize));
+    base::store_bytes(image, form.layout.mac_table, table);
 }
 
 template <const BoardConfigForm& kForm>
 int build_for_port(const SDMDevice& port, const DataFile& file, base::MutableBytes image) {
-    const int status = build_board_config(kForm, file, image);
+    const int status = build_board_config(kForm, board_ids(port), file, image);
     if (status == kSuccess && family_of(port) != kFactoryR7V)
         kForm.layout.enode_address(image, port);  // for the log
     return status;
 }
+
+// By families.
+constexpr Message kDamaged[] = {
+    {kFactoryR7V,
+     "The board config of HBA instance %1$u is damaged! Please load a saved file with -cna %1$u "
+     "--updatebrdcfg <file name>."},
+    {kFactoryOrvell,
+     "The board config of HBA instance %1$u is damaged! Please load a saved file with -xmfgoem -orv %1$u "
+     "--cfl <file name>."},
+    {kFactoryBreska,
+     "The board config of HBA instance %1$u is damaged! Please load a saved file with -xmfgoem -brk %1$u "
+     "--cfl <file name>."},
+};
 
 constexpr Message kMessages[] = {
     {kFileForOtherAdapter, kIncorrectBoardFile},
@@ -62,7 +84,6 @@ constexpr RegionLoad kLoad = {
     .serves = of_family<kFamily>,
     .region = kRegionBoardConfig,
     .image_size = kForm.layout.size,
-    .read = kQuietSizeQuery,
     .build = build_for_port<kForm>,
     .messages = kMessages,
     .progress = "Updating Board Config parameters of HBA instance %d - %s...",
@@ -87,11 +108,16 @@ const BoardConfigForm& board_config_form(const SDMDevice& port) {
     return family_of(port) == kFactoryR7V ? kR7V : kOrvell;
 }
 
-int build_board_config(const BoardConfigForm& form, const DataFile& file, base::MutableBytes image) {
+Told damaged_board_config(const SDMDevice& port) {
+    return {kImageDataInvalid, told_by(kDamaged, family_of(port), port).text};
+}
+
+int build_board_config(const BoardConfigForm& form, BoardIds own, const DataFile& file,
+                       base::MutableBytes image) {
     const std::vector<u8> old(image.begin(), image.end());
     if (int status = updateBufferFromHex32File(file, image, form.layout.size)) return status;
-    if (int status = compare_with_board(form, image, old)) return status;
-    if (!has_begun_empty(old)) PreserveBrdConfigData(form, image, old);
+    if (int status = compare_with_board(form, image, old, own)) return status;
+    PreserveBrdConfigData(form, image, old);
     store_sum32(image, form.checksum, 0, form.layout.size);
     return kSuccess;
 }
@@ -113,6 +139,7 @@ int SaveAdapterBrdCfgToDatFile(const SDMDevice& port, const std::string& file) {
     if (isVirtualPortHBA(port)) return report(ignored_virtual_port(port));
     const int status = SaveBrdCfgDataToFile(port, file);
     if (status == kSuccess) return tell({});
+    if (status == kImageDataInvalid) return report(damaged_board_config(port));
     if (status <= kFileDataInvalid || status == kTemplateFileMissing)
         return report(told_about_file(status, port, file, kMessages));
     return report(status, base::format("Unable to save MPI config settings of HBA instance %u to %s!",
@@ -126,10 +153,11 @@ int SaveBrdCfgDataToFile(const SDMDevice& port, const std::string& file) {
         return kHbaFeatureUnsupported;
     }
     std::vector<u8> image;
-    if (auto obstacle = read_region(port, kRegionBoardConfig, kR7V.layout.size, image, kQuietSizeQuery)) {
+    if (auto obstacle = read_region(port, kRegionBoardConfig, kR7V.layout.size, image)) {
         VTCXLogMessage(kDebug, "SaveBrdCfgDataToFile: Unable to read the region (%d)", obstacle->status());
         return obstacle->status();
     }
+    if (!base::is_sound(kRegionBoardConfig, image)) return kImageDataInvalid;
     const DataFile& layout = board_template("brdcfg.dat");
     if (layout.status() == kFileOpenFailed) {
         VTCXLogMessage(kDebug, "FindBrdCfgTemplateDir: Missing template file (%s)", layout.path().c_str());
@@ -146,7 +174,9 @@ Told SaveOrvellAdapterBrdCfgToDatFile(const SDMDevice& port, const std::string& 
         return {kFileSignatureInvalid, about(port, "Incorrect region number for HBA instance %d - %s!")};
     std::vector<u8> image;
     const u32 size = of_fc ? chip_of(port).regions.serdes->end : kOrvell.layout.size;
-    if (auto obstacle = read_region(port, region, size, image, kQuietSizeQuery)) return *obstacle;
+    if (auto obstacle = read_region(port, region, size, image)) return *obstacle;
+    if (!base::is_sound(region, image))
+        return of_fc ? damaged_region(port, region) : damaged_board_config(port);
 
     announce_save(port, "Saving current Board Config parameters of HBA instance %d - %s to %s...", file);
     const int status = write_by_template(

@@ -2,6 +2,7 @@
 #pragma once
 #include "port/regions/board_addresses.h"
 #include "port/regions/load.h"
+#include "port/templates/overlay.h"
 
 // -cna, for R7V boards. They tell their result.
 int SaveAdapterBrdCfgToDatFile(const SDMDevice& port, const std::string& file);
@@ -26,4 +27,7 @@ struct BoardConfigForm {
     u32 memory_type = 0, magic = 0;  // places; 0: not checked
 };
 const BoardConfigForm& board_config_form(const SDMDevice& port);
-int build_board_config(const BoardConfigForm& form, const DataFile& file, base::MutableBytes image);
+Told damaged_board_config(const SDMDevice& port);  // and the command that brings a whole one
+// `own` are the port's ids, by which a file is known when the board's configuration is damaged.
+int build_board_config(const BoardConfigForm& form, BoardIds own, const DataFile& file,
+                       base::MutableBytes image);

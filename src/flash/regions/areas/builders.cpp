@@ -1,7 +1,7 @@
 #include "flash/regions/areas/builders.h"
 
-#include "base/checksum.h"
 #include "base/flash_layout.h"
+#include "base/soundness.h"
 
 namespace {
 
@@ -55,20 +55,20 @@ bool is_all(base::Bytes bytes, u8 value) {
     return std::ranges::all_of(bytes, [&](u8 byte) { return byte == value; });
 }
 
-// A table of which readers sum the first `summed` bytes, however many the file describes. A file without a
-// signature line passes.
+// A table of which readers sum the first `summed` bytes, however many the file describes. Its signature
+// stands first, whether or not the file has a line for it.
 int build_table(const Board& board, const DataFile& file, const Dialect& dialect, u32 signature, u64 summed,
                 base::MutableBytes image) {
     const Overlay overlay(file, dialect, {{IdRule::kZero, true}, {IdRule::kZeroOrOnes, true}}, board.ids);
     const auto examine = [&](const TemplateLine& number) {
-        const bool wrong = number.key == Signature && (signature == 0 || number.value != signature);
-        return wrong ? kFileSignatureInvalid : kSuccess;
+        return number.key == Signature && number.value != signature ? kFileSignatureInvalid : kSuccess;
     };
     if (int status = overlay.check(examine)) return status;
     const std::vector<u64> sums = overlay.checksums();
     if (sums.empty()) return kChecksumIncorrect;
     if (int status = overlay.fill(image)) return status;
-    return seal_sum32(image, sums.back(), 0, summed);
+    if (int status = seal_sum32(image, sums.back(), 0, summed)) return status;
+    return base::load_le32(image, 0) == signature ? kSuccess : kFileSignatureInvalid;
 }
 
 bool has_signature(const Overlay& overlay, u32 signature) {
@@ -100,19 +100,14 @@ bool lists_partitions(const Overlay& file) {
 // A partition file serves many boards, but has a field for each function's address. One that contradicts an
 // address of this board gives it none at all; so only a board that lacks them gets addresses from a file.
 void keep_partition_addresses(base::MutableBytes described, base::Bytes old) {
-    const auto is_record = [](base::Bytes area, u64 start) {
-        return base::load_le32(area, start) == kPartitionSignature;
-    };
-    const auto is_sound = [&](u64 start) {
-        return is_record(old, start) && base::sum16(old.subspan(start, kPartitionSize)) == 0;
-    };
     std::vector<u8> kept(described.begin(), described.end());
     bool contradicts = false;
     for (u64 start = 0; start + kPartitionSize <= described.size(); start += kPartitionSize) {
-        if (!is_record(described, start)) continue;
+        if (base::load_le32(described, start) != kPartitionSignature) continue;
         const u64 place = start + kAddressInPartition;
         std::array<u8, kAddressSize> own{};
-        if (is_sound(start)) base::store_bytes(own, 0, old.subspan(place, kAddressSize));
+        if (base::is_partition(old.subspan(start, kPartitionSize)))
+            base::store_bytes(own, 0, old.subspan(place, kAddressSize));
         contradicts |= !is_all(own, 0) && !is_all(own, 0xFF) &&
                        !std::ranges::equal(own, described.subspan(place, kAddressSize));
         base::store_bytes(kept, place, own);

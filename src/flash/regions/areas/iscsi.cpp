@@ -108,64 +108,38 @@ constexpr RegionLoad for_orvell(RegionLoad row) {
     return row;
 }
 
-// How a failure before the first write is told.
-enum Words { kNone, kRegion, kRegionAs36, kAsOfFile };
+using Builder = int (*)(const BoardConfigForm&, base::Bytes board, const DataFile&, base::MutableBytes);
 
-struct IscsiLoad {
-    RegionLoad row;
-    int (*build)(const BoardConfigForm&, base::Bytes board, const DataFile&, base::MutableBytes);
-    Words board_size, board_data, board_sum, own_size;
-};
-// clang-format off
-constexpr IscsiLoad
-    kR7VDefaults      = {kDefaults,               build_iscsi_defaults,   kNone,       kRegion,   kNone,     kNone},
-    kR7VParameters    = {kParameters,             build_iscsi_parameters, kNone,       kRegion,   kNone,     kNone},
-    kOrvellDefaults   = {for_orvell(kDefaults),   build_iscsi_defaults,   kRegionAs36, kAsOfFile, kAsOfFile, kRegionAs36},
-    kOrvellParameters = {for_orvell(kParameters), build_iscsi_parameters, kRegion,     kAsOfFile, kAsOfFile, kAsOfFile};
-// clang-format on
-
-Told failure(Words words, int status, const SDMDevice& port, const std::string& file) {
-    if (words == kAsOfFile) return told_about_file(status, port, file);
-    if (words == kNone) return {status};
-    return {words == kRegionAs36 ? kFlashRegionReadFailed : status, about(port, kRegionUnreadable)};
-}
-
-Obstacle prepare(const IscsiLoad& load, const SDMDevice& port, const DataFile& file, std::vector<u8>& image) {
-    if (auto obstacle = refuse_port(load.row, port)) return obstacle;
+Obstacle prepare(const RegionLoad& row, Builder build, const SDMDevice& port, const DataFile& file,
+                 std::vector<u8>& image) {
+    if (auto obstacle = refuse_port(row, port)) return obstacle;
     if (auto obstacle = refuse_file(file)) return obstacle;
-    const auto fail = [&](Words words, int status) { return failure(words, status, port, file.path()); };
-
     const BoardConfigForm& form = board_config_form(port);
-    std::vector<u8> board, again;  // as read_region(), in other words
-    if (int status = GetOptionROMRegionData(port, again, kRegionBoardConfig))
-        return fail(load.board_size, status);
-    if (int status = getHBAOptionROMInfos(port, board, kRegionBoardConfig))
-        return fail(load.board_data, status);
-    if (board.size() < form.layout.size || board != again) return fail(kRegion, kFlashRegionReadFailed);
-    if (!base::is_sound(kRegionBoardConfig, board)) return fail(load.board_sum, kChecksumIncorrect);
-
-    if (auto obstacle = begin_image(load.row, port, image)) return fail(load.own_size, obstacle->status());
-    const int status = load.build(form, board, file, image);
-    return status == kSuccess ? Obstacle() : fail(kAsOfFile, status);
+    std::vector<u8> board;
+    if (auto obstacle = read_region(port, kRegionBoardConfig, form.layout.size, board)) return obstacle;
+    if (!base::is_sound(kRegionBoardConfig, board))
+        return Told{kChecksumIncorrect, damaged_board_config(port).text};
+    if (auto obstacle = begin_image(row, port, image)) return obstacle;
+    const int status = build(form, board, file, image);
+    return status == kSuccess ? Obstacle() : told_about_file(status, port, file.path());
 }
 
-Told load_parameters(const IscsiLoad& load, const SDMDevice& port, const DataFile& file) {
+Told load_parameters(const RegionLoad& row, const SDMDevice& port, const DataFile& file) {
     std::vector<u8> image;
-    if (auto obstacle = prepare(load, port, file, image)) return *obstacle;
-    return write_region(load.row, port, image);
+    if (auto obstacle = prepare(row, build_iscsi_parameters, port, file, image)) return *obstacle;
+    return write_region(row, port, image);
 }
 
 // Both images stand before the first is written.
-Told load_defaults(const IscsiLoad& load, Words blocks_size, const RegionLoad& blocks_row,
-                   const SDMDevice& port, const DataFile& file) {
+Told load_defaults(const RegionLoad& row, const RegionLoad& blocks_row, const SDMDevice& port,
+                   const DataFile& file) {
     std::vector<u8> defaults, blocks, old_blocks;
-    if (auto obstacle = prepare(load, port, file, defaults)) return *obstacle;
-    if (auto obstacle = begin_image(blocks_row, port, blocks))
-        return failure(blocks_size, obstacle->status(), port, file.path());
+    if (auto obstacle = prepare(row, build_iscsi_defaults, port, file, defaults)) return *obstacle;
+    if (auto obstacle = begin_image(blocks_row, port, blocks)) return *obstacle;
     PopulateIFCBfromIscsiFactoryDefaults(blocks, defaults);
     if (auto obstacle = read_old(blocks_row, port, blocks, old_blocks)) return *obstacle;
 
-    if (const Told first = write_region(load.row, port, defaults); first.status() != kSuccess) return first;
+    if (const Told first = write_region(row, port, defaults); first.status() != kSuccess) return first;
     if (blocks_row.progress) announce(port, kRebootPlease);
     return write_region(blocks_row, port, old_blocks, blocks);
 }
@@ -199,26 +173,26 @@ Told UpdateAdapterIscsiFactoryDefaultsFromDatFile(const SDMDevice& port, const D
     RegionLoad blocks = kControlBlocks;  // R7V tells the two writes as one
     blocks.progress = nullptr;
     blocks.write_failed = kIscsiDefaultsFailed;
-    return load_defaults(kR7VDefaults, kAsOfFile, blocks, port, file);
+    return load_defaults(kDefaults, blocks, port, file);
 }
 
 Told UpdateOrvellAdapterIscsiFactoryDefaultsFromDatFile(const SDMDevice& port, const DataFile& file) {
-    return load_defaults(kOrvellDefaults, kRegionAs36, kControlBlocks, port, file);
+    return load_defaults(for_orvell(kDefaults), kControlBlocks, port, file);
 }
 
 Told UpdateAdapterIscsiParametersFromDatFile(const SDMDevice& port, const DataFile& file) {
-    return load_parameters(kR7VParameters, port, file);
+    return load_parameters(kParameters, port, file);
 }
 
 Told UpdateOrvellAdapterIscsiParametersFromDatFile(const SDMDevice& port, const DataFile& file) {
-    return load_parameters(kOrvellParameters, port, file);
+    return load_parameters(for_orvell(kParameters), port, file);
 }
 
 Told PopulateIscsiFwCtrBlkFromIscsiFactoryDefaults(const SDMDevice& port) {
     if (auto obstacle = refuse_port(kControlBlocks, port)) return *obstacle;
     const Told unreadable{kFlashRegionReadFailed, about(port, kRegionUnreadable)};
     std::vector<u8> defaults, blocks;
-    if (read_region(port, kDefaults.region, kDefaultsSize, defaults, kQuietSizeQuery)) return unreadable;
+    if (read_region(port, kDefaults.region, kDefaultsSize, defaults)) return unreadable;
     if (base::load_le32(defaults, 0) != kDefaultsSignature)
         return {kIscsiDefaultsSignature,
                 about(port, "Invalid iSCSI factory default signature of HBA %d (%s)!")};

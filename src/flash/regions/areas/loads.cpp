@@ -32,7 +32,6 @@ template <FactoryFamily kFamily>
 constexpr RegionLoad kLayoutTable = {
     .serves = of_family<kFamily>,
     .region = kRegionLayoutTable,
-    .read = {getHBAOptionROMInfos, kFamily == kFactoryOrvell, kFamily == kFactoryR7V},
     .build = for_port<updateFlashLayoutTableBuffer>,
     .progress = "Updating flash layout table of HBA instance %d (%s)...",
     .name = "Flash Layout Table",

@@ -1,9 +1,8 @@
 #include "flash/regions/areas/xtb.h"
 
 #include "base/checksum.h"
-#include "base/soundness.h"
 #include "base/text.h"
-#include "core/model/ports.h"
+#include "core/model/board_ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
@@ -27,7 +26,6 @@ constexpr RegionLoad kLoad = {
     .serves = has_xtb,
     .region = kRegionXtbBoardConfig,
     .image_size = kXtbImageSize,
-    .read = kQuietSizeQuery,
     .build = for_port<updateXTBBoardConfigBuffer>,
     .messages = kMessages,
     .progress = "Updating XTB Board Config of HBA instance %d - %s...",
@@ -56,17 +54,24 @@ std::string closing_line(int status, const SDMDevice& port, const DataFile& file
     return base::format("Unable to continue. File validation failed (%s)!", file.path().c_str());
 }
 
-// A damaged configuration has no version: any file brings a whole one. What is wrong with a file, the load
-// tells.
-bool have_versions(const SDMDevice& port, base::Bytes present, const DataFile& file) {
-    XTBVersionPair versions;
-    return base::is_sound(kRegionXtbBoardConfig, present) &&
-           ReadXTBBoardConfigBufferFromFile(port, file, versions) == kSuccess;
+enum XTBComparison : u32 { kXtbFileOlder = 32768, kXtbSameVersion, kXtbFileNewer };  // as the log has them
+
+// Any file is newer than a damaged configuration, for it brings a whole one; so is a bad file, for the load
+// tells what is wrong with it.
+XTBComparison CompareXTBBoardConfigVersion(const SDMDevice& port, base::Bytes present, const DataFile& file) {
+    XTBVersionPair pair;
+    XTBComparison order = kXtbFileNewer;
+    if (read_version(present, pair.adapter) == kSuccess &&
+        ReadXTBBoardConfigBufferFromFile(port, file, pair) == kSuccess && pair.file <= pair.adapter)
+        order = pair.file == pair.adapter ? kXtbSameVersion : kXtbFileOlder;
+    VTCXLogMessage(kDebug, "CompareXTBBoardConfigVersion: return 0x%x", order);
+    return order;
 }
 
 Told load_if_newer(const SDMDevice& port, const DataFile& file, bool force) {
     if (isVirtualPortHBA(port) || !has_xtb(port)) return {kHbaNotFound};
-    if (!holds_board_flash(port)) {
+    const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, false);
+    if (role != UpdatePort::Yes && role != UpdatePort::SecondPair && !holds_board_flash(port)) {
         VTCXLogMessage(kDebug,
                        "UpdateAdapterXTBBoardConfigFromFile: HBA instance %u is updated by another port",
                        port.DeviceNumber);
@@ -76,9 +81,7 @@ Told load_if_newer(const SDMDevice& port, const DataFile& file, bool force) {
     if (force) return UpdateXTBBrdCfgFromDatFile(port, file);
     std::vector<u8> present;
     if (auto obstacle = read_region(port, kRegionXtbBoardConfig, 0, present)) return *obstacle;
-    const XTBComparison order =
-        have_versions(port, present, file) ? CompareXTBBoardConfigVersion(port, file) : kXtbFileNewer;
-    if (order != kXtbFileNewer) {
+    if (auto order = CompareXTBBoardConfigVersion(port, present, file); order != kXtbFileNewer) {
         const int status = order == kXtbSameVersion ? kXtbConfigSame : kXtbConfigOlder;
         return {status, closing_line(status, port, file)};
     }
@@ -93,7 +96,7 @@ Told load_if_newer(const SDMDevice& port, const DataFile& file, bool force) {
 int load_all(bool named, bool force, const std::function<const DataFile*(const SDMDevice&)>& file_for) {
     if (GetMyDeviceList().empty()) return report(kXtbConfigPortRefused, kNoAdaptersText);
     const auto is_meant = [&](const SDMDevice& port) {
-        return named && !isVirtualPortHBA(port) && has_xtb(port);
+        return named && !isVirtualPortHBA(port) && has_xtb(port) && holds_board_flash(port);
     };
     for (const auto& port : GetMyDeviceList())
         if (is_meant(*port)) file_for(*port);  // is read before an adapter has the turn to be written
@@ -106,7 +109,6 @@ int load_all(bool named, bool force, const std::function<const DataFile*(const S
         if (!file) return kXtbConfigHbaMissing;
         if (auto obstacle = refuse_file(*file)) return refused.emplace(document.add(&port, *obstacle).status);
         const Told told = load_if_newer(port, *file, force);
-        if (told.status() == kXtbConfigPortRefused) return passed_over();
         document.add(&port, told);
         return told.status() == kSuccess || told.status() == kXtbConfigSame ? kSuccess : kXtbConfigHbaMissing;
     });
@@ -154,16 +156,6 @@ int DisplayXTBBrdCfgVersionFromAdapter(const SDMDevice& port) {
     const std::string line = about(port, "HBA %d (%s): XTB board cfg version=") + version;
     command.xml() ? xml_status({0, line}) : dkmoPrint(line);
     return kSuccess;
-}
-
-XTBComparison CompareXTBBoardConfigVersion(const SDMDevice& port, const DataFile& file) {
-    XTBVersionPair pair;
-    XTBComparison order = kXtbFileOlder;
-    if (getXTBBrdCfgVersionFromAdapter(port, pair) == kSuccess &&
-        ReadXTBBoardConfigBufferFromFile(port, file, pair) == kSuccess && pair.file >= pair.adapter)
-        order = pair.file == pair.adapter ? kXtbSameVersion : kXtbFileNewer;
-    VTCXLogMessage(kDebug, "CompareXTBBoardConfigVersion: return 0x%x", order);
-    return order;
 }
 
 Told UpdateXTBBrdCfgFromDatFile(const SDMDevice& port, const DataFile& file) {

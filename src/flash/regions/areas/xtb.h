@@ -16,9 +16,6 @@ int ReadXTBBoardConfigBufferFromFile(const SDMDevice& port, const DataFile& file
 int RetrieveXTBBrdCfgVersionFromAdapter(const SDMDevice& port, std::string& text);
 int DisplayXTBBrdCfgVersionFromAdapter(const SDMDevice& port);  // other chips: nothing, 0
 
-enum XTBComparison : u32 { kXtbFileOlder = 32768, kXtbSameVersion, kXtbFileNewer };  // unreadable is older
-XTBComparison CompareXTBBoardConfigVersion(const SDMDevice& port, const DataFile& file);
-
 Told UpdateXTBBrdCfgFromDatFile(const SDMDevice& port, const DataFile& file);  // whatever the versions
 
 // Only a newer file, unless it is forced. They tell their results.

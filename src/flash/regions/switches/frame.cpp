@@ -65,7 +65,7 @@ int access_by_template(const Board& board, const PortSelection& request, base::M
 int change_switch(const SDMDevice& port, const std::function<int()>& change) {
     const WritingAdapter writing;
     const int status = change();
-    if (status == kBbcrSignatureInvalid) dkmoPrint(damaged_region(port, kRegionFcBoardConfig));
+    if (status == kBbcrSignatureInvalid) dkmoPrint(damaged_region(port, kRegionFcBoardConfig).text);
     dkmoPrint(status == kSuccess ? kRebootPlease : about(port, "Unable to update settings of HBA %d\n"));
     return status;
 }

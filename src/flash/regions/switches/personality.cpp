@@ -95,7 +95,7 @@ Told change(const SDMDevice& port, u8 request) {
     if (const int failure = SetAdapterFeatureConfigArea(port, request))
         return {kPersonalityChangeFailed,
                 failure == kImageDataInvalid
-                    ? damaged_region(port, kRegionFeatureConfig)
+                    ? damaged_region(port, kRegionFeatureConfig).text
                     : about(port, "Failed to change adapter personality of HBA instance %u (%s)!")};
 
     const bool fixed = request == kFcPersonality || request == kCnaPersonality;

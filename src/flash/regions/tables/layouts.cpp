@@ -1,6 +1,7 @@
 #include "flash/regions/tables/layouts.h"
 
 #include "base/maker.h"
+#include "base/soundness.h"
 #include "base/text.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
@@ -41,15 +42,25 @@ int WriteFwAreaBufferToFile(base::Bytes image, const DataFile& layout, const std
     return save_by_template("WriteFwAreaBufferToFile", layout.lines(kFlashAreaDialect), image, file);
 }
 
+// A table that is longer than its template is saved whole.
+static DataFile with_the_rest(const DataFile& layout, u64 size) {
+    std::string text = base::text_at(layout.bytes(), 0, layout.bytes().size());
+    for (u64 at = layout.lines(kFlashAreaDialect).image_size(); at < size; at += sizeof(u32))
+        text += "\nReserved [0-FFFFFFFFh] = 0";
+    return {layout.path(), text};
+}
+
 int save_table(const SDMDevice& port, u32 region, base::MutableBytes image, const char* template_name,
                const char* progress, const std::string& file) {
+    if (!base::is_sound(region, image)) return kImageDataInvalid;
     if (!template_name) return kFileOpenFailed;
     const Board board(port);
     const DataFile* layout = FindFWAreaTemplateDir(board, template_name);
     if (!layout) return kTemplateFileMissing;
+    const u64 size = region == kRegionPreloadTable ? base::preload_table_size(image) : 0;
     if (int status = ValidateFwAreaBufferForSaveToFileOperation(board, *layout, image, region)) return status;
     announce_save(port, progress, file);
-    return WriteFwAreaBufferToFile(image, *layout, file);
+    return WriteFwAreaBufferToFile(image, with_the_rest(*layout, size), file);
 }
 
 void announce_save(const SDMDevice& port, const char* progress, const std::string& file) {

@@ -11,7 +11,8 @@ const char* serdes_template_name(const SerdesForm& form, u16 entries);  // null 
 // As save_by_template().
 int WriteFwAreaBufferToFile(base::Bytes image, const DataFile& layout, const std::string& file);
 
-// Finds and checks the template, says `progress` (instance, model, file) and writes the file.
+// kImageDataInvalid for damage. Else finds and checks the template, says `progress` (instance, model, file)
+// and writes the file.
 int save_table(const SDMDevice& port, u32 region, base::MutableBytes image, const char* template_name,
                const char* progress, const std::string& file);
 void announce_save(const SDMDevice& port, const char* progress, const std::string& file);

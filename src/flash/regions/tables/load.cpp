@@ -26,7 +26,7 @@ int merge_preload_table(const Board& board, const DataFile& file, base::MutableB
 }
 
 int build_preload_table(const Board& board, const DataFile& file, base::MutableBytes image) {
-    std::vector<u8> scratch(image.size(), 0xFF);
+    std::vector<u8> scratch(image.size());
     if (int status = ValidateFirmwareDataFile(board, kRegionPreloadTable, file, scratch)) return status;
     return merge_preload_table(board, file, image);
 }

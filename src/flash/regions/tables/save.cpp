@@ -69,6 +69,7 @@ int SaveAdapterFirmwareTableToFile(const SDMDevice& port, const std::string& fil
         return report(kSuccess,
                       base::format("Firmware preload table v%s of HBA instance %u saved successfully.",
                                    version_text(GetFwPreloadVersion()->file).c_str(), port.DeviceNumber));
+    if (status == kImageDataInvalid) return report(damaged_region(port, kRegionPreloadTable));
     if (is_about_file(status) || status == kFileSignatureInvalid || status == kTemplateFileMissing)
         return report(told_about_file(status, port, file));
     return report(
@@ -91,7 +92,9 @@ int SaveFwAreaDataToFile(const SDMDevice& port, const std::string& file) {
 
 int SaveAdapterSerdesRegionToFile(const SDMDevice& port, const std::string& file) {
     if (isVirtualPortHBA(port)) return report(ignored_virtual_port(port));
-    const int status = SaveSerdesParametersToDatFile(port, choose_serdes_region(port), file);
+    const u32 region = choose_serdes_region(port);
+    const int status = SaveSerdesParametersToDatFile(port, region, file);
+    if (status == kImageDataInvalid) return report(damaged_region(port, region));
     if (is_about_file(status) || find_message(kSerdesMessages, status))
         return report(told_about_file(status, port, file, kSerdesMessages));
     return report(with_file(status,

@@ -3,6 +3,7 @@
 
 #include "base/flash_regions.h"
 #include "base/outside/cvcnic.h"
+#include "base/soundness.h"
 #include "nicmgr/api/flash/steps.h"
 #include "nicmgr/backend/npar_call.h"
 #include "nicmgr/chip/npar_flash.h"
@@ -26,22 +27,29 @@ constexpr struct {
     {CNA_NPAR_PERSONALITY_FCOE, 0x08, 0x08},
 };
 
-void change_personality(Blocks& blocks, u32 change, u32 function, bool orvell, bool r7v) {
+base::MutableBytes bytes_of(CNA_NPAR_ROM_SETTINGS_T& block) {
+    return {reinterpret_cast<u8*>(&block), sizeof block};
+}
+
+// False for a function that has no settings to change.
+bool change_personality(Blocks& blocks, u32 change, u32 function, bool orvell, bool r7v) {
     constexpr u32 kEnabling = CNA_NPAR_ENABLE >> 16, kPersonality = CNA_NPAR_PERSONALITY_NONE >> 16;
     const u32 operation = change >> 16;
-    if (operation != kEnabling && operation != kPersonality) return;
+    if (operation != kEnabling && operation != kPersonality) return true;
 
     // On these two, a function is one of a pair, one for each port; the first pair is always a NIC.
     const bool paired = orvell || r7v;
     const u32 number = paired && operation == kEnabling ? (orvell ? 6 : 2) + function % 2 : function;
     CNA_NPAR_ROM_SETTINGS_T& block = blocks[number];
+    if (!base::is_partition(bytes_of(block))) return false;
     for (const auto& row : kPersonalities) {
         if (row.change != change || (paired && number < 2)) continue;
         block.min_bw = 0;
         block.max_bw = 100;
         block.cap_mask = kConfigured | (orvell ? row.orvell_cap_mask : row.cap_mask);
     }
-    nic::UpdateFunctionChecksum({reinterpret_cast<u8*>(&block), sizeof block});
+    nic::UpdateFunctionChecksum(bytes_of(block));
+    return true;
 }
 
 CNA_STATUS change_in_region(const char* device, u32 change, u32 function, u32 region, u32 size) {
@@ -57,8 +65,8 @@ CNA_STATUS change_in_region(const char* device, u32 change, u32 function, u32 re
     if (CNA_STATUS status = STEP(kCall, cnaGetIsR7VPort, port.handle, &r7v)) return status;
     if (CNA_STATUS status = STEP(kCall, cnaSDGetOptionRomRegion, port.handle, region, size, bytes))
         return status;
-    if (nic::check_sound(region, {bytes, size})) return CNA_STATUS_FLASH_DATA;
-    change_personality(blocks, change, function, orvell, r7v);
+    if (nic::check_sound(region, {bytes, size}) || !change_personality(blocks, change, function, orvell, r7v))
+        return CNA_STATUS_FLASH_DATA;
     return STEP(kCall, cnaSDSetOptionRomRegion, port.handle, region, size, bytes);
 }
 
@@ -80,6 +88,7 @@ CNA_STATUS save_bandwidths(const char* device, const CNA_NPAR_CFG_T& data) {
         if (!(data.npar_map >> bit & 1)) continue;
         const int function = static_cast<int>(bit / 4);
         CNA_NPAR_ROM_SETTINGS_T& block = blocks[function];
+        if (!base::is_partition(bytes_of(block))) return CNA_STATUS_FLASH_DATA;
         block.min_bw = static_cast<u16>(data.np_cfg[function].min_bw);
         block.max_bw = static_cast<u16>(data.np_cfg[function].max_bw);
         std::printf("Saving in nicmgr k=%d,min,max=%d,%d\n", function, block.min_bw, block.max_bw);
