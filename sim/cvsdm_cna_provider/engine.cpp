@@ -124,7 +124,7 @@ class Engine {
 
 // Of all requests a converged card knows that for its Ethernet counters.
 u32 without_engine(sim::Session& session, const sim::Port& port, u16 type, Manage& request) {
-    static auto& readings = *new std::map<std::string, u64>;
+    static std::map<std::string, u64> readings;
     const bool is_converged =
         converged_function(static_cast<u16>(port.physical->number("device"))).protocol == Protocol::Fcoe;
     if (!is_converged || type != kVestraManage || request.Operation != kVestraGetInfo ||

@@ -28,8 +28,7 @@ struct Kind {
 };
 
 namespace {
-const std::vector<Kind>& kKinds = *new std::vector<Kind>{
-    // never destroyed, like the machine
+const std::vector<Kind> kKinds = {
     {"host",
      "name; sysname = Linux; release; machine = x86_64; uid; distribution; scale = 1000; start; logregs;"
      "sdm_version = V6.04 Build26; fo_flags = 0x40; tdr_mask = 1; tdr_features = 0xFFFFF"},

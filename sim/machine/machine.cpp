@@ -20,9 +20,8 @@ namespace sim {
 namespace {
 constexpr const char* kDescription = "machine.txt";
 
-// Never destroyed: threads of a host program still ask while their process ends.
-std::string& g_directory = *new std::string;  // chosen by sim_use
-Machine* g_machine = nullptr;                 // opened by the first call
+std::string g_directory;       // chosen by sim_use
+Machine* g_machine = nullptr;  // opened by the first call
 
 std::string chosen_directory() {
     if (!g_directory.empty()) return g_directory;

@@ -46,7 +46,7 @@ class Forks {
 };
 
 namespace {
-constinit Forks forks;  // without a destructor: threads may work while the process ends
+constinit Forks forks;
 }
 
 // All or none, for threads take them in any order. What stays taken for so long is made new in the child.

@@ -22,9 +22,8 @@ ScsiAnswer check(u8 key, u8 code, u8 qualifier) {
     answer.sense[13] = qualifier;
     return answer;
 }
-const ScsiAnswer &kNoSuchLun = *new ScsiAnswer(check(5, 0x25, 0)),
-                 &kInvalidField = *new ScsiAnswer(check(5, 0x24, 0)),
-                 &kUnknownCommand = *new ScsiAnswer(check(5, 0x20, 0));
+const ScsiAnswer kNoSuchLun = check(5, 0x25, 0), kInvalidField = check(5, 0x24, 0),
+                 kUnknownCommand = check(5, 0x20, 0);
 
 // A LUN is of its target's kind unless it tells its own; 0x7F: nothing at this LUN.
 u8 device_type(const Command& request) {

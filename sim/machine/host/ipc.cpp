@@ -146,9 +146,9 @@ class OpenTable {
     pid_t process_ = 0;
 };
 
-// Both only within a Session, and never destroyed: libraries let go of their locks while the process ends.
-OpenTable& g_table = *new OpenTable;
-std::map<void*, u64>& g_attached = *new std::map<void*, u64>;  // sizes
+// Both only within a Session.
+OpenTable g_table;
+std::map<void*, u64> g_attached;  // sizes
 
 template <typename Act>
 int serve(std::string_view call, Act act) {

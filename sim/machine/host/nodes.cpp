@@ -40,7 +40,7 @@ struct OpenNode {
     const NodeDriver* driver;
     std::string path;
 };
-std::map<int, OpenNode>& g_open = *new std::map<int, OpenNode>;  // by descriptor; outlives the threads
+std::map<int, OpenNode> g_open;  // by descriptor
 std::atomic<u64> g_closed = 0;
 }  // namespace
 

@@ -1,6 +1,5 @@
 #include "core/board/device.h"
 
-#include "base/lasting.h"
 #include "core/runtime/log.h"
 
 u32 size_in_mib(u64 last_block, u32 block_size) {
@@ -10,7 +9,7 @@ u32 size_in_mib(u64 last_block, u32 block_size) {
                                                  : last_block * (block_size >> 20));
 }
 
-static NamedList<SDMDevice>& g_DeviceList = base::lasting<NamedList<SDMDevice>>();
+static NamedList<SDMDevice> g_DeviceList;
 
 NamedList<SDMDevice>& GetDeviceList() { return g_DeviceList; }
 

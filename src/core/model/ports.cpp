@@ -5,7 +5,6 @@
 #include <tuple>
 
 #include "base/board_port.h"
-#include "base/lasting.h"
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/board/supported_boards.h"
@@ -21,14 +20,12 @@
 
 namespace {
 
-using base::lasting;
-
-auto& g_MyDeviceList = lasting<std::vector<std::shared_ptr<SDMDevice>>>();
+std::vector<std::shared_ptr<SDMDevice>> g_MyDeviceList;
 
 // The listed ports by what they are asked for, each in list order.
-auto& by_instance = lasting<std::multimap<u32, SDMDevice*>>();
-auto& by_name = lasting<std::multimap<base::Wwn, SDMDevice*>>();
-auto& by_board = lasting<std::map<std::string, std::vector<SDMDevice*>>>();  // serial number in lower case
+std::multimap<u32, SDMDevice*> by_instance;
+std::multimap<base::Wwn, SDMDevice*> by_name;
+std::map<std::string, std::vector<SDMDevice*>> by_board;  // serial number in lower case
 
 template <typename Key>
 SDMDevice* first_port(const std::multimap<Key, SDMDevice*>& index, const Key& key) {

@@ -60,8 +60,7 @@ class Queue {
 
 thread_local int scopes = 0;
 
-// Never destroyed: others may still wait when the process ends. A child that is forked by the one at work
-// goes on as such.
+// A child that is forked by the one at work goes on as such.
 struct Engine {
     std::mutex in_use;  // held by the outermost scope
     Queue turn;         // likewise, but not while it lets others in
@@ -76,8 +75,7 @@ struct Engine {
         in_use.lock();
         turn.take();
     }
-};
-Engine& engine = *new Engine;
+} engine;
 constexpr int kFailed = 1;  // for a reason that has no status
 }  // namespace
 

@@ -11,7 +11,6 @@
 #include "base/file.h"
 #include "base/forks.h"
 #include "base/host.h"
-#include "base/lasting.h"
 #include "base/maker.h"
 #include "base/outside/hbaapi.h"
 #include "base/text.h"
@@ -19,7 +18,7 @@
 #include "core/runtime/settings.h"
 
 namespace {
-HostIdentity& host = base::lasting<HostIdentity>();
+HostIdentity host;
 
 // A mutex that knows its owner and refuses misuse.
 class CoreLock {
@@ -41,7 +40,7 @@ class CoreLock {
     pthread_mutex_t mutex_;
     const base::AtForks at_forks_{this, [](void* lock) { static_cast<CoreLock*>(lock)->make(); }};
 };
-auto& core_lock = base::lasting<std::unique_ptr<CoreLock>>();
+std::unique_ptr<CoreLock> core_lock;
 
 // "Linux - " and the distribution's release line up to its first parenthesis; nothing on other distributions.
 std::string GetLinuxDistributionType() {
@@ -139,6 +138,6 @@ std::string name_for_file(const std::string& prefix, const std::string& extensio
     return host.name + prefix + base::host::time_text("_%m%d%Y_%H%M%S.") + extension;
 }
 const std::string& OSSGetConfigPath() {
-    static const std::string& path = *new std::string(base::host::path("/etc") + "/");
+    static const std::string path = base::host::path("/etc") + "/";
     return path;
 }

@@ -9,7 +9,6 @@
 
 class OutputFile {
   public:
-    ~OutputFile() { close(); }
     bool open(const char* mode);  // as fopen()
     explicit operator bool() const { return file_ != nullptr; }
     void add(const std::string& text);

@@ -8,7 +8,6 @@
 #include <map>
 
 #include "base/file.h"
-#include "base/lasting.h"
 #include "base/preferences.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
@@ -19,7 +18,7 @@ struct PreferenceFile {
     base::Preferences content;
 };
 base::Guard<> guard;  // monitors read preferences from threads of their own
-auto& files = base::lasting<std::map<std::string, PreferenceFile>>();
+std::map<std::string, PreferenceFile> files;
 
 bool same_state(const struct stat& a, const struct stat& b) {
     return a.st_dev == b.st_dev && a.st_ino == b.st_ino && a.st_size == b.st_size &&

@@ -6,10 +6,8 @@
 namespace iscsi {
 
 namespace {
-// Never destroyed: a poll thread may outlive main(). Not on the heap: calls look here before their guard.
 std::array<Slot, kSlots>& table() {
-    alignas(Slot) static std::byte room[sizeof(std::array<Slot, kSlots>)];
-    static auto& slots = *new (room) std::array<Slot, kSlots>;
+    static std::array<Slot, kSlots> slots;
     return slots;
 }
 

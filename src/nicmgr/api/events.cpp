@@ -16,11 +16,10 @@ struct Consumer {
 struct Consumers {
     base::Guard<> guard;
     std::vector<Consumer> list;
-};
+} consumers;
 
 template <typename Work>
 auto with_consumers(Work work) {
-    auto& consumers = for_the_process<Consumers>();
     std::scoped_lock held(consumers.guard);
     return work(consumers.list);
 }
@@ -36,19 +35,18 @@ struct Turn {
     u64 calls = 0;                       // handlers that have returned
     std::vector<CNA_EVENT> handed_over;  // by threads that could not wait
 };
-Turn& turn() { return for_the_process<base::Renewed<Turn>>(); }
+base::Renewed<Turn> turn;
 thread_local bool t_runs_handlers = false;
 
 // False: another thread runs handlers, and has got the event.
 bool take_turn(const CNA_EVENT* event) {
-    Turn& all = turn();
-    std::unique_lock held(all.guard);
-    if (all.taken && event && keeps_others_from_adapters()) {
-        all.handed_over.push_back(*event);
+    std::unique_lock held(turn.guard);
+    if (turn.taken && event && keeps_others_from_adapters()) {
+        turn.handed_over.push_back(*event);
         return false;
     }
-    all.changed.wait(held, [&] { return !all.taken; });
-    return all.taken = t_runs_handlers = true;
+    turn.changed.wait(held, [&] { return !turn.taken; });
+    return turn.taken = t_runs_handlers = true;
 }
 
 void deliver(CNA_EVENT& event) {
@@ -56,9 +54,9 @@ void deliver(CNA_EVENT& event) {
     for (const Consumer& consumer : with_consumers([](auto& list) { return list; })) {
         if (consumer.event != event.EventID || !is_registered(consumer)) continue;  // a handler may change it
         consumer.handler(&event);
-        std::scoped_lock held(turn().guard);
-        ++turn().calls;
-        turn().changed.notify_all();
+        std::scoped_lock held(turn.guard);
+        ++turn.calls;
+        turn.changed.notify_all();
     }
 }
 
@@ -66,8 +64,8 @@ class TurnToRun {
   public:
     // The next event that was handed over; without one, the turn has ended.
     std::optional<CNA_EVENT> next() {
-        std::scoped_lock held(turn().guard);
-        auto& events = turn().handed_over;
+        std::scoped_lock held(turn.guard);
+        auto& events = turn.handed_over;
         if (events.empty()) return leave(), std::nullopt;
         const CNA_EVENT first = events.front();
         events.erase(events.begin());
@@ -75,14 +73,14 @@ class TurnToRun {
     }
     ~TurnToRun() {  // a handler may end its thread
         if (!t_runs_handlers) return;
-        std::scoped_lock held(turn().guard);
+        std::scoped_lock held(turn.guard);
         leave();
     }
 
   private:
     static void leave() {
-        turn().taken = t_runs_handlers = false;
-        turn().changed.notify_all();
+        turn.taken = t_runs_handlers = false;
+        turn.changed.notify_all();
     }
 };
 
@@ -95,8 +93,8 @@ void run_in_turn(const std::function<void()>& work) {
 // Returns when no handler runs any more that ran when it was called.
 void wait_for_handler() {
     if (must_not_wait_for_handlers()) return;
-    std::unique_lock held(turn().guard);
-    turn().changed.wait(held, [calls = turn().calls] { return !turn().taken || turn().calls != calls; });
+    std::unique_lock held(turn.guard);
+    turn.changed.wait(held, [calls = turn.calls] { return !turn.taken || turn.calls != calls; });
 }
 }  // namespace
 

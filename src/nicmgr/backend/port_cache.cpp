@@ -14,7 +14,7 @@ constexpr std::size_t kMostSearched = 129, kLongestKey = 31;
 
 thread_local const CacheDraft* draft = nullptr;
 
-Shared<CacheCNAPortList>& g_CacheCNAPortList() { return for_the_process<Shared<CacheCNAPortList>>(); }
+Shared<CacheCNAPortList> g_CacheCNAPortList;
 
 // `describe` says what was sought, in the line about a search that gave up.
 template <typename Fits, typename Describe>
@@ -63,12 +63,12 @@ Port CacheCNAPort::port() const {
 
 std::shared_ptr<const CacheCNAPortList> GetCacheCNAPortList() {
     if (draft) return {std::shared_ptr<void>(), &draft->ports};
-    auto list = g_CacheCNAPortList().get();
+    auto list = g_CacheCNAPortList.get();
     return list ? list : std::make_shared<CacheCNAPortList>();
 }
 
 void publish(CacheCNAPortList list) {
-    g_CacheCNAPortList().set(std::make_shared<CacheCNAPortList>(std::move(list)));
+    g_CacheCNAPortList.set(std::make_shared<CacheCNAPortList>(std::move(list)));
 }
 
 CacheDraft::CacheDraft() { draft = this; }

@@ -13,7 +13,7 @@ base::Renewed<std::recursive_mutex> cvStaticLock;
 
 // One function stays open while the library is loaded, so that the FC library keeps what it knows of the
 // host.
-SharedFcDevice& gStoredHandle() { return for_the_process<SharedFcDevice>(); }
+SharedFcDevice gStoredHandle;
 
 void load() {
     gLibLoaded = true;
@@ -22,8 +22,8 @@ void load() {
     gNPAREnabled = !get_management_functions(functions) && !functions.empty();
     cnaInitDemo();
     sdOpenCVSDMLibrary();
-    for (u32 instance = 0, count = fc_instance_count(); instance < count && !gStoredHandle(); ++instance)
-        open_fc_device(instance, gStoredHandle());
+    for (u32 instance = 0, count = fc_instance_count(); instance < count && !gStoredHandle; ++instance)
+        open_fc_device(instance, gStoredHandle);
 }
 }  // namespace
 
@@ -43,7 +43,7 @@ CNA_STATUS cnaFreeLibrary() {
         std::scoped_lock lock(cvStaticLock);
         nic::cv_module_cleanup();
         gLibLoaded = false;
-        gStoredHandle().reset();
+        gStoredHandle.reset();
         sdCloseCVSDMLibrary();
         return CNA_STATUS_OK;
     });

@@ -18,12 +18,11 @@ constexpr int kIdleCount = 1000;
 struct Mutexes {
     base::Guard<> guard;
     std::map<u32, base::AccessLock> by_key;
-};
+} mutexes;
 
 u32 key_of(std::string_view name) { return base::crc32(base::bytes_of(name)); }
 
 base::AccessLock& mutex_with_key(u32 key) {
-    auto& mutexes = for_the_process<Mutexes>();
     std::scoped_lock guard(mutexes.guard);
     return mutexes.by_key.try_emplace(key, kIdleCount).first->second;
 }
@@ -31,7 +30,6 @@ base::AccessLock& mutex_with_key(u32 key) {
 base::AccessLock& npar_mutex() { return mutex_with_key(key_of(gsNPARMutexKey)); }
 
 base::AccessLock* getLockInfo(u32 id) {
-    auto& mutexes = for_the_process<Mutexes>();
     std::scoped_lock guard(mutexes.guard);
     for (auto& [key, mutex] : mutexes.by_key)
         if (mutex.id() == static_cast<int>(id)) return &mutex;

@@ -50,10 +50,9 @@ struct Binding {
     base::Guard<> guard;
     std::shared_ptr<const Library> library;
     bool failed = false;
-};
+} binding;
 
 std::shared_ptr<const Library> loaded() {
-    auto& binding = for_the_process<Binding>();
     std::scoped_lock guard(binding.guard);
     return binding.library;
 }
@@ -74,7 +73,6 @@ u16 rom_port(u32 device, u16 port) { return sdCanResetIt(device) ? port : 1; }
 
 u32 sdOpenCVSDMLibrary() {
     LOG_INFO("cnaOpenCVSDMLibrary() called");
-    auto& binding = for_the_process<Binding>();
     std::scoped_lock guard(binding.guard);
     if (binding.library) {
         LOG_INFO("cnaOpenCVSDMLibrary() already open");
@@ -96,7 +94,6 @@ u32 sdOpenCVSDMLibrary() {
 }
 
 void sdCloseCVSDMLibrary() {
-    auto& binding = for_the_process<Binding>();
     std::scoped_lock guard(binding.guard);
     binding.library.reset();
 }

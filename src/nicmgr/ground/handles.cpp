@@ -19,18 +19,18 @@ struct Table {
         auto found = open.find(handle);
         return found == open.end() ? nullptr : std::get_if<Kind>(&found->second);
     }
-};
+} table;
 
 template <typename Work>
 CNA_STATUS with_table(Work work) {
     ProcessLock lock;
-    if (lock) return work(for_the_process<Table>());
+    if (lock) return work();
     LOG_ERROR("error locking gProcessLock");
     return CNA_STATUS_MUTEX;
 }
 
 CNA_STATUS create(CNA_HANDLE& handle, Payload payload) {
-    return with_table([&](Table& table) {
+    return with_table([&] {
         CNA_HANDLE next = table.open.empty() ? 1 : table.last_issued + 1;
         while (next == 0 || table.open.contains(next)) ++next;
         table.open.emplace(next, std::move(payload));
@@ -41,7 +41,7 @@ CNA_STATUS create(CNA_HANDLE& handle, Payload payload) {
 
 template <typename Kind>
 CNA_STATUS parse(CNA_HANDLE handle, Kind& copy) {
-    return with_table([&](Table& table) {
+    return with_table([&] {
         const Kind* payload = table.find<Kind>(handle);
         if (!payload) return CNA_STATUS_INVALID_HANDLE;
         copy = *payload;
@@ -74,22 +74,21 @@ CNA_STATUS cnaParseTestHandle(CNA_HANDLE handle, std::shared_ptr<PortTest>& test
 
 void remember(const Adapter& adapter) {
     ProcessLock lock;
-    auto* kept = for_the_process<Table>().find<cna_adapter_data>(adapter.handle);
+    auto* kept = table.find<cna_adapter_data>(adapter.handle);
     if (kept && kept->serialNo == adapter.serialNo) *kept = adapter;
 }
 
 void remember(const Port& port) {
     ProcessLock lock;
-    auto* kept = for_the_process<Table>().find<cna_port_data>(port.handle);
+    auto* kept = table.find<cna_port_data>(port.handle);
     if (kept && (kept->portPhysAddr == port.portPhysAddr || !is_set(kept->portPhysAddr))) *kept = port;
 }
 
 CNA_STATUS cnaDeleteHandle(CNA_HANDLE handle) {
-    return with_table(
-        [&](Table& table) { return table.open.erase(handle) ? CNA_STATUS_OK : CNA_STATUS_INVALID_HANDLE; });
+    return with_table([&] { return table.open.erase(handle) ? CNA_STATUS_OK : CNA_STATUS_INVALID_HANDLE; });
 }
 
 void cnaInitHandles() {
     ProcessLock lock;
-    for_the_process<Table>().open.clear();
+    table.open.clear();
 }

@@ -8,16 +8,13 @@
 namespace {
 constexpr std::size_t kMostRemembered = 128;  // the others get the next free number each time
 
-struct Seen {
-    std::vector<std::string> adapters;
-    std::vector<std::pair<std::string, CNA_MACADDR>> ports;
-};
+std::vector<std::string> adapters;
+std::vector<std::pair<std::string, CNA_MACADDR>> ports;
 }  // namespace
 
 u32 getAdapterID(const std::string& serial) {
     ProcessLock lock;
     if (!lock) return 0;
-    auto& adapters = for_the_process<Seen>().adapters;
     const auto id = static_cast<u32>(std::ranges::find(adapters, serial) - adapters.begin());
     if (id == adapters.size() && id < kMostRemembered) adapters.push_back(serial);
     return id;
@@ -26,7 +23,6 @@ u32 getAdapterID(const std::string& serial) {
 u32 getPortID(const std::string& serial, const CNA_MACADDR& address) {
     ProcessLock lock;
     if (!lock) return 0;
-    auto& ports = for_the_process<Seen>().ports;
     u32 id = 0;
     for (const auto& [its_serial, its_address] : ports) {
         if (its_serial != serial) continue;

@@ -29,13 +29,6 @@ class [[nodiscard]] ProcessLock {
     bool loaded_;
 };
 
-// State that threads of the library may still use while the process ends: it is never destroyed.
-template <typename T>
-T& for_the_process() {
-    static T* const state = new T();
-    return *state;
-}
-
 // A value that is only ever replaced whole: whoever reads keeps the one that it got.
 template <typename T>
 class Shared {

@@ -183,19 +183,19 @@ CNA_STATUS hand_out(const Interfaces& interfaces, CNA_INTERFACE_ATTR** rows, u32
     return CNA_STATUS_OK;
 }
 
-Shared<Interfaces>& g_interfaces() { return for_the_process<Shared<Interfaces>>(); }
+Shared<Interfaces> g_interfaces;
 }  // namespace
 
 std::shared_ptr<const Interfaces> known_interfaces(bool fresh) {
-    auto known = g_interfaces().get();
+    auto known = g_interfaces.get();
     if (!fresh && cnaIsCacheDataMode() && known && !known->empty()) return known;
     auto interfaces = std::make_shared<Interfaces>();
     read_interfaces(*interfaces);
-    g_interfaces().set(interfaces);
+    g_interfaces.set(interfaces);
     return interfaces;
 }
 
-void forget_interfaces() { g_interfaces().set(nullptr); }
+void forget_interfaces() { g_interfaces.set(nullptr); }
 
 CNA_STATUS findInterfaceFromIfName(const std::string& name, CNA_INTERFACE_ATTR& found) {
     return last_of_host(named(name), found);

@@ -245,12 +245,11 @@ Told take_all(const SDMDevice& port, const UserParameters& given, HBAParameters&
 }  // namespace
 
 std::span<const Parameter> hba_parameters() {
-    // Never destroyed: exit() may wait for a write.
-    static const auto& parameters = *new auto([] {
+    static const auto parameters = [] {
         std::vector<Parameter> all;
         for (const Row& row : kRows) all.push_back(row.parameter);
         return all;
-    }());
+    }();
     return parameters;
 }
 

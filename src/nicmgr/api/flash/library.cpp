@@ -24,10 +24,10 @@ void cnaCVFUInit() {
                               cnaCVFUGetFlashLayoutTable, cnaCVFULogMsg, cnaCVFUGetRunningFirmwareVersion});
 }
 
-struct Turn : base::Renewed<std::recursive_mutex> {};
+base::Renewed<std::recursive_mutex> turn;
 }  // namespace
 
-FlashLibrary::FlashLibrary() : turn_(for_the_process<Turn>()) { cnaCVFUInit(); }
+FlashLibrary::FlashLibrary() : turn_(turn) { cnaCVFUInit(); }
 
 void cnaCVFULogMsg(int level, const char* text) {
     if (level >= 0 && level <= static_cast<int>(LogLevel::Error))
