@@ -1,6 +1,7 @@
 #include "cli/arguments.h"
 
 #include "base/text.h"
+#include "core/runtime/per_command.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
 #include "flash/update/request.h"
@@ -34,6 +35,7 @@ Refusal RetrieveAdapterNumber(const std::string& word) {
 }  // namespace
 
 TypedLine typed;
+static const AnewInChildren anew(typed);
 
 const std::string& word(std::size_t number) {
     static const std::string none;

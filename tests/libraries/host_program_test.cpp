@@ -1,4 +1,5 @@
-// A host program that ends while its threads use the libraries, and whose exit handlers use them as well.
+// A host program that ends and forks while its threads use the libraries. Its exit handlers and its children
+// use them, too.
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -41,6 +42,24 @@ TEST_F(HostThreads, RunCommandsWhileTheProgramEnds) {
         });
         EXPECT_EQ(host.result(), 3) << line;
     }
+}
+
+TEST_F(HostThreads, RunCommandsWhileTheProgramForks) {
+    Child host([](Child&) {
+        ::alarm(120);
+        for (const char* line : {"-g", "-i 0 -x", "-n 0", "-t 0"})
+            std::thread([=] {
+                for (;;) run_command_line(line);
+            }).detach();
+        int failed = 0;
+        for (int i = 0; i < 30; ++i)
+            failed += Child([](Child&) {
+                          ::alarm(30);
+                          return run_command_line("-i 0");
+                      }).result() != 0;
+        return failed;
+    });
+    EXPECT_EQ(host.result(), 0);
 }
 
 }  // namespace

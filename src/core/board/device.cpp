@@ -1,6 +1,7 @@
 #include "core/board/device.h"
 
 #include "core/runtime/log.h"
+#include "core/runtime/per_command.h"
 
 u32 size_in_mib(u64 last_block, u32 block_size) {
     constexpr u32 kMiB = 1 << 20;
@@ -10,6 +11,7 @@ u32 size_in_mib(u64 last_block, u32 block_size) {
 }
 
 static NamedList<SDMDevice> g_DeviceList;
+static const AnewInChildren anew(g_DeviceList);
 
 NamedList<SDMDevice>& GetDeviceList() { return g_DeviceList; }
 

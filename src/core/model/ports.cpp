@@ -16,6 +16,7 @@
 #include "core/runtime/at_work.h"
 #include "core/runtime/command.h"
 #include "core/runtime/log.h"
+#include "core/runtime/per_command.h"
 #include "core/runtime/prefs.h"
 
 namespace {
@@ -26,6 +27,8 @@ std::vector<std::shared_ptr<SDMDevice>> g_MyDeviceList;
 std::multimap<u32, SDMDevice*> by_instance;
 std::multimap<base::Wwn, SDMDevice*> by_name;
 std::map<std::string, std::vector<SDMDevice*>> by_board;  // serial number in lower case
+
+const AnewInChildren anew(g_MyDeviceList, by_instance, by_name, by_board);
 
 template <typename Key>
 SDMDevice* first_port(const std::multimap<Key, SDMDevice*>& index, const Key& key) {

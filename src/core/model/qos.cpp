@@ -11,10 +11,12 @@
 #include "core/model/qos_flags.h"
 #include "core/model/virtual_ports.h"
 #include "core/runtime/log.h"
+#include "core/runtime/per_command.h"
 
 namespace {
 
 std::vector<vPortList> masterList;
+const AnewInChildren anew(masterList);
 
 vPortList model_of(const SDMDevice& physical) {
     vPortList list{physical.port(), physical.QoSType, {}};

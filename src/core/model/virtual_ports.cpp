@@ -9,11 +9,13 @@
 #include "core/model/port_state.h"
 #include "core/model/ports.h"
 #include "core/runtime/log.h"
+#include "core/runtime/per_command.h"
 
 namespace {
 u32 g_MaxNoVPorts = kVirtualPortSlots;
 std::vector<UserVSAN> g_UserVSANOption;
 const AtModelRelease free_fabrics(FreeUservSANList);
+const AnewInChildren anew(g_UserVSANOption);
 
 // A VMware driver gives virtual ports instances of their own. Null when there is none with this id.
 SDMDevice* FindVMwareVirtualPort(const SDMDevice& port, u32 id) {

@@ -7,10 +7,12 @@
 #include <cstdio>
 #include <mutex>
 #include <new>
+#include <utility>
 
 #include "base/cli_status.h"
 #include "base/forks.h"
 #include "base/guard.h"
+#include "core/runtime/per_command.h"
 
 namespace {
 
@@ -36,6 +38,7 @@ class Queue {
         taken_ = false;
         changed_.notify_all();
     }
+    bool is_taken() const { return taken_; }  // for a forked child, which has no other thread
     void wake() {
         std::lock_guard lock(guard_);
         changed_.notify_all();
@@ -60,14 +63,16 @@ class Queue {
 
 thread_local int scopes = 0;
 
-// A child that is forked by the one at work goes on as such.
+// A child that is forked by the one at work goes on as such. What another thread was changing has no end.
 struct Engine {
     std::mutex in_use;  // held by the outermost scope
     Queue turn;         // likewise, but not while it lets others in
     std::atomic<bool> ending = false;
+    bool is_torn = false;
 
     const base::AtForks at_forks{this, [](void* engine) { static_cast<Engine*>(engine)->begin_anew(); }};
     void begin_anew() {
+        if (scopes == 0 && turn.is_taken()) is_torn = true;
         new (&in_use) std::mutex;
         new (&turn) Queue;
         ending = false;
@@ -83,6 +88,7 @@ AtWork::AtWork() {
     if (scopes++ > 0) return;
     engine.in_use.lock();
     engine.turn.take();
+    if (std::exchange(engine.is_torn, false)) begin_anew_in_child();
 }
 
 AtWork::~AtWork() {

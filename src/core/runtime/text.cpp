@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <clocale>
 
+#include "base/forks.h"
 #include "base/names.h"
 #include "base/text.h"
 #include "core/runtime/console.h"
@@ -110,5 +111,7 @@ std::string with_name_prefix(std::string path, std::string prefix) {
 }
 
 void follow_users_language() {
+    static base::Guard<> guard;  // the standard library's own lock would stay taken in a forked child
+    std::scoped_lock held(guard);
     for (int category : {LC_CTYPE, LC_TIME, LC_MESSAGES}) std::setlocale(category, "");
 }

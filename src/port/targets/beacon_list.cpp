@@ -3,12 +3,14 @@
 #include "base/text.h"
 #include "core/model/model.h"
 #include "core/runtime/log.h"
+#include "core/runtime/per_command.h"
 
 std::list<BeaconTargetEntry> g_BeaconTargetList;
 
 namespace {
 
 const AtModelRelease free_list(FreeBeaconTargetList);
+const AnewInChildren anew(g_BeaconTargetList);
 
 void set_option(BeaconTargetEntry& entry, const std::string& option) {
     entry.option_text = option.substr(0, 7);
