@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <cstdio>
-#include <cstdlib>
 #include <ctime>
 #include <system_error>
 #include <utility>
@@ -138,13 +137,7 @@ class EventThread {
 
 }  // namespace
 
-// A host program may end without cleanup(). Exit handlers run last to first: this one is set when the model
-// stands, so that the thread ends before anything that it uses.
-void start_event_thread(const char* caller) {
-    static std::once_flag once;
-    std::call_once(once, [] { std::atexit([] { g_coreLoopThreadHandle.stop(); }); });
-    g_coreLoopThreadHandle.start(caller);
-}
+void start_event_thread(const char* caller) { g_coreLoopThreadHandle.start(caller); }
 
 void start_event_thread() {
     resume_polling();  // also for a host that runs the loop on a thread of its own

@@ -116,9 +116,18 @@ void start_watcher() {
     pthread_sigmask(SIG_SETMASK, &before, nullptr);
 }
 
+// The end of a host program whose other threads are at work. They go on meanwhile.
+void end_at_exit() {
+    const TurnForOthers meanwhile;
+    stop_worker();
+    if (is_anybody_at_work()) restore_terminfo();
+    flush_console();
+}
+
 }  // namespace
 
 void install_signal_handlers() {
+    [[maybe_unused]] static const int registered = std::atexit(end_at_exit);
     if (watched_process != getpid()) start_watcher();
     for (int signal : base::kEndingSignals)
         if (!is_left_to_the_host(signal)) std::signal(signal, termination_handler);

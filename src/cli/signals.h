@@ -4,4 +4,5 @@
 // The signal handler only wakes a thread that does all this, because a signal can interrupt anything.
 #pragma once
 
+// exit() ends a test or monitor in the same way.
 void install_signal_handlers();  // a signal that the host program ignores stays ignored

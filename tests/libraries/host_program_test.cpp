@@ -1,8 +1,8 @@
 // A host program that ends and forks while its threads use the libraries. Its exit handlers and its children
 // use them, too.
 #include <gtest/gtest.h>
+#include <sys/ioctl.h>
 
-#include <atomic>
 #include <filesystem>
 #include <thread>
 
@@ -21,38 +21,57 @@ class HostThreads : public testing::Test {
         SetAppPath((std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../share").c_str());
     }
 
+    void use_libraries_at_exit() const {
+        std::atexit([] {
+            cleanup();
+            SDCloseDeviceiSCSI(0);
+            cnaRefreshCacheData();
+        });
+    }
+
+    // Returns when a user has seen the menu and thinks about his answer.
+    static void open_menus() {
+        int keys[2];
+        std::ignore = ::pipe(keys);
+        ::dup2(keys[0], STDIN_FILENO);
+        initialize(0, nullptr);
+        std::thread(DKMO_Interactive).detach();
+        std::ignore = ::write(keys[1], "?\n", 2);
+        for (int unread = 1; unread > 0; std::this_thread::yield()) ::ioctl(keys[0], FIONREAD, &unread);
+    }
+
+    void repeat(const char* line) const {
+        std::thread([=] {
+            for (;;) run_command_line(line);
+        }).detach();
+        while (machine.calls().size() < kCallsOfACommand * 5 / 4) std::this_thread::yield();
+    }
+
+    static constexpr std::size_t kCallsOfACommand = 1500;  // most of them for the device model
     const Machine machine;
 };
 
-TEST_F(HostThreads, RunCommandsWhileTheProgramEnds) {
-    static std::atomic<int> commands;
-    for (const char* line : {"-g", "-i 0 -x", "-n 0", "-g", "-i 0 -x", "-n 0"}) {
-        Child host([&](Child&) -> int {
-            ::alarm(60);
-            std::atexit([] {
-                cleanup();
-                SDCloseDeviceiSCSI(0);
-                cnaRefreshCacheData();
+TEST_F(HostThreads, AreAtWorkWhileTheProgramEnds) {
+    for (const char* line : {"-g", "-i 0 -x", "-n 0 FrameSize 1024", "-gs 0 AP 0", "-kl 0 TC 0", "menus"})
+        for (const bool handler_comes_first : {true, false}) {
+            machine.forget_calls();
+            Child host([&](Child&) -> int {
+                ::alarm(60);
+                if (handler_comes_first) use_libraries_at_exit();
+                line == std::string("menus") ? open_menus() : repeat(line);
+                if (!handler_comes_first) use_libraries_at_exit();
+                Child::exit(3);
             });
-            std::thread([=] {
-                for (;; ++commands) run_command_line(line);
-            }).detach();
-            while (commands == 0) std::this_thread::yield();
-            Child::exit(3);
-        });
-        EXPECT_EQ(host.result(), 3) << line;
-    }
+            EXPECT_EQ(host.result(), 3) << line << handler_comes_first;
+        }
 }
 
-TEST_F(HostThreads, RunCommandsWhileTheProgramForks) {
-    Child host([](Child&) {
+TEST_F(HostThreads, AreAtWorkWhileTheProgramForks) {
+    Child host([&](Child&) {
         ::alarm(120);
-        for (const char* line : {"-g", "-i 0 -x", "-n 0", "-t 0"})
-            std::thread([=] {
-                for (;;) run_command_line(line);
-            }).detach();
+        for (const char* line : {"-g", "-i 0 -x", "-n 0 FrameSize 1024", "-kl 0 TC 1"}) repeat(line);
         int failed = 0;
-        for (int i = 0; i < 30; ++i)
+        for (int i = 0; i < 20; ++i)
             failed += Child([](Child&) {
                           ::alarm(30);
                           return run_command_line("-i 0");

@@ -1,7 +1,10 @@
 #include "core/runtime/at_work.h"
 
+#include <dlfcn.h>
+#include <execinfo.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <condition_variable>
 #include <cstdio>
@@ -81,21 +84,39 @@ struct Engine {
         turn.take();
     }
 } engine;
-constexpr int kFailed = 1;  // for a reason that has no status
+
+// exit() has called it, through a handler of the host program.
+bool is_in_exit_handler() {
+    void* callers[64];
+    return std::any_of(callers, callers + ::backtrace(callers, std::size(callers)), [](void* back) {
+        Dl_info caller{};
+        return ::dladdr(static_cast<char*>(back) - 1, &caller) && caller.dli_sname &&
+               std::string_view(caller.dli_sname) == "exit";
+    });
+}
+
+bool begin_work() {
+    if (engine.in_use.try_lock()) return engine.turn.take();
+    const bool may_wait = !is_in_exit_handler();
+    if (may_wait) engine.in_use.lock();
+    engine.turn.take();
+    if (may_wait || engine.in_use.try_lock()) return true;
+    engine.turn.give();
+    return false;
+}
 }  // namespace
 
-AtWork::AtWork() {
-    if (scopes++ > 0) return;
-    engine.in_use.lock();
-    engine.turn.take();
+AtWork::AtWork() : held_(scopes > 0 || begin_work()) {
+    if (!held_) return;
+    ++scopes;
     if (std::exchange(engine.is_torn, false)) begin_anew_in_child();
 }
 
 AtWork::~AtWork() {
-    if (--scopes > 0) return;
-    while (engine.ending) pause();
-    engine.turn.give();
+    if (!held_ || --scopes > 0) return;
+    stay_after_signal();
     engine.in_use.unlock();
+    engine.turn.give();  // last: with it, an exit handler finds the engine free
 }
 
 TurnForOthers::TurnForOthers() {
@@ -119,8 +140,9 @@ BackgroundTurn::~BackgroundTurn() {
 }
 
 int at_work(const base::Borrowed<int()>& body) {
-    AtWork scope;
-    return base::guarded(kFailed, [&]() -> int {
+    const AtWork scope;
+    if (!scope) return kNotDone;
+    return base::guarded(kNotDone, [&]() -> int {
         try {
             return body();
         } catch (const std::bad_alloc&) {
@@ -128,12 +150,18 @@ int at_work(const base::Borrowed<int()>& body) {
             return kOutOfMemory;
         } catch (const std::exception& problem) {
             std::fprintf(stderr, "%s\n", problem.what());
-            return kFailed;
+            return kNotDone;
         }
     });
 }
 
+bool is_anybody_at_work() { return scopes > 0 || !std::unique_lock(engine.in_use, std::try_to_lock); }
+
 void keep_workers_from_returning() { engine.ending = true; }
+
+void stay_after_signal() {
+    while (engine.ending) ::pause();
+}
 
 void wake_background_turns() { engine.turn.wake(); }
 

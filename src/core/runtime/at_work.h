@@ -4,16 +4,26 @@
 
 // Held by every exported entry that uses the device model. While it is held, a signal leaves the model alone;
 // once a signal has come, its holder does not return to the host any more. Scopes nest.
+//
+// An exit handler does not wait for ever: it gets none while another thread is at work and waits itself, for
+// the user or for the next round of a monitor.
 class AtWork {
   public:
     AtWork();
     ~AtWork();
     AtWork(const AtWork&) = delete;
     AtWork& operator=(const AtWork&) = delete;
+    explicit operator bool() const { return held_; }
+
+  private:
+    const bool held_;
 };
+
+constexpr int kNotDone = 1;  // for a reason that has no status
 
 // Such an entry, which lets no exception out: it says what happened and fails.
 int at_work(const base::Borrowed<int()>& body);
+bool is_anybody_at_work();
 
 // Those who poll, and hosts that look something up, see the adapters only while nobody else uses the device
 // model: when the engine is not at work, or gives them their turn. So pages need no lock, and a refresh frees
@@ -45,7 +55,8 @@ class TurnForOthers {
     TurnForOthers& operator=(const TurnForOthers&) = delete;
 };
 
-// For the signal handling. The first may be called in a handler; after the second no work begins any more,
+// For the signal handling. The first may be called in a handler; after the last no work begins any more,
 // and it is false when some is under way.
 void keep_workers_from_returning();
+void stay_after_signal();  // once one has come, the caller has neither to print nor to return
 bool take_over_idle_engine();

@@ -6,7 +6,6 @@
 
 #include <cstdarg>
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <tuple>
 
@@ -115,9 +114,6 @@ std::size_t SetLogFileName(const std::string& name) {
 
 const std::string& GetLogFileName() { return output_file.name; }
 
-int VTCXInitializeLogFile(const char* mode) {
-    [[maybe_unused]] static const int registered = std::atexit([] { output_file.write(); });
-    return mode && output_file.open(mode) ? 0 : 1;
-}
+int VTCXInitializeLogFile(const char* mode) { return mode && output_file.open(mode) ? 0 : 1; }
 
 int VTCXUnInitializeLogFile() { return output_file.close() ? 0 : kFileWriteFailed; }

@@ -23,19 +23,20 @@ struct State {
 };
 base::Renewed<State> state;
 
-// From before the worker starts until the terminal is as it was.
+// From before the worker starts until the terminal is as it was. False when it is too late to begin.
 class Run {
   public:
     explicit Run(const Creator& creator) : creator_(creator) {
-        std::unique_lock lock(state.guard);
-        state.changed.wait(lock, [] { return !state.process_ends; });  // too late to begin
-        state.running = true;
+        std::lock_guard lock(state.guard);
+        if (state.process_ends) return;
+        state.running = has_begun_ = true;
         if (creator.is_test) g_DiagState = kTestRunning;
         int status = get_terminfo();
         VTCXLogMessage(kDebug, "%s: get_terminfo() returns %d", creator.name, status);
         if (status != 0) VTCXLogMessage(kWarning, "%s: Unable to get terminal attribute!", creator.name);
     }
     ~Run() {
+        if (!has_begun_) return;
         if (restore_terminfo() != 0) {
             VTCXLogMessage(kWarning, "%s: Unable to restore terminal attribute!", creator_.name);
             set_tty_lines();
@@ -47,9 +48,11 @@ class Run {
     }
     Run(const Run&) = delete;
     Run& operator=(const Run&) = delete;
+    explicit operator bool() const { return has_begun_; }
 
   private:
     const Creator& creator_;
+    bool has_begun_ = false;
 };
 
 void take_no_signals() {
@@ -67,7 +70,11 @@ const char* reason(int error) {
 }  // namespace
 
 int run_worker(const Creator& creator, const std::function<int()>& work) {
-    Run run(creator);
+    const Run run(creator);
+    if (!run) {
+        stay_after_signal();
+        return kNotDone;
+    }
     std::future<int> result;
     try {
         result = std::async(std::launch::async, [&] {
