@@ -167,6 +167,9 @@ bool Replacement::make_ready() {
 bool Replacement::commit() {
     if (!*this) return false;
     const bool ready = target_.is_special() || make_ready();
+    // What is printed next must not go over a file without a name that is the standard output, too.
+    if (target_.is_special() && id_of(descriptor_) == id_of(STDOUT_FILENO))
+        ::lseek(STDOUT_FILENO, 0, SEEK_END);
     if (::close(std::exchange(descriptor_, -1)) != 0 || !ready) return false;
     if (beside_ &&
         ::renameat(target_.folder(), beside_->c_str(), target_.folder(), target_.name().c_str()) != 0)

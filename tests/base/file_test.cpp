@@ -163,6 +163,15 @@ TEST_F(Files, CanBeOpenFilesThatHaveNoNameOfTheirOwn) {
         EXPECT_TRUE(base::file::replace(name, base::bytes_of(content)));
     EXPECT_TRUE(base::file::can_append(name) && base::file::append(name, base::bytes_of("er")));
     EXPECT_EQ(base::file::read_text(name), "newer");
+
+    // As the standard output it is printed on afterwards.
+    Child command([&](Child&) {
+        ::dup2(fileno(temporary), STDOUT_FILENO);
+        const bool saved = base::file::replace("/dev/stdout", base::bytes_of("saved"));
+        return saved && ::write(STDOUT_FILENO, ", it says", 9) == 9;
+    });
+    EXPECT_EQ(command.result(), 1);
+    EXPECT_EQ(base::file::read_text(name), "saved, it says");
     std::fclose(temporary);
 }
 

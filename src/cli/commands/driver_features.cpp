@@ -36,9 +36,7 @@ Parsed parse_change() {
     if (auto bad = read_pairs(
             3, [&](auto& name, auto& value) { return ParseFeatureParameter(name, value, wanted); }))
         return *bad;
-    auto commit = [=](SDMDevice& port) mutable {
-        return commit_features(port, wanted, LunsAfterwards::kAsTheyAre);
-    };
+    auto commit = [=](SDMDevice& port) { return commit_features(port, wanted, LunsAfterwards::kAsTheyAre); };
     return choose({.port = commit, .refuses = kRefuses});
 }
 

@@ -59,7 +59,7 @@ struct PhysicalPort {
 
 // In the order of the list. This reads each port's serial number, the only time in a build.
 std::vector<PhysicalPort> physical_ports() {
-    bool hide_oldest = VTCXPreferenceGetKeyValue("node.hba.cva63xx.support.disable");
+    const bool hide_oldest = hides_oldest_boards();
     int bridge_ports = 0;
     std::vector<PhysicalPort> ports;
     for (const auto& record : GetDeviceList()) {
@@ -105,6 +105,8 @@ void describe(SDMDevice& port, const std::optional<AdapterSubSystemIDList>& boar
 bool bFoundFcoEDevice, bHasVestraDevice;
 
 std::vector<std::shared_ptr<SDMDevice>>& GetMyDeviceList() { return g_MyDeviceList; }
+
+bool hides_oldest_boards() { return VTCXPreferenceGetKeyValue("node.hba.cva63xx.support.disable"); }
 
 SDMDevice* find_listed_port(u32 instance) { return first_port(by_instance, instance); }
 SDMDevice* find_listed_port(const base::Wwn& name) { return first_port(by_name, name); }

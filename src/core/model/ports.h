@@ -9,6 +9,8 @@ std::vector<std::shared_ptr<SDMDevice>>& GetMyDeviceList();
 // The build has met a converged adapter, a bridge engine. The page that offers them clears both.
 extern bool bFoundFcoEDevice, bHasVestraDevice;
 
+bool hides_oldest_boards();  // a preference leaves them out of the list
+
 // Other than the look-ups of hbacli/ports.h, these find a port that told nothing about itself, too: it can be
 // shown, but not changed.
 SDMDevice* find_listed_port(u32 instance);

@@ -316,7 +316,10 @@ int UnbindAllTargetsAllHBAs() {
     const u32 status = read_absent_ports(absent);
     if (status != SDM_OK && !tally.failed)
         tally.add(document.add(nullptr, {kPersistentDataReadFailed, kStoreUnreadable}));
-    for (const base::Wwn& name : absent) tally.add(document.add(nullptr, unbind_absent_port(name)));
+    for (const base::Wwn& name : absent) {
+        const bool may_be_hidden = hides_oldest_boards() && instance_of(name);  // its chip did not answer
+        tally.add(document.add(nullptr, may_be_hidden ? not_opened(name) : unbind_absent_port(name)));
+    }
     return tally.result();
 }
 

@@ -194,7 +194,7 @@ int SetHBAFeatureList(const SDMDevice& port, const UserFeatures& wanted) {
     return report(store_features(port, wanted));
 }
 
-int commit_features(const SDMDevice& port, UserFeatures& wanted, LunsAfterwards luns) {
+int commit_features(const SDMDevice& port, UserFeatures wanted, LunsAfterwards luns) {
     const ChangingDriverStore changing;
     const XmlDocument document;
     const auto changes = changes_to_port_ids(port, wanted);

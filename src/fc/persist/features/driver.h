@@ -29,4 +29,4 @@ std::optional<bool> changes_to_port_ids(const SDMDevice& port, const UserFeature
 int SetHBAFeatureList(const SDMDevice& port, const UserFeatures& wanted);
 // The same; but with a change to port ids all adapters of the driver lose their bindings, and new targets are
 // let in.
-int commit_features(const SDMDevice& port, UserFeatures& wanted, LunsAfterwards luns);
+int commit_features(const SDMDevice& port, UserFeatures wanted, LunsAfterwards luns);
