@@ -19,19 +19,15 @@ constexpr char kPortIdWarning[] =
     "settings will be enabled.\n\tAlso after this option is set, Selective LUN will be disabled.\n\n"
     "\tDo you want to proceed with the operation?\n";
 
-// Only what was chosen is committed: the rest may have changed since the page found it.
+// Only what was chosen is committed: the rest may change while the page is open.
 struct Pending {
     SDMDevice& port;
-    UserFeatures found = {}, wanted = {};
+    UserFeatures wanted = {};
     bool changed = false;
 
-    void forget() {
-        wanted = {};
-        PopulateUserFeaturesTable(port, FeatureValues::kCurrent, found);
-    }
     bool is_on(DriverFeature feature) const {
         const auto chosen = RetrieveSpecificUserFeatureConfigData(wanted, feature);
-        return (chosen ? chosen : RetrieveSpecificUserFeatureConfigData(found, feature)) == 1u;
+        return (chosen ? *chosen : GetFeatureConfig(port, feature)) == 1;
     }
     bool differs() const {
         return std::ranges::any_of(kFeatureRows, [&](const FeatureRow& row) {
@@ -45,18 +41,18 @@ int commit(Pending& pending) {
     if (!pending.changed) return say_and_wait(kNoChanges, kStay);
     if (GetConfirmation(kCommitWarning) != kYes) {
         pending.changed = false;
-        pending.forget();
+        pending.wanted = {};
         return kStay;
     }
     if (!pending.differs()) return say_and_wait(kNoChanges, kStay);
     if (changes_to_port_ids(pending.port, pending.wanted) == true &&
         GetConfirmation(kPortIdWarning) != kYes) {
-        pending.forget();
+        pending.wanted = {};
         return kStay;
     }
     if (commit_features(pending.port, pending.wanted, LunsAfterwards::kNone) == kSuccess) {
         pending.changed = false;
-        pending.forget();
+        pending.wanted = {};
     }
     wait_for_enter();
     return kStay;
@@ -87,8 +83,9 @@ int MENU_Display_DriverSettings(Pending& pending) {
 
 int page_of(SDMDevice* port) {
     Pending pending{*port};
-    pending.forget();
-    PrintUserFeatureConfigData(pending.found);
+    UserFeatures found;
+    PopulateUserFeaturesTable(*port, FeatureValues::kCurrent, found);  // tells when they cannot be read
+    PrintUserFeatureConfigData(found);
     return until_way_back([&] { return MENU_Display_DriverSettings(pending); });
 }
 
