@@ -17,7 +17,7 @@ Block factory_block(const Port& port) {
         new_init_block(*std::ranges::find(functions, port.number(), &IscsiFunction::port)));
 }
 
-// An address of all ones is leased: the one that the record names. What has an address is valid.
+// An address of all ones is leased: the one that the record names, with its mask. What has one is valid.
 void run_with(Port& port, Block block) {
     constexpr u8 kUnconfigured = 0, kValid = 5;
     constexpr u32 kIpv6Options = 518, kIpv6Enabled = 0x8000, kIpv6Addresses[] = {528, 560, 576};
@@ -25,7 +25,8 @@ void run_with(Port& port, Block block) {
         return std::count(&block[place], &block[place + size], 0) == size ? kUnconfigured : kValid;
     };
     if (base::load_le32(block, kBlockAddress) == 0xFFFFFFFF)
-        base::store_le32(block, kBlockAddress, base::load_le32(factory_block(port), kBlockAddress));
+        for (u32 place : {kBlockAddress, kBlockMask, kBlockGateway})
+            base::store_le32(block, place, base::load_le32(factory_block(port), place));
     block[kBlockAddressState] = state_of(kBlockAddress, 4);
     for (u32 i = 0; i < std::size(kIpv6Addresses); ++i)
         block[kBlockIpv6States + i] = base::load_le16(block, kIpv6Options) & kIpv6Enabled

@@ -32,7 +32,7 @@ u32 SDISetMiniDumpConfig(u32 handle, const MiniDumpConfig* config) {
 }
 
 u32 SDInternalCmdHbaMiniDump(u32 handle) {
-    return act({__func__, kExitRetText, {}, {is_converged}}, handle, trigger_dump);
+    return act({__func__, kExitRetText, {}, {is_converged}, nullptr, true}, handle, trigger_dump);
 }
 
 u32 SDGetCrashRecord(u32 handle, const char* path) {

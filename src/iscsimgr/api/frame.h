@@ -36,6 +36,7 @@ struct Frame {
     std::initializer_list<const void*> needed = {};  // a null one is ISCSI_INVALID_PARAMETER
     Models models = {};
     u32* count = nullptr;  // of a list that is read from flash, if the call looks at what is in there
+    bool helps_silent_ports = false;  // it is for one that does not even tell its address
 };
 
 // For a call that needs neither lock nor port.
@@ -68,8 +69,9 @@ Status call(const Frame& frame, u32 handle, Body body) {
 template <typename Body>
 Status act(const Frame& frame, u32 handle, Body body) {
     return call(frame, handle, [&](Slot& port) -> Status {
-        const Status refusal = check_owner(port);
-        return refusal ? refusal : body(port);
+        const Status owner = check_owner(port);
+        const bool may_act = owner == ISCSI_OK || (frame.helps_silent_ports && owner != ISCSI_INVALID_HANDLE);
+        return may_act ? body(port) : owner;
     });
 }
 

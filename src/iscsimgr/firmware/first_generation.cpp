@@ -18,6 +18,14 @@ Status write_area(const Slot& port, FlashArea area, base::Bytes image) {
     return status;
 }
 
+// Such as from an update that failed with the secondary one.
+bool has_primary_image(const Slot& port, base::Bytes image) {
+    const u32 start = port.isTDRAPIMode ? primary_firmware_address(port.hbaModel) : 0;
+    std::vector<u8> present(image.size());
+    return read_long_item(port, PASSTHRU_FW_IMAGE1, start, present) == ISCSI_OK &&
+           std::ranges::equal(present, image);
+}
+
 // The driver copies the primary image, or tells that it does not.
 Status cvutil_CopyFLASHFWImage(const Slot& port) {
     const u32 to_secondary = 0;
@@ -33,8 +41,10 @@ Status update_both_firmware_images(const Slot& port, base::Bytes image) {
     if (!is_firmware_for(port.hbaModel, image) || image.size() > firmware_room(port.hbaModel))
         return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "cvutil_UpdateFlash: validate header failed\n");
 
-    // Until the primary image is whole, the secondary may be the only one that the adapter can start.
-    Status status = write_area(port, FlashArea::PrimaryFirmware, image);
+    // At each moment one image may be the only one that the adapter can start: the secondary until the
+    // primary is whole, and then the primary.
+    Status status = ISCSI_OK;
+    if (!has_primary_image(port, image)) status = write_area(port, FlashArea::PrimaryFirmware, image);
     if (status != ISCSI_OK) status = write_area(port, FlashArea::PrimaryFirmware, image);
     if (status != ISCSI_OK) return status == ISCSI_INVALID_PARAMETER ? status : ISCSI_FILE_ERROR;
 

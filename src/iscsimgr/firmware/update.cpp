@@ -59,8 +59,7 @@ Status reset(Slot& port, u32 option) {
     if (status != ISCSI_OK) return status;
     // With new settings they may have new addresses, and are still the same ports.
     for (Slot* restarted : {&port, cvutil_GetOtherPortDevice(port)})
-        if (base::Mac present;
-            restarted && get_iscsi_mac(*restarted, present.bytes.data()) == ISCSI_OK && !present.empty())
+        if (base::Mac present; restarted && read_address(*restarted, present) == ISCSI_OK && !present.empty())
             restarted->mac_addr = present;
     return ISCSI_OK;
 }

@@ -7,6 +7,7 @@
 
 #include "base/file.h"
 #include "base/host.h"
+#include "base/soundness.h"
 #include "iscsimgr/ground/features.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/route/driver.h"
@@ -75,7 +76,7 @@ Status OSD_SDGetHbaDevicePortalMAC(const Node& node, u8 instance, base::Mac& mac
                              .out = room_of(portal),
                              .least = offsetof(DriverHBAPortalData, mac) + sizeof portal.mac};
     const Status status = ask_node(node.descriptor, instance, request, "OSD_SDGetHbaDevicePortalMAC").status;
-    mac = base::Mac(portal.mac);
+    mac = known_address(portal);
     return status;
 }
 
@@ -159,6 +160,10 @@ Status OSD_FindAllInstances(const std::string& driver) {
     return status;
 }
 }  // namespace
+
+base::Mac known_address(const DriverHBAPortalData& portal) {
+    return base::is_erased(portal.mac) ? base::Mac() : base::Mac(portal.mac);
+}
 
 void OSD_InitialOSCheck(const std::string& driver) {
     if (is_kernel_before_2_5() != false || !cvapi_charnode_exist(kVmkernelNodes + driver, driver)) return;

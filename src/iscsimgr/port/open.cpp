@@ -188,7 +188,7 @@ Status open_port(u32 instance, u32& handle) {
 
 Status check_owner(Slot& port) {
     base::Mac present;
-    const Status status = get_iscsi_mac(port, present.bytes.data());
+    const Status status = read_address(port, present);
     if (status == ISCSI_LOW_LEVEL_NOT_SUPPORTED) return ISCSI_OK;  // nobody can tell
     if (status != ISCSI_OK) return status;
     if (present.empty()) return ISCSI_OK;  // a lost configuration, which the host may be about to bring back

@@ -4,6 +4,7 @@
 #include "iscsimgr/ground/host_queries.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/port/chip.h"
+#include "iscsimgr/port/discovery.h"
 #include "iscsimgr/port/entries.h"
 #include "iscsimgr/port/product_data.h"
 #include "iscsimgr/route/nvram.h"
@@ -21,8 +22,9 @@ constexpr std::pair<u16, const char*> kConvergedBoards[] = {
 };
 
 Status query_portal(const Slot& port, DriverHBAPortalData& data) {
-    const Status status = ask(port, both_ways(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL, data),
-                              tdr::GetISCSIHBAPortal, &data);
+    Request request = both_ways(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL, data);
+    request.least = offsetof(DriverHBAPortalData, mac) + sizeof data.mac;
+    const Status status = ask(port, request, tdr::GetISCSIHBAPortal, &data);
     if (!port.isTDRAPIMode) return status;
     TRACE(kDetails, "After IFTDRGetISCSIHBAPortal: (DriverHBAPortalData Data)\n");
     TRACE(
@@ -250,6 +252,13 @@ Status get_iscsi_mac(const Slot& port, u8* mac) {
         return FAIL(status, kErrors, "SDGetiSCSIMAC: query iscsi portal failed, rc = %#x\n", status);
     std::ranges::copy(data.mac, mac);
     return ISCSI_OK;
+}
+
+Status read_address(const Slot& port, base::Mac& address) {
+    DriverHBAPortalData data{};
+    const Status status = query_portal(port, data);
+    address = known_address(data);
+    return status;
 }
 
 void learn_long_serial_number(Slot& port) {

@@ -13,6 +13,7 @@ void learn_running_firmware(Slot& port);  // its version; zeros when it does not
 
 Status get_firmware_state(const Slot& port, FWSTATEPROPS& state);
 Status get_iscsi_mac(const Slot& port, u8* mac);
+Status read_address(const Slot& port, base::Mac& address);  // by which its slot is known
 
 void learn_long_serial_number(Slot& port);  // SerialNumV2, unless it is known
 

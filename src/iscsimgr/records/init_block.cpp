@@ -6,8 +6,8 @@
 namespace iscsi {
 
 namespace {
-constexpr u32 kIpAddress = 80, kIpOptions = 52, kLastOfName = 479, kSignaturePlace = 512,
-              kSignature = 0x11BEAD5A;
+constexpr u32 kIpOptions = 52, kIpAddress = 80, kIpState = 86, kIpMask = 96, kIpGateway = 112,
+              kLastOfName = 479, kSignaturePlace = 512, kIpv6States = 546, kSignature = 0x11BEAD5A;
 
 #define IFW(member) MEMBER(InitFwControlBlock, member)
 #define IFW_AT(member, width) offsetof(InitFwControlBlock, member), width
@@ -32,9 +32,9 @@ constexpr Field kInitFwFields[] = {
     {74, IFW(settings.ddbWord42)},
     {kIpAddress, IFW_AT(ipAddress, 4), 0, Form::Address},
     {84, IFW(ifwWord84), 0, Form::Reversed},
-    {86, IFW(ifwByte86)},
-    {96, IFW_AT(ipAddress96, 4), 0, Form::Address},
-    {112, IFW_AT(ipAddress112, 4), 0, Form::Address},
+    {kIpState, IFW(ifwByte86)},
+    {kIpMask, IFW_AT(ipAddress96, 4), 0, Form::Address},
+    {kIpGateway, IFW_AT(ipAddress112, 4), 0, Form::Address},
     {144, IFW(ifwText144)},
     {200, IFW(ifwByte200)},
     {201, IFW(ifwByte201)},
@@ -48,7 +48,7 @@ constexpr Field kInitFwFields[] = {
     {525, IFW(ifwBytes525), kSecondPart},
     {528, IFW_AT(ipv6Address528, 16), kSecondPart, Form::Address},
     {544, IFW(ifwWord544), kSecondPart, Form::Reversed},
-    {546, IFW(ifwBytes546), kSecondPart},
+    {kIpv6States, IFW(ifwBytes546), kSecondPart},
     {550, IFW(ifwByte550), kSecondPart},
     {550, IFW(ifwByte550), kWriteOnly},  // the older models get it too, but never show it
     {551, IFW(ifwByte551), kSecondPart},
@@ -78,9 +78,9 @@ constexpr Field kAcbFields[] = {
     {74, ACB(acbWord74)},
     {kIpAddress, ACB_AT(ipAddress, 4), 0, Form::Address},
     {84, ACB(acbWord84), 0, Form::Reversed},
-    {86, ACB(acbByte86), kWithAddressBlock},
-    {96, ACB_AT(ipAddress96, 4), 0, Form::Address},
-    {112, ACB_AT(ipAddress112, 4), 0, Form::Address},
+    {kIpState, ACB(acbByte86), kWithAddressBlock},
+    {kIpMask, ACB_AT(ipAddress96, 4), 0, Form::Address},
+    {kIpGateway, ACB_AT(ipAddress112, 4), 0, Form::Address},
     {144, ACB(acbText144)},
     {200, ACB(acbByte200)},
     {201, ACB(acbByte201)},
@@ -94,7 +94,7 @@ constexpr Field kAcbFields[] = {
     {525, ACB(acbBytes525), kSecondPart},
     {528, ACB_AT(ipv6Address528, 16), kSecondPart, Form::Address},
     {544, ACB(acbWord544), kSecondPart, Form::Reversed},
-    {546, ACB(acbBytes546), kSecondPart},
+    {kIpv6States, ACB(acbBytes546), kSecondPart},
     {550, ACB(acbByte550), kSecondPart},
     {551, ACB(acbByte551), kSecondPart},
     {552, ACB(acbBytes552), kSecondPart},
@@ -208,8 +208,13 @@ u16 with_boot_options(u16 running_options, const InitBlock& stored) {
 
 bool has_taken(const InitBlock& running, const InitBlock& old, const InitBlock& fresh) {
     InitBlock expected = fresh;
+    const auto leave_to_firmware = [&](u32 place, u32 size) {
+        std::copy_n(&running[place], size, &expected[place]);
+    };
+    leave_to_firmware(kIpState, 1);
+    leave_to_firmware(kIpv6States, 4);
     if (base::load_le32(fresh, kIpAddress) == 0xFFFFFFFF)
-        std::copy_n(&running[kIpAddress], 4, &expected[kIpAddress]);
+        for (u32 place : {kIpAddress, kIpMask, kIpGateway}) leave_to_firmware(place, 4);
     for (std::size_t at = 0; at < fresh.size(); ++at)
         if (fresh[at] != old[at] && running[at] != expected[at]) return false;
     return true;

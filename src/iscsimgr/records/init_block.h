@@ -28,8 +28,8 @@ void to_block(BootcodeDhcpSettings& record, InitBlock& block);  // cuts the reco
 // has none.
 u16 with_boot_options(u16 running_options, const InitBlock& stored);
 
-// Whether a port runs with all that `fresh` was to change in `old`. The firmware changes more by itself, such
-// as the states of the addresses, and puts a leased address in the place of all ones.
+// Whether a port runs with all that `fresh` was to change in `old`. The states of the addresses are the
+// firmware's own, and a lease takes the place of an address of all ones, its mask and its gateway.
 bool has_taken(const InitBlock& running, const InitBlock& old, const InitBlock& fresh);
 
 // A port needs an address unless it gets one by DHCP, which the firmware wants marked with all ones.

@@ -83,8 +83,12 @@ Status get_link_settings(const Slot& port, u16& settings) {
 
 Status set_link_settings(Slot& port, u16 settings) {
     bool first = port.physicalPortNum == 0;
-    if (port.physicalPortNum < 0)
+    if (port.physicalPortNum < 0) {
+        if (port.mac_addr.empty())
+            return FAIL(ISCSI_INVALID_INIT_DATA, kErrors,
+                        "SDSetAutoNegFlowCntlLinkSpd: without its address, the port may be either.\n");
         if (Status status = is_first_port(port, first)) return status;
+    }
     const Parameter change = {first ? kFirstLink : kSecondLink, bytes_of_record(settings)};
     return store_parameters(port, {&change, 1},
                             {.not_sent = "SDSetAutoNegFlowCntlLinkSpd: Set passthru failed.\n",

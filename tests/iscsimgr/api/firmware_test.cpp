@@ -59,13 +59,15 @@ TEST_P(BothRoutes, TheSecondaryImageStaysUntilThePrimaryIsWhole) {
     const auto update = [&](const std::vector<u8>& image) {
         return SDUpdateiSCSIFW(handle, write("fw", image).c_str(), ISCSI_UPDATE_FIRMWARE);
     };
+    const std::string written =
+        by_route(request(INT_CC_SET_DATA, INT_SC_FLASH), std::string("TDRSetRawFlashData"));
     for (const std::vector<u32>& failing :
          std::vector<std::vector<u32>>{{1}, {3}, {7}, {1, 2}, {3, 6}, {7, 14}}) {
         SCOPED_TRACE(testing::PrintToString(failing));
         ASSERT_EQ(update(old), ISCSI_OK);
         std::vector<std::string> faults;
         for (u32 nth : failing)
-            faults.push_back(fault({{"call", "item:0x07"}, {"status", "1"}, {"nth", std::to_string(nth)}}));
+            faults.push_back(fault({{"call", written}, {"status", "1"}, {"nth", std::to_string(nth)}}));
         const bool is_written = failing.size() == 1;
         EXPECT_EQ(update(fresh), is_written ? ISCSI_OK : ISCSI_FILE_ERROR);
         for (const std::string& name : faults) machine.remove(name);
@@ -73,6 +75,24 @@ TEST_P(BothRoutes, TheSecondaryImageStaysUntilThePrimaryIsWhole) {
         EXPECT_GE(copies_in(flash_of(k7620), old), is_written ? 0 : 1);
         EXPECT_EQ(update(fresh), ISCSI_OK);
         EXPECT_EQ(copies_in(flash_of(k7620), fresh), 2);
+    }
+}
+
+TEST_P(BothRoutes, AnUpdateThatOnlyLacksTheSecondaryImageLeavesThePrimary) {
+    for (const IscsiPort& port : kFirstGeneration) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        const std::vector<u8> image = support::iscsi_firmware(port.model);
+        const std::string path = write("fw", image),
+                          faults[] = {fault({{"call", request(INT_CC_COPY_FW_FLASH)}, {"status", "1"}}),
+                                      fault({{"call", "item:0x01"}, {"status", "1"}, {"nth", "3"}})};
+        EXPECT_NE(SDUpdateiSCSIFW(handle, path.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_OK);
+        EXPECT_EQ(copies_in(flash_of(port), image), 1);
+        for (const std::string& name : faults) machine.remove(name);
+        machine.forget_calls();
+        EXPECT_EQ(SDUpdateiSCSIFW(handle, path.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_OK);
+        EXPECT_EQ(copies_in(flash_of(port), image), 2);
+        EXPECT_EQ(std::ranges::count(flash_writes(), "item:0x07", &Machine::Call::name), 0);
     }
 }
 

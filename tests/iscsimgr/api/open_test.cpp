@@ -124,6 +124,19 @@ TEST_P(BothRoutes, APortThatIsSilentForAMomentIsNoOther) {
         "", 1);
     EXPECT_EQ(SDSetHBAAlias(handle, "rack 4"), by_route(ISCSI_FAILED, 1u));
     EXPECT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
+    fault({{"call", request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL)}, {"short", "23"}});  // half of it
+    EXPECT_EQ(SDSetHBAAlias(handle, "rack 4"), by_route(ISCSI_DATA_UNDERRUN, ISCSI_OK));
+    EXPECT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
+}
+
+TEST_P(BothRoutes, APortThatStaysSilentCanBeDumpedAndReset) {
+    const u32 handle = open(k9320);
+    machine.fault(
+        by_route(request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL), std::string("TDRGetISCSIHBAPortal")),
+        "", 1, 1, 0);
+    EXPECT_NE(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
+    EXPECT_EQ(SDInternalCmdHbaMiniDump(handle), ISCSI_OK);
+    EXPECT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
 }
 
 TEST_F(Iscsi, AHandleKeepsItsPortWhenTheAddressChanges) {
@@ -141,6 +154,16 @@ TEST_F(Iscsi, AHandleKeepsItsPortWhenTheAddressChanges) {
     }
 }
 
+TEST_P(BothRoutes, PortsOfACardWithErasedAddressesStayApart) {
+    const u32 ports[] = {open(k7620), open(k7620.instance + 1)};
+    load_nvram(k7620, std::vector<u8>(2048, 0xFF));
+    ASSERT_EQ(SDResetHBA(ports[0], nullptr), ISCSI_OK);
+    base::host::wait(6s);
+    open(k7630);  // and a scan
+    for (u32 port : ports)
+        EXPECT_EQ(got(SDGetInitFW, port).iscsiName, machine.get("iscsi" + std::to_string(port), "name"));
+}
+
 TEST_P(BothRoutes, APortThatLosesItsAddressIsNoOther) {
     const u32 handle = open(k9320);
     const std::string address = machine.get(k9320.record, "mac");
@@ -154,7 +177,7 @@ TEST_P(BothRoutes, APortThatLosesItsAddressIsNoOther) {
 }
 
 TEST_F(Iscsi, PortsWithoutAnAddressAreKnownByTheirNumbers) {
-    const std::string ports[] = {"iscsi5", "iscsi6"};
+    const std::string ports[] = {"iscsi5", "iscsi6", "iscsi2"};
     for (const std::string& port : ports) machine.set(port, "mac", "00-00-00-00-00-00");
     for (u32 instance : {5, 6, 7}) {
         EXPECT_EQ(SDSetHBAAlias(open(instance), "rack 4"), ISCSI_OK);
@@ -162,6 +185,8 @@ TEST_F(Iscsi, PortsWithoutAnAddressAreKnownByTheirNumbers) {
         ASSERT_EQ(SDGetHbaDeviceNodePropertyiSCSI(instance, &node), ISCSI_OK);
         EXPECT_EQ(node.PciFunction, std::stoul(machine.get("iscsi" + std::to_string(instance), "function")));
     }
+    EXPECT_EQ(SDSetAutoNegFlowCntlLinkSpd(open(2), 0x0102), ISCSI_INVALID_INIT_DATA);  // or the other's
+
     machine.set(ports[0], "mac", "B4-C0-4A-99-00-01");  // which the handle learns
     EXPECT_EQ(SDSetHBAAlias(5, "rack 5"), ISCSI_OK);
     machine.set(ports[0], "mac", "B4-C0-4A-99-00-02");

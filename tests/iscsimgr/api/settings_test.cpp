@@ -404,6 +404,7 @@ TEST_P(Settings, RunningSettingsThatArrivedInSpiteOfAnErrorAreASuccess) {
             AddressControlBlock block = got(SDGetACB, handle);
             ++block.ipAddress.address[3];
             ++block.acbText144[0];
+            block.acbByte86 = 0;  // the firmware knows better
             const std::vector<u8> flash = flash_of(port);
             const std::string faults[] = {
                 fault({{"call", set}, {"status", "1"}, {"after", row.arrives}, {"short", row.most_bytes}}),
@@ -413,7 +414,7 @@ TEST_P(Settings, RunningSettingsThatArrivedInSpiteOfAnErrorAreASuccess) {
             for (const std::string& name : faults) machine.remove(name);
             EXPECT_EQ(status == ISCSI_OK, row.status == ISCSI_OK) << status;
             EXPECT_EQ(machine.calls(set).size(), 1);
-            EXPECT_EQ(differences(flash, flash_of(port)).size(), row.status ? 0 : 2);
+            EXPECT_EQ(differences(flash, flash_of(port)).size(), row.status ? 0 : 3);
         }
 }
 
