@@ -34,7 +34,7 @@ void VTCXOSSInitialize(int argc, char** argv);
  * such instance. */
 int DisplayHBAGeneralInformation(int instance);
 
-/* Releases what the command or the interactive mode left. */
+/* Releases what the command or the interactive mode left; nothing while another thread is at work. */
 void cleanup(void);
 
 #pragma GCC visibility pop

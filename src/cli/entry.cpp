@@ -123,7 +123,6 @@ int run(const std::vector<std::string>& words) {
 
 int RunFCCommandLine(int argc, char** argv) {
     const AtWork until_all_is_written;
-    if (!until_all_is_written) return kNotDone;
     follow_users_language();
     std::clearerr(stdout);
     int status = at_work([&] { return run({argv + std::min(argc, 1), argv + argc}); });
@@ -155,7 +154,11 @@ int DKMO_Interactive() {
     return failed ? -1 : 0;
 }
 
+// The one at work may wait for its user, or watch a port for ever, and an exit handler must not wait for
+// that.
 void cleanup() {
+    const AtWork alone(std::try_to_lock);
+    if (!alone) return;
     at_work([] {
         stop_event_thread();
         release_device_model();

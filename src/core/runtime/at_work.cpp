@@ -1,10 +1,7 @@
 #include "core/runtime/at_work.h"
 
-#include <dlfcn.h>
-#include <execinfo.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <atomic>
 #include <condition_variable>
 #include <cstdio>
@@ -85,38 +82,27 @@ struct Engine {
     }
 } engine;
 
-// exit() has called it, through a handler of the host program.
-bool is_in_exit_handler() {
-    void* callers[64];
-    return std::any_of(callers, callers + ::backtrace(callers, std::size(callers)), [](void* back) {
-        Dl_info caller{};
-        return ::dladdr(static_cast<char*>(back) - 1, &caller) && caller.dli_sname &&
-               std::string_view(caller.dli_sname) == "exit";
-    });
-}
-
-bool begin_work() {
-    if (engine.in_use.try_lock()) return engine.turn.take();
-    const bool may_wait = !is_in_exit_handler();
-    if (may_wait) engine.in_use.lock();
-    engine.turn.take();
-    if (may_wait || engine.in_use.try_lock()) return true;
-    engine.turn.give();
-    return false;
-}
 }  // namespace
 
-AtWork::AtWork() : held_(scopes > 0 || begin_work()) {
-    if (!held_) return;
-    ++scopes;
+AtWork::AtWork() {
+    if (scopes == 0) engine.in_use.lock();
+    begin();
+}
+
+AtWork::AtWork(std::try_to_lock_t) : held_(scopes > 0 || engine.in_use.try_lock()) {
+    if (held_) begin();
+}
+
+void AtWork::begin() {
+    if (scopes++ == 0) engine.turn.take();
     if (std::exchange(engine.is_torn, false)) begin_anew_in_child();
 }
 
 AtWork::~AtWork() {
     if (!held_ || --scopes > 0) return;
     stay_after_signal();
+    engine.turn.give();
     engine.in_use.unlock();
-    engine.turn.give();  // last: with it, an exit handler finds the engine free
 }
 
 TurnForOthers::TurnForOthers() {
@@ -141,7 +127,6 @@ BackgroundTurn::~BackgroundTurn() {
 
 int at_work(const base::Borrowed<int()>& body) {
     const AtWork scope;
-    if (!scope) return kNotDone;
     return base::guarded(kNotDone, [&]() -> int {
         try {
             return body();

@@ -1,22 +1,24 @@
 // The engine is at work for the host program: a command runs, or a page of the menus.
 #pragma once
+#include <mutex>
+
 #include "base/borrowed.h"
 
 // Held by every exported entry that uses the device model. While it is held, a signal leaves the model alone;
 // once a signal has come, its holder does not return to the host any more. Scopes nest.
-//
-// An exit handler does not wait for ever: it gets none while another thread is at work and waits itself, for
-// the user or for the next round of a monitor.
 class AtWork {
   public:
     AtWork();
+    explicit AtWork(std::try_to_lock_t);  // false while another thread is at work
     ~AtWork();
     AtWork(const AtWork&) = delete;
     AtWork& operator=(const AtWork&) = delete;
     explicit operator bool() const { return held_; }
 
   private:
-    const bool held_;
+    void begin();
+
+    const bool held_ = true;
 };
 
 constexpr int kNotDone = 1;  // for a reason that has no status
