@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "base/forks.h"
+#include "base/thread.h"
 #include "base/types.h"
 
 namespace base {
@@ -36,7 +37,9 @@ class AccessLock {
     // The lock for a scope, if it could be had: `if (!held) return kNoMutex;`
     class [[nodiscard]] Held {
       public:
-        Held(AccessLock& lock, u32 timeout) : lock_(lock), taken_(lock.take(timeout)) {}
+        Held(AccessLock& lock, u32 timeout) : lock_(lock), taken_(lock.take(timeout)) {
+            if (taken_) stops_wait_.emplace();
+        }
         ~Held() {
             if (taken_) lock_.release();
         }
@@ -45,6 +48,7 @@ class AccessLock {
         explicit operator bool() const { return taken_; }
 
       private:
+        std::optional<StopsWait> stops_wait_;  // until others can have the lock
         AccessLock& lock_;
         const bool taken_;
     };

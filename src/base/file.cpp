@@ -259,11 +259,14 @@ std::FILE* open(const char* path, const char* mode) try {
 Lock::Lock(const std::string& path, Turn turn) : place_(path), name_(place_.name() + ".lock") {
     for (; place_ && !held_; close_file()) {
         if (!open_file()) return;
+        stops_wait_.emplace();
         if (::flock(descriptor_, LOCK_EX | LOCK_NB) != 0) {
             held_ = is_held_by(this_thread(), descriptor_);
             if (held_) continue;
             is_busy_ = turn == Turn::OnlyIfFree;
+            stops_wait_.reset();
             if (is_busy_ || !wait_for_turn(descriptor_)) break;
+            stops_wait_.emplace();
         }
         // The holder before us has removed his file: then the turn is his who locks the next one.
         struct stat named {};
@@ -274,6 +277,7 @@ Lock::Lock(const std::string& path, Turn turn) : place_(path), name_(place_.name
         if (!held_) break;  // an inner lock of this thread would wait for us
         return;
     }
+    if (!held_) stops_wait_.reset();
     close_file();
 }
 

@@ -9,6 +9,7 @@
 #include "base/bytes.h"
 #include "base/forks.h"
 #include "base/place.h"
+#include "base/thread.h"
 
 namespace base::file {
 
@@ -69,6 +70,7 @@ class [[nodiscard]] Lock {
     void close_file();
     void leave_to_parent();
 
+    std::optional<StopsWait> stops_wait_;  // until others can have the lock; not while it waits for them
     Place place_;
     std::string name_;     // of the lock's own file, beside the other: a replaced file is another one
     int descriptor_ = -1;  // -1 also when an outer lock of this thread has it

@@ -18,6 +18,7 @@
 #include <utility>
 
 #include "base/outside/simhost.h"
+#include "base/thread.h"
 
 extern char** environ;
 
@@ -59,7 +60,9 @@ std::string read_to_end(int descriptor) {
 }
 
 // Starts a program with nothing to read. It takes all signals, as from a shell: the engine ignores SIGPIPE,
-// and its working threads block the others.
+// and its working threads block the others. But a terminal ends or stops all of a job at once, and what is
+// started while we hold a lock may be in the midst of a flash: it ignores these signals, for a shell would
+// unblock them.
 struct Start {
     Start() {
         posix_spawn_file_actions_init(&files);
@@ -82,6 +85,7 @@ struct Start {
 
     posix_spawn_file_actions_t files;
     posix_spawnattr_t signals;
+    const bool holds_lock = StopsWait::is_under_way();
 };
 
 thread_local int t_kept = -1;
@@ -116,6 +120,10 @@ void close_all_from(int first) {
     sigfillset(&all);
     sigprocmask(SIG_BLOCK, &all, nullptr);
     std::signal(SIGCHLD, SIG_DFL);
+    if (start.holds_lock) {
+        for (int signal : kEndingSignals) std::signal(signal, SIG_IGN);
+        for (int signal : kStoppingSignals) std::signal(signal, SIG_IGN);
+    }
     if (output >= 0) ::dup2(output, STDOUT_FILENO);
     ::fcntl(STDOUT_FILENO, F_SETFD, 0);  // in a daemon without files the pipe itself may have this number
     kept = ::fcntl(kept, F_DUPFD, kKept + 1);

@@ -8,20 +8,31 @@
 
 namespace base {
 
-void SignalsOfChildren::set() const {
-    if (thread_ == std::this_thread::get_id() && !host::is_starting_program())
-        pthread_sigmask(SIG_SETMASK, &mask_, nullptr);
+namespace {
+thread_local int t_stops_wait = 0;
 }
 
-sigset_t EndingSignalsWait::block() {
-    sigset_t ending, before;
-    sigemptyset(&ending);
-    for (int signal : kEndingSignals) sigaddset(&ending, signal);
-    pthread_sigmask(SIG_BLOCK, &ending, &before);
+void SignalsOfChildren::set() const {
+    if (thread_ != std::this_thread::get_id() || host::is_starting_program()) return;
+    pthread_sigmask(SIG_SETMASK, &mask_, nullptr);
+    t_stops_wait = 0;
+}
+
+sigset_t SignalsWait::block(std::span<const int> signals) {
+    sigset_t blocked, before;
+    sigemptyset(&blocked);
+    for (int signal : signals) sigaddset(&blocked, signal);
+    pthread_sigmask(SIG_BLOCK, &blocked, &before);
     return before;
 }
 
-EndingSignalsWait::~EndingSignalsWait() { pthread_sigmask(SIG_SETMASK, &before_, nullptr); }
+SignalsWait::~SignalsWait() { pthread_sigmask(SIG_SETMASK, &before_, nullptr); }
+
+StopsWait::StopsWait() : SignalsWait(kStoppingSignals) { ++t_stops_wait; }
+StopsWait::~StopsWait() {
+    if (t_stops_wait > 0) --t_stops_wait;
+}
+bool StopsWait::is_under_way() { return t_stops_wait > 0; }
 
 struct Thread::State {
     const pid_t process = ::getpid();
@@ -32,7 +43,8 @@ struct Thread::State {
 };
 
 Thread::Thread(std::function<void()> work) : state_(std::make_shared<State>()) {
-    const EndingSignalsWait while_it_starts;
+    const StopsWait while_it_starts;
+    const EndingSignalsWait as_well;
     std::scoped_lock held(state_->guard);
     std::thread thread([state = state_, work = std::move(work), before = while_it_starts.before()] {
         const SignalsOfChildren children(before);

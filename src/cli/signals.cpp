@@ -95,8 +95,17 @@ int next_signal_of_another_event(u64 first_us) {
         if (const int signal = next_signal(); base::host::now_us() - first_us > kOneEvent_us) return signal;
 }
 
+// Whoever has pressed Ctrl-Z before Ctrl-C does not want to type `fg` for the end.
+void stop_no_more() {
+    for (int signal : base::kStoppingSignals) {
+        struct sigaction now {};
+        if (sigaction(signal, nullptr, &now) == 0 && now.sa_handler == SIG_DFL) std::signal(signal, SIG_IGN);
+    }
+}
+
 void watch() {
     next_signal();
+    stop_no_more();
     const u64 first_us = base::host::now_us();
     g_signalHandlerInProgress = 1;
     VTCXLogMessage(kDebug, "Setting SignalHandlerInProcess to (%d).", g_signalHandlerInProgress);

@@ -6,7 +6,9 @@
 
 #include <csignal>
 
+#include "base/file.h"
 #include "tests/support/child.h"
+#include "tests/support/folder.h"
 
 // Threads that work on adapters block signals, and the engine ignores SIGPIPE.
 TEST(Programs, TakeSignalsWhateverTheirCallerDoesAboutThem) {
@@ -20,6 +22,16 @@ TEST(Programs, TakeSignalsWhateverTheirCallerDoesAboutThem) {
     EXPECT_EQ(blocked, "SigBlk:\t0000000000000000\n");
     ASSERT_EQ(ignored.size(), blocked.size());
     EXPECT_EQ(std::stoull(ignored.substr(8), nullptr, 16) >> (SIGPIPE - 1) & 1, 0u) << ignored;
+}
+
+// A terminal sends these to all of a job at once, and shells unblock them.
+TEST(Programs, FinishWhatTheyWereStartedForUnderALock) {
+    ::alarm(20);
+    const Folder folder;
+    const base::file::Lock lock(folder.path + "/file");
+    EXPECT_EQ(base::host::run({"sh", "-c", "kill -INT $$; kill -TSTP $$; echo finished"}).output,
+              "finished\n");
+    ::alarm(0);
 }
 
 // Daemons do either, and then nobody else hears how a child has ended.

@@ -88,8 +88,9 @@ TEST(SignalThread, WaitForTheAdapterThatIsBeingWritten) {
     Machine machine;
     for (auto signals : {std::initializer_list<int>{SIGTERM},
                          {SIGQUIT},
-                         {SIGHUP, SIGHUP},     // a terminal that is closed, of itself and through its shell
-                         {SIGTERM, SIGTERM}})  // `timeout`, to the process and its group
+                         {SIGHUP, SIGHUP},    // a terminal that is closed, of itself and through its shell
+                         {SIGTERM, SIGTERM},  // `timeout`, to the process and its group
+                         {SIGTSTP, SIGINT}})  // it was to be stopped, but ends without `fg`
         EXPECT_EXIT(
             interrupted_writes(signals), [](int) { return true; }, "^first written$");
 }

@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "tests/support/adapters_lock.h"
 #include "tests/support/child.h"
 #include "tests/support/machine.h"
 
@@ -48,4 +49,29 @@ TEST(WritersOfThreads, AreRefusedWhenTheProcessEnds) {
         Child::exit(0);
     });
     EXPECT_EQ(host.result(), 7);
+}
+
+// A stopped process keeps its locks, and all others wait for it.
+TEST(WritersOfThreads, AreStoppedAfterTheirWrite) {
+    const Machine machine;
+    for (const int signal : {SIGTSTP, SIGTTIN, SIGTTOU}) {
+        SCOPED_TRACE(signal);
+        Child host([&](Child& self) {
+            ::alarm(20);
+            ::setpgid(0, 0);                                   // as a shell's job
+            const base::Thread poller([] { Child::stay(); });  // takes no signal that comes to the process
+            const WritingAdapter turn;
+            self.ready();
+            sigset_t waiting;
+            do ::sigpending(&waiting);
+            while (!sigismember(&waiting, signal));
+            return 0;
+        });
+        ASSERT_TRUE(host.wait_until_ready());
+        host.send(signal);
+        EXPECT_TRUE(host.is_stopped());
+        EXPECT_FALSE(adapters_are_locked());
+        host.send(SIGCONT);
+        EXPECT_EQ(host.result(), 0);
+    }
 }

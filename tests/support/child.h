@@ -51,7 +51,12 @@ class Child {
         ::waitpid(std::exchange(process_, 0), &status, 0);
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
-    void end() const { ::kill(process_, SIGTERM); }  // as a user does it
+    bool is_stopped() const {  // waits for that, or for its end
+        int status = 0;
+        return ::waitpid(process_, &status, WUNTRACED) == process_ && WIFSTOPPED(status);
+    }
+    void send(int signal) const { ::kill(process_, signal); }
+    void end() const { send(SIGTERM); }  // as a user does it
     void kill() {
         if (process_ > 0 && ::kill(process_, SIGKILL) == 0) result();
     }

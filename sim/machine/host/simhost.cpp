@@ -6,6 +6,7 @@
 
 #include "base/bytes.h"
 #include "base/host.h"
+#include "base/thread.h"
 #include "sim/machine/host/clock.h"
 #include "sim/machine/host/files.h"
 #include "sim/machine/host/ipc.h"
@@ -46,6 +47,8 @@ constexpr SimHost kDoors = {
         [](const char* const argv[], int kept, void (*out)(void*, const char*, std::size_t), void* context,
            int* exit_code) {
             base::host::keep_while_programs_run(kept);
+            std::optional<base::StopsWait> stops_wait;  // as for the library that asks
+            if (kept >= 0) stops_wait.emplace();
             std::vector<std::string> arguments;
             for (; *argv; ++argv) arguments.emplace_back(*argv);
             sim::ProgramResult result = sim::run_program(arguments);

@@ -1,8 +1,9 @@
 // "This adapter is being written": its flash, NVRAM or PHY, or the driver's configuration.
 //
 // A signal that would end the process waits for the end of the scope, as exit() does, and no further one is
-// begun; only a second signal does not wait. So let a scope cover all that belongs to one adapter, the VPD
-// and the message that tells the outcome included, and no question to the user. Scopes nest.
+// begun; only a second signal does not wait. Ctrl-Z waits for it, too. So let a scope cover all that belongs
+// to one adapter, the VPD and the message that tells the outcome included, and no question to the user.
+// Scopes nest.
 //
 // Of all processes of the host only one is in such a scope, and the others wait. So begin it before reading
 // what is to be changed. When they cannot be held off, the outermost scope throws, and nothing is changed.

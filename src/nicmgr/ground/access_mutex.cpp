@@ -76,6 +76,7 @@ NparLock::NparLock(Use use) {
     if (use == Use::Asks) return;
     const bool nested = base::AdaptersLock::is_held_here();
     taken_ = !nested && take_npar_mutex();
+    if (taken_) stops_wait_.emplace();
     if (!nested) finish_cut_writes();
     if (use == Use::Writes)
         writing_.emplace();

@@ -28,6 +28,7 @@ class [[nodiscard]] NparLock {
     explicit operator bool() const { return !writing_ || may_write_; }
 
   private:
+    std::optional<base::StopsWait> stops_wait_;  // until others can have the mutex
     bool taken_ = false, may_write_ = false;
     std::optional<base::AdaptersLock> reading_;
     std::optional<base::AdapterWrite> writing_;
