@@ -65,6 +65,8 @@ RomFault RomWalk::fault() const {
     return complete_ ? RomFault::None : read_image(chain_, position_, nullptr, image);
 }
 
+bool has_bios_defaults(Bytes rom) { return settings_place(rom).has_value(); }
+
 bool keep_bios_defaults(Bytes current, MutableBytes fresh, RomLog log) {
     const char* which = "initial";
     auto refuse = [&](std::size_t size) {

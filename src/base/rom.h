@@ -55,6 +55,7 @@ class RomWalk {
 // subsystem vendor id and the BIOS settings that its user has made. Without them, or when they are cut,
 // the new ones stay. False for a broken chain; images of other kinds are passed over.
 bool keep_bios_defaults(Bytes current, MutableBytes fresh, RomLog log);
+bool has_bios_defaults(Bytes rom);  // whole ones
 
 // The same for whole flash images of 1 MB: two areas in them hold the adapter's data, which no option ROM
 // brings. False, and nothing is copied, when one of the images is shorter.

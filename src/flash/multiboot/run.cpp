@@ -9,8 +9,10 @@
 #include "base/file.h"
 #include "base/host.h"
 #include "base/patience.h"
+#include "base/rom.h"
 #include "base/text.h"
 #include "flash/lib/rom_chain.h"
+#include "flash/multiboot/status_records.h"
 
 namespace flash::multiboot {
 
@@ -120,6 +122,15 @@ Stop Run::read_file_and_layout() {
     return {};
 }
 
+// A write that was cut has lost the board's own settings. The boot code of the other image set has them, too.
+void Run::find_settings(u32 code, BootCode& held) const {
+    if (!driver.two_sets || base::has_bios_defaults(held.content)) return;
+    const u32 other = GetActualRegionToUpdate(code, held.region == code ? kSecondarySet : kPrimarySet);
+    std::vector<u8> content(layout.size_of(other).value_or(0));
+    if (adapter.flash.read(other, content) == SDM_OK && base::has_bios_defaults(content))
+        held = {other, std::move(content)};
+}
+
 Stop Run::read_boot_code(const std::function<u32(u32)>& source_of) {
     for (const Step& step : driver.steps) {
         const u32 source = source_of(step.code);
@@ -127,7 +138,10 @@ Stop Run::read_boot_code(const std::function<u32(u32)>& source_of) {
         if (!(step.flags & kKeepsSettings) || !size) continue;
         BootCode& held = boot_code_[step.code] = {source, std::vector<u8>(*size)};
         const u32 status = adapter.flash.read(source, held.content);
-        if (status == SDM_OK) continue;
+        if (status == SDM_OK) {
+            find_settings(step.code, held);
+            continue;
+        }
         for (auto log : {core_log, trace})
             log("%s: SDGetOptionRomEx return 0x%x (%s)!", driver.name, status, adapter.flash.text_of(status));
         return UpdateResult{kFlashRegionReadFailed,

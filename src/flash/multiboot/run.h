@@ -46,7 +46,13 @@ class Run {
     bool has_lost_vpd = false;  // one that the board needs is blank, or one is damaged
 
   private:
+    struct BootCode {
+        u32 region;
+        std::vector<u8> content;
+    };
+
     Stop read_file();
+    void find_settings(u32 code, BootCode& held) const;
     UpdateResult refusal(int status) const;
     UpdateResult incomplete() const;  // "Not all regions updated"
     UpdateResult settings_lost(const Step& step) const;
@@ -58,10 +64,6 @@ class Run {
     const Request& request_;
     std::vector<u8> file_content_, content_;
     base::Bytes file_;
-    struct BootCode {
-        u32 region;
-        std::vector<u8> content;
-    };
     std::map<u32, BootCode> boot_code_;  // as it was before the update, by the steps' codes
     std::vector<Write> writes_;
 };

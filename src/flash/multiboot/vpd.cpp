@@ -38,8 +38,11 @@ bool is_needed(const Run& run, u32 region) {
 int check_image(base::Bytes image) {
     if (base::IsBlankVpd(image)) return kVpdBlank;
     if (!base::has_vpd_tags(image)) return kVpdCorrupted;
-    const bool sums_up = base::vpd_sum(image).value_or(0) == 0;  // some boards have no checksum
-    return sums_up ? 0 : kVpdChecksumIncorrect;
+    if (const auto sum = base::vpd_sum(image)) return *sum == 0 ? 0 : kVpdChecksumIncorrect;
+    // Some boards have no checksum. A write that was cut has lost it with all that follows; the tags' values
+    // can stand in texts, too.
+    const u64 end = base::read_only_section(image).end;
+    return end < image.size() && image[end] != 0xFF ? 0 : kVpdCorrupted;
 }
 
 // The adapter may still be busy with the reset after its last region.

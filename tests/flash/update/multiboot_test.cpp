@@ -316,6 +316,13 @@ TEST_F(Boards, AnErasedVpdIsAFailureUnlessTheBoardHasNoUseForIt) {
         put(row.region, std::vector<u8>(whole.size(), 0xFF));
         options.all_ports = true;
         EXPECT_EQ(flash(content), row.is_needed ? kVpdUpdateFailed : kSuccess);
+        if (row.is_needed) {
+            std::vector<u8> cut = whole;
+            cut.at(base::find(cut, "HBA").value_or(10)) = 'x';  // has the value of the end tag
+            std::fill(cut.begin() + 100, cut.end(), 0xFF);
+            put(row.region, cut);
+            EXPECT_EQ(flash(content), kVpdUpdateFailed);
+        }
         put(row.region, whole);
     }
 }
@@ -332,6 +339,29 @@ TEST_F(Boards, TheOneChipOfFourPortsIsWrittenOnceWhereAllAdaptersAre) {
                                  : DoFlashUpdateAllAdaptersFromFile(file, {.all_ports = true}),
                       kSuccess);
             EXPECT_EQ(machine.calls("SDStartFlashUpdate").size(), 1u);
+        }
+}
+
+TEST_F(Flashing, BiosSettingsThatAWriteHasCutComeFromTheOtherImageSet) {
+    use("card10");
+    const std::vector<u8> content = file_for(chip);
+    std::vector<u8> code = region(kRegionFcBoot);
+    const std::size_t setting = base::find(code, "MEKXP ").value() + 100;
+    code[setting] ^= 0x5A;
+    for (const bool is_online : {false, true})
+        for (const auto& [cut, other] :
+             {std::pair{kRegionFcBoot, kRegionSecondaryFcBoot}, {kRegionSecondaryFcBoot, kRegionFcBoot}}) {
+            SCOPED_TRACE(testing::Message() << is_online << " " << cut);
+            installation.prefer("node.hba.secured.flash.enable", is_online);
+            const bool second_runs = cut == kRegionFcBoot;
+            put_records(second_runs ? -6 : 7, second_runs ? 7 : -6);
+            put(cut, std::vector<u8>(code.size(), 0xFF));
+            put(other, code);
+            options.only_primary = !is_online;
+            ASSERT_EQ(flash(content), kSuccess);
+            const u32 written = is_online && !second_runs ? kRegionSecondaryFcBoot : kRegionFcBoot;
+            const std::vector<u8> fresh = region(written);
+            EXPECT_EQ(fresh[base::find(fresh, "MEKXP ").value() + 100], code[setting]);
         }
 }
 
