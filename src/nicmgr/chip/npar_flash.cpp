@@ -52,7 +52,11 @@ CV_STATUS write_npar_blocks(Interface ifname, base::MutableBytes blocks) {
 CV_STATUS orvell_get_sriov_status(Interface ifname, SriovSettings& settings) {
     std::vector<u8> blocks(kNparBlocksSize);
     if (CV_STATUS status = cv_r7v_read_flash_region(ifname, kRegionActivePartitions, blocks)) return status;
-    const u32 first = block_of(blocks, 0)[kVfCount], second = block_of(blocks, 1)[kVfCount];
+    const auto count_of = [&](u32 port) -> u32 {
+        const base::MutableBytes block = block_of(blocks, port);
+        return base::is_erased(block) ? 0 : block[kVfCount];
+    };
+    const u32 first = count_of(0), second = count_of(1);
     settings = {first != 0 || second != 0, {first, second}};
     return CV_OK;
 }
@@ -73,8 +77,12 @@ CV_STATUS orvell_change_sriov_status(Interface ifname, const SriovSettings& sett
         return CV_BAD_ARGUMENT;
     for (u32 port = 0; port < 2; ++port) {
         const base::MutableBytes block = block_of(region, port);
-        if (!base::is_partition(block)) return CV_BAD_LAYOUT;  // the board has no such function
-        block[kVfCount] = settings.enabled ? static_cast<u8>(settings.counts[port]) : 0;
+        const u32 count = settings.enabled ? settings.counts[port] : 0;
+        if (!base::is_partition(block)) {  // the board has no such function
+            if (count != 0) return CV_BAD_LAYOUT;
+            continue;
+        }
+        block[kVfCount] = static_cast<u8>(count);
         if (port == 0 && settings.enabled && base::load_le32(block, kSriovMark) == 0)
             base::store_le32(block, kSriovMark, 1);
         UpdateFunctionChecksum(block);

@@ -106,6 +106,19 @@ TEST_F(Npar, AFunctionWithoutABlockGetsNone) {
               0);
 }
 
+TEST_F(Npar, ABoardWithOnePortHasVirtualFunctionsThereAlone) {
+    Blocks area = blocks("eth8");
+    std::memset(&area[1], 0xFF, sizeof area - sizeof area[0]);
+    ASSERT_EQ(cnaSDSetOptionRomRegion(port("eth8"), kRegionActivePartitions, sizeof area,
+                                      reinterpret_cast<u8*>(&area)),
+              CNA_STATUS_OK);
+    u32 on = 1, first = 2, second = 0;
+    EXPECT_EQ(cnaSetSRIOVStatus(port("eth8"), &on, &first, &second, nullptr), CNA_STATUS_OK);
+    EXPECT_NE(cnaSetSRIOVStatus(port("eth8"), &on, &first, &first, nullptr), CNA_STATUS_OK);
+    EXPECT_EQ(cnaGetSRIOVStatus_v2(port("eth8"), &on, &first, &second, nullptr), CNA_STATUS_OK);
+    EXPECT_EQ(std::tuple(on, first, second), std::tuple(1u, 2u, 0u));
+}
+
 TEST_F(Npar, APersonalityGoesToTheBlockOfItsFunction) {
     machine.set("eth6", "version", "1");
     const struct {
