@@ -85,15 +85,20 @@ bool is_erased(Bytes content) {
 
 bool is_partition(Bytes record) { return load_le32(record, 0) == 0xFADEFADE && sum16(record) == 0; }
 
-// Nothing in a table tells its length. The erased flash behind it is left out: its words count as -1 each,
-// and enough of them would make up for a flipped bit.
+// Nothing in a table tells its length. The erased flash behind it is left out, and a run of erased words
+// counts as one: each is -1 to the sum, and just enough of them would make up for a flipped bit.
 u64 preload_table_size(Bytes content) {
-    constexpr u32 kOfOrvell = 0xCABA9130;
+    constexpr u32 kOfOrvell = 0xCABA9130, kErased = 0xFFFFFFFF;
     const u32 signature = load_le32(content, 0);
     u64 size = signature == kOfOrvell ? 10752 : 1024, end = content.size();
     while (end > size && content[end - 1] == 0xFF) --end;
     u32 sum = sum32(range(content, 0, size));
-    for (; sum != 0 && size < end; size += sizeof(u32)) sum += load_le32(content, size);
+    while (sum != 0 && size < end) {
+        do {
+            sum += load_le32(content, size);
+            size += sizeof(u32);
+        } while (size < end && load_le32(content, size) == kErased);
+    }
     return signature != 0 && sum == 0 ? size : 0;
 }
 

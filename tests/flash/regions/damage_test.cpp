@@ -98,8 +98,13 @@ TEST_F(DamagedRegion, TakesABoardConfigurationOfItsOwnBoardOrATemplateAlone) {
     };
     for (const auto& row : kCases) {
         SCOPED_TRACE(row.load);
-        const u32 ids = board_config_form(port(row.instance)).ids;
-        const Image sound = content(port(row.instance), kRegionBoardConfig);
+        const BoardConfigForm& form = board_config_form(port(row.instance));
+        Image sound = content(port(row.instance), kRegionBoardConfig);
+        if (form.memory_type) {  // another than the template's
+            base::store_le32(sound, form.memory_type, 0);
+            store_sum32(sound, form.checksum, 0, form.layout.size);
+            put(row.instance, kRegionBoardConfig, sound);
+        }
         const std::string own = file + ".own.dat";
         ASSERT_EQ(run(row.save + own), 0);
 
@@ -111,11 +116,19 @@ TEST_F(DamagedRegion, TakesABoardConfigurationOfItsOwnBoardOrATemplateAlone) {
         EXPECT_EQ(load_on_damage(of_another), row.of_another) << said;
         EXPECT_EQ(writes().empty(), row.of_another != kSuccess);
         EXPECT_EQ(load_on_damage(installed_folder("nvramdefs") + row.layout), 0) << said;
-        EXPECT_EQ(base::load_le32(content(port(row.instance), kRegionBoardConfig), ids),
-                  base::load_le32(sound, ids));
+        EXPECT_EQ(base::load_le32(content(port(row.instance), kRegionBoardConfig), form.ids),
+                  base::load_le32(sound, form.ids));
         EXPECT_EQ(run(row.load + own), 0) << said;  // after the template, too
         EXPECT_EQ(content(port(row.instance), kRegionBoardConfig), sound);
     }
+    // On a sound board each word of the identity counts, those that are 0 too.
+    ASSERT_EQ(run("-xmfgoem -orv 20 --cfs " + file), 0);
+    const BoardConfigForm& form = board_config_form(port(kOrvellCna));
+    Image sound = content(port(kOrvellCna), kRegionBoardConfig);
+    base::store_le32(sound, form.identity[0], 0);
+    store_sum32(sound, form.checksum, 0, form.layout.size);
+    put(kOrvellCna, kRegionBoardConfig, sound);
+    EXPECT_EQ(run("-xmfgoem -orv 20 --cfl " + file), kFileForOtherAdapter);
 }
 
 TEST_F(DamagedRegion, IsOlderThanAnyXtbConfigurationFile) {

@@ -88,7 +88,7 @@ TEST_F(Regions, APreloadTableMayBeLongerThanItsTemplate) {
         const Image before = content(adapter, kRegionPreloadTable);
         ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
         const std::string usual = saved();
-        for (const char* more : {"", "More [0-FFh] = 5\n"}) {
+        for (const char* more : {"", "More [0-FFh] = 5\n", "More [0-FFFFFFFFh] = FFFFFFFF\n"}) {
             SCOPED_TRACE(testing::Message() << instance << more);
             ASSERT_EQ(AppUpdateOptionRomEx2(adapter, before, kRegionPreloadTable, true), 0u);
             const std::string text = with_right_sum(usual + settings(0, 400) + more);

@@ -24,28 +24,34 @@ constexpr BoardConfigForm kR7VFactory = {kR7VBoardConfig,    4092, 416,  {},    
 constexpr BoardConfigForm kOrvell     = {kOrvellBoardConfig, 28,   6160, kOrvellIdentity, 16};
 // clang-format on
 
-// A configuration that was damaged, or came from a template then, lacks words: the port's ids stand in.
+base::Bytes own_addresses(const BoardConfigForm& form, base::Bytes old) {
+    return old.subspan(form.layout.mac_table, form.own_addresses * kMacEntrySize);
+}
+
+// A configuration that was damaged, or came from a template then, has neither addresses nor an identity: the
+// port's ids stand in.
 int compare_with_board(const BoardConfigForm& form, base::MutableBytes image, base::Bytes old, BoardIds own) {
-    const auto word = [&](u32 place) { return base::load_le32(old, place); };
-    const auto differs = [&](u32 place) { return base::load_le32(image, place) != word(place); };
-    if (form.memory_type && !has_begun_empty(old) && differs(form.memory_type)) {
+    const auto differs = [&](u32 place) {
+        return base::load_le32(image, place) != base::load_le32(old, place);
+    };
+    if (form.memory_type && !has_begun_empty(own_addresses(form, old)) && differs(form.memory_type)) {
         VTCXLogMessage(kDebug, "[Debug] BrdCfg file for %s adapter.\n",
                        base::load_le32(image, form.memory_type) ? "DDR3 (27x27)" : "DDR2 (31x31)");
         return kFileForOtherAdapter;
     }
-    if (std::ranges::any_of(form.identity, [&](u32 place) { return word(place) != 0 && differs(place); }))
-        return kFileForOtherAdapter;
+    const bool is_known = std::ranges::any_of(
+        form.identity, [&](u32 place) { return place != form.ids && base::load_le32(old, place) != 0; });
+    if (is_known && std::ranges::any_of(form.identity, differs)) return kFileForOtherAdapter;
     for (const auto& [place, id] : {std::pair(form.ids, own.vendor), std::pair(form.ids + 2, own.device)}) {
         const u16 given = base::load_le16(image, place);
         if (given == 0) base::store_le16(image, place, id);
-        if (given != 0 && given != id && word(form.ids) == 0 && !form.identity.empty())
-            return kFileForOtherAdapter;
+        if (given != 0 && given != id && !is_known && !form.identity.empty()) return kFileForOtherAdapter;
     }
     return form.magic && base::load_le32(image, form.magic) != kMagic ? kFileCorrupted : kSuccess;
 }
 
 void PreserveBrdConfigData(const BoardConfigForm& form, base::MutableBytes image, base::Bytes old) {
-    const base::Bytes table = old.subspan(form.layout.mac_table, form.own_addresses * kMacEntrySize);
+    const base::Bytes table = own_addresses(form, old);
     if (has_begun_empty(table)) return;  // the board has lost its addresses
     for (u32 entry = 0; entry < form.own_addresses; ++entry)
         VTCXLogMessage(kDebug, "[INFO] MAC-%u : %s\n", entry,

@@ -1,5 +1,6 @@
 #include "flash/regions/tables/builders.h"
 
+#include "base/soundness.h"
 #include "core/runtime/log.h"
 #include "port/regions/load.h"
 
@@ -104,6 +105,9 @@ int fill_preload_table(const PreloadForm& form, const Overlay& file, base::Mutab
     if (int status = file.fill(image, form.keeps_own ? form.own + form.own_size : 0)) return status;
     if (form.keeps_own && !has_begun_empty(current)) PreserveFirmwarePreloadData(form, image, current);
     seal_preload_table(image, sums.back(), file.size());
+    // Of a table that ends with FF, the erased flash behind it would hide the end.
+    const u64 next = (file.size() + sizeof(u32) - 1) / sizeof(u32) * sizeof(u32);
+    if (next < image.size() && !base::is_sound(kRegionPreloadTable, image)) image[next] = 0;
     return kSuccess;
 }
 
