@@ -1,12 +1,8 @@
 #include "base/adapter_writes.h"
 
-#include <dirent.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
-#include <cerrno>
 #include <cstdlib>
-#include <memory>
 #include <utility>
 
 #include "base/host.h"
@@ -16,15 +12,6 @@ namespace base {
 namespace {
 std::string folder() { return host::path("/var/run/tessaroc"); }
 std::string locked_name() { return folder() + "/adapters"; }
-std::string undo_folder() { return host::path("/var/lib/tessaroc"); }  // outlives a restart of the host
-constexpr std::string_view kUndo = ".undo";
-
-// A rescue system may have none of these folders yet.
-void make_folder(const std::string& path) {
-    if (path.empty() || ::mkdir(path.c_str(), 0755) == 0 || errno != ENOENT) return;
-    make_folder(path.substr(0, path.rfind('/')));
-    ::mkdir(path.c_str(), 0755);
-}
 
 thread_local int t_scopes = 0;
 thread_local bool t_has_adapters = false;       // through this library
@@ -51,7 +38,7 @@ struct Writes {
 }  // namespace
 
 AdaptersLock::AdaptersLock(file::Turn turn) {
-    make_folder(folder());
+    file::make_folder(folder());
     if (file::is_ours(folder())) lock_.emplace(locked_name(), turn);
     if (!lock_ || lock_->descriptor() < 0) return;
     t_has_adapters = true;
@@ -67,21 +54,6 @@ AdaptersLock::~AdaptersLock() {
 bool AdaptersLock::is_held_here() { return file::Lock::is_held_here(locked_name()); }
 
 std::string no_adapters_lock() { return "Unable to lock the adapters (" + locked_name() + ".lock)!"; }
-
-std::vector<std::string> cut_writes() {
-    std::vector<std::string> names;
-    const std::string folder = undo_folder();
-    const std::unique_ptr<DIR, int (*)(DIR*)> listing(::opendir(folder.c_str()), ::closedir);
-    if (!listing || !file::is_ours(folder)) return names;
-    while (const dirent* entry = ::readdir(listing.get()))
-        if (std::string_view(entry->d_name).ends_with(kUndo)) names.push_back(folder + "/" + entry->d_name);
-    return names;
-}
-
-std::string name_for_undo(const std::string& adapter) {
-    make_folder(undo_folder());
-    return undo_folder() + "/" + adapter + std::string(kUndo);
-}
 
 bool UncutWrite::is_under_way() { return t_scopes > 0; }
 

@@ -12,7 +12,6 @@
 #pragma once
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "base/file.h"
 #include "base/thread.h"
@@ -36,12 +35,6 @@ class [[nodiscard]] AdaptersLock {
     std::optional<file::Lock> lock_;
 };
 std::string no_adapters_lock();  // why a change was refused, for the user
-
-// What a change that was cut has left to undo, as files of root's: one for each adapter. libnicmgr writes
-// them, and puts back what they hold before it reads an adapter (nicmgr/chip/undo.h). Who writes over another
-// road makes it do so first.
-std::vector<std::string> cut_writes();
-std::string name_for_undo(const std::string& adapter);
 
 // A write that the end of the process does not cut: whoever ends it waits for the end of the scope, unless he
 // does so within it. Scopes nest.

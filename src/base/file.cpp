@@ -233,6 +233,12 @@ std::optional<std::string> write_temporary(const std::string& prefix, Bytes data
     return std::nullopt;
 }
 
+void make_folder(const std::string& path) {
+    if (path.empty() || ::mkdir(path.c_str(), 0755) == 0 || errno != ENOENT) return;
+    make_folder(path.substr(0, path.rfind('/')));
+    ::mkdir(path.c_str(), 0755);
+}
+
 bool is_ours(const std::string& path, bool secret) {
     // Whoever owns a link can let it lead elsewhere as soon as this has answered.
     struct stat name {

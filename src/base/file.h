@@ -46,6 +46,9 @@ bool copy(const std::string& from, const std::string& to);
 std::optional<std::string> write_temporary(const std::string& prefix, Bytes data,
                                            const std::string& extension = "");
 
+// With those above it: a rescue system may have none of them yet.
+void make_folder(const std::string& path);
+
 // Root or the running user owns the file, and nobody else can write it (with `secret`: nor read it).
 bool is_ours(const std::string& path, bool secret = false);
 

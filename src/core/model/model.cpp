@@ -13,6 +13,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/writing.h"
 
 std::atomic<int> g_Initialized = 0;
 int g_bIsIA64Host = 0;
@@ -48,6 +49,7 @@ void build_core_records() {
 
 void build_device_model() {
     g_Initialized = 0;
+    finish_cut_writes();
     build_core_records();
     VTCXLogMessage(
         kDebug, command.bMenu ? "CoreInitializeDevices completed." : "CoreOSSInitializeDevices completed.");

@@ -1,25 +1,22 @@
 #include "core/runtime/writing.h"
 
-#include <vector>
-
+#include "base/cut_writes.h"
 #include "core/runtime/per_command.h"
 #include "nicmgr/npar.h"
 
 namespace {
 PerCommand<std::optional<std::string>> refused;
+}
 
-// Any call of the network library that has to wait for its turn does so. What it leaves belongs to adapters
-// that are away.
 std::vector<std::string> finish_cut_writes() {
     constexpr std::size_t kListSize = 256 * 64;
     if (base::cut_writes().empty()) return {};
     std::vector<char> interfaces(kListSize);
     CNA_UINT32 count = 0;
     int port = 0;
-    cnaNparGetMgmtFunc(interfaces.data(), &port, &count);
+    cnaNparGetMgmtFunc(interfaces.data(), &port, &count);  // as does each call that waits for its turn
     return base::cut_writes();
 }
-}  // namespace
 
 const std::optional<std::string>& why_not_written() { return *refused; }
 

@@ -11,8 +11,13 @@
 #include <optional>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "base/adapter_writes.h"
+
+// Lets the network library undo what was cut, before anything is read from an adapter. What it leaves belongs
+// to adapters that are away, or that it cannot reach: these are not written (port/regions/access.h).
+std::vector<std::string> finish_cut_writes();
 
 struct CannotHoldOthersOff : std::runtime_error {
     CannotHoldOthersOff() : runtime_error(base::no_adapters_lock()) {}

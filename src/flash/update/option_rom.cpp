@@ -133,10 +133,10 @@ u32 write_edc_firmware(const SDMDevice& port, const Piece& piece, base::Bytes co
 UpdateResult write_pieces(const SDMDevice& port, const std::vector<Piece>& pieces, base::MutableBytes flash) {
     for (const Piece& piece : pieces) {
         const base::MutableBytes content = flash.subspan(piece.offset, piece.size);
-        const u32 status =
-            piece.offset == kEdcOffset
-                ? write_edc_firmware(port, piece, content)
-                : SDUpdateOptionRomEx(port.DeviceHandle, 0, content.data(), piece.size, piece.region);
+        const u32 status = piece.offset == kEdcOffset
+                               ? write_edc_firmware(port, piece, content)
+                               : flash_of(port).calls.UpdateOptionRomEx(port.DeviceHandle, 0, content.data(),
+                                                                        piece.size, piece.region);
         if (status == SDM_OK) continue;
         VTCXLogMessage(kDebug, "OptionROMRegionUpdate: Unable to set SDM_OPT_ROM_REGION_%s (0x%x - %s).\n",
                        piece.name, status, SDGetErrorString(status));

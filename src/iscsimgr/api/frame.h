@@ -13,6 +13,7 @@
 #include "iscsimgr/ground/slots.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/port/open.h"
+#include "iscsimgr/route/flash_regions.h"
 
 namespace iscsi {
 
@@ -85,7 +86,11 @@ Status change(const Frame& frame, u32 handle, Body body) {
     if (Status refusal = check_model(frame.models, handle)) return refusal;
     return unlocked([&] {
         const base::AdapterWrite turn;
-        return turn ? act(frame, handle, body) : no_turn(frame.name);
+        if (!turn) return no_turn(frame.name);
+        return act(frame, handle, [&](Slot& port) -> Status {
+            const Status refusal = check_nothing_waits(port);
+            return refusal ? refusal : body(port);
+        });
     });
 }
 

@@ -1,5 +1,6 @@
 #include "iscsimgr/route/flash_regions.h"
 
+#include "base/cut_writes.h"
 #include "iscsimgr/ground/lock.h"
 #include "iscsimgr/ground/trace.h"
 
@@ -94,6 +95,13 @@ Place region_place(Slot& port, u32 region_code, u32 offset, bool verbose) {
             [=, &port](base::Bytes content) {
                 return cvutil_setFlashInRegion(port, region_code, content, offset, verbose);
             }};
+}
+
+Status check_nothing_waits(Slot& port) {
+    const bool waits = port.converged() && base::waits_for_undo([&](u32 region, base::MutableBytes start) {
+                           return cvutil_GetFlashInRegion(port, region, start) == ISCSI_OK;
+                       });
+    return waits ? FAIL(ISCSI_HBA_NOT_READY, kErrors, "%s\n", base::kYetToBeUndone) : ISCSI_OK;
 }
 
 Status read_from_region(Slot& port, u32 region_code, u32 offset, base::MutableBytes data) {

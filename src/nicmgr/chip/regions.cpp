@@ -54,7 +54,7 @@ void put_back(Road& road, u32 address, base::Bytes old) {
     }
 }
 
-CV_STATUS replace_many(Road& road, const SectorChange& change) {
+CV_STATUS replace_many(Road& road, const base::SectorChange& change) {
     const CV_STATUS status = replace_sectors(road, change.address, change.fresh);
     if (status != CV_OK) put_back(road, change.address, change.old);
     return status;
@@ -62,7 +62,7 @@ CV_STATUS replace_many(Road& road, const SectorChange& change) {
 
 // What tells the board from all others, and stays as it is in an update: its serial number, or its addresses.
 // A board that has lost all of these has no witness.
-CV_STATUS find_witness(Road& road, base::Bytes table, SectorChange& change) {
+CV_STATUS find_witness(Road& road, base::Bytes table, base::SectorChange& change) {
     const auto board = base::find_flash_region(table, kRegionBoardConfig);
     constexpr u32 kR7vBoard = 0x1000;  // the others have a longer one
     const u32 addresses =
@@ -76,15 +76,17 @@ CV_STATUS find_witness(Road& road, base::Bytes table, SectorChange& change) {
     for (const auto& [code, offset, size] : kOwnData) {
         const auto entry = base::find_flash_region(table, code);
         if (!entry || !lies_in_flash(*entry)) continue;
-        Witness own{entry->begin_address + offset, std::vector<u8>(size)};
+        base::Witness own{entry->begin_address + offset, std::vector<u8>(size)};
         if (own.address < change.address + change.old.size() && own.address + size > change.address) continue;
         if (CV_STATUS status = road.read(own.address, own.bytes)) return status;
         if (code == kRegionAdapterVpd) {
             const auto serial = base::find_vpd_item(own.bytes, "SN");
             if (!serial || base::trim_end(base::text_at(serial->data, 0, serial->data.size())).empty())
                 continue;
-            own = {own.address + static_cast<u32>(serial->offset),
-                   {serial->data.begin(), serial->data.end()}};
+            constexpr u32 kHead = 3;  // the keyword and the length belong to it: nothing else looks so
+            const auto start = own.bytes.begin() + static_cast<std::ptrdiff_t>(serial->offset - kHead);
+            own = {own.address + static_cast<u32>(serial->offset) - kHead,
+                   {start, start + static_cast<std::ptrdiff_t>(kHead + serial->data.size())}};
         }
         if (base::IsBlankVpd(own.bytes)) continue;
         change.witness = std::move(own);
@@ -93,8 +95,15 @@ CV_STATUS find_witness(Road& road, base::Bytes table, SectorChange& change) {
     return CV_OK;
 }
 
+CV_STATUS insist_nothing_waits(Road& road) {
+    const bool waits = base::waits_for_undo(
+        [&](u32 region, base::MutableBytes start) { return read_region(road, region, start) == CV_OK; });
+    return waits ? refuse_write(base::kYetToBeUndone) : CV_OK;
+}
+
 // Small regions share their sectors. Nothing depends on what the scratch region holds.
 CV_STATUS write_region(Road& road, u32 region, base::Bytes data) {
+    if (CV_STATUS status = insist_nothing_waits(road)) return status;
     if (CV_STATUS status = road.check_protection()) return status;
     FlashLayoutTableEntry entry{};
     std::vector<u8> table;
@@ -103,7 +112,8 @@ CV_STATUS write_region(Road& road, u32 region, base::Bytes data) {
 
     const u32 first = entry.begin_address / kFlashSector;
     const u32 last = (entry.begin_address + entry.size - 1) / kFlashSector;
-    SectorChange change{first * kFlashSector, std::vector<u8>((last - first + 1) * kFlashSector), {}, {}};
+    base::SectorChange change{
+        first * kFlashSector, std::vector<u8>((last - first + 1) * kFlashSector), {}, {}};
     if (CV_STATUS status = road.read(change.address, change.old)) return status;
     change.fresh = change.old;
     base::store_bytes(change.fresh, entry.begin_address % kFlashSector, data);
@@ -135,6 +145,9 @@ constinit const ByFamily<u32, u32, base::MutableBytes> read_flash_region_from = 
 constinit const Action<u32, base::Bytes> cv_r7v_write_flash_region = {nullptr, over<r7v_road, write_region>,
                                                                       over<orvell_road, write_region>};
 
+constinit const Action<> check_nothing_waits = {nullptr, over<r7v_road, insist_nothing_waits>,
+                                                over<orvell_road, insist_nothing_waits>};
+
 CV_STATUS change_flash_region(Interface ifname, u32 region, base::Bytes data) {
     std::vector<u8> stored(data.begin(), data.end());
     for (u8& byte : stored) byte = ~byte;  // the read of an unknown chip leaves it, and it must differ then
@@ -143,6 +156,11 @@ CV_STATUS change_flash_region(Interface ifname, u32 region, base::Bytes data) {
 }
 
 void (*tell_administrator)(const std::string& text) = [](const std::string&) {};
+
+CV_STATUS refuse_write(const std::string& reason) {
+    tell_administrator("An adapter's flash was not changed: " + reason);
+    return CV_FLASH_WRITE_FAILED;
+}
 
 CV_STATUS check_sound(u32 region, base::Bytes content) {
     if (base::is_sound(region, content)) return CV_OK;

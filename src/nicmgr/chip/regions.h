@@ -24,11 +24,15 @@ extern const ByFamily<u32, u32, base::MutableBytes> read_flash_region_from;  // 
 extern const Action<u32, base::Bytes> cv_r7v_write_flash_region;
 CV_STATUS change_flash_region(Interface ifname, u32 region, base::Bytes data);  // only when it differs
 
+// CV_FLASH_WRITE_FAILED while a cut change of the adapter is yet to be undone. These writes ask, too.
+extern const Action<> check_nothing_waits;
+
 // Before a part of a region is changed. CV_BAD_LAYOUT for one that is damaged: new checksums would hide it.
 CV_STATUS check_sound(u32 region, base::Bytes content);
 
 // Takes what an administrator should know beside a status.
 extern void (*tell_administrator)(const std::string& text);
+CV_STATUS refuse_write(const std::string& reason);  // CV_FLASH_WRITE_FAILED
 
 CV_STATUS cv_get_flash_region_size(Interface ifname, u32 region, u32& size);
 CV_STATUS read_whole_region(Interface ifname, u32 region, std::vector<u8>& content);

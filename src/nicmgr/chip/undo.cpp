@@ -1,13 +1,7 @@
 #include "nicmgr/chip/undo.h"
 
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <utility>
 
-#include "base/adapter_writes.h"
-#include "base/checksum.h"
-#include "base/file.h"
 #include "base/host.h"
 #include "base/settle.h"
 #include "base/soundness.h"
@@ -24,61 +18,6 @@ namespace nic {
 namespace {
 constexpr u8 kErasedByte = 0xFF;
 constexpr u64 kSearchAgainUs = 10'000'000;
-
-// The file: these numbers, then the old sectors, the new ones and the witness.
-struct Head {
-    u32 checksum;  // of all that follows it
-    u32 address, size, witness_address, witness_size;
-};
-
-std::vector<u8> file_of(const SectorChange& change) {
-    const Head head = {0, change.address, static_cast<u32>(change.old.size()), change.witness.address,
-                       static_cast<u32>(change.witness.bytes.size())};
-    const base::Bytes start = base::bytes_of_record(head);
-    std::vector<u8> file(start.begin(), start.end());
-    for (const std::vector<u8>* part : {&change.old, &change.fresh, &change.witness.bytes})
-        file.insert(file.end(), part->begin(), part->end());
-    base::store_le32(file, 0, base::crc32(base::Bytes(file).subspan(sizeof head.checksum)));
-    return file;
-}
-
-std::optional<SectorChange> read_change(const std::string& name) {
-    const auto file = base::file::read(name);
-    if (!file || file->size() < sizeof(Head)) return std::nullopt;
-    const auto head = base::load_record<Head>(*file);
-    if (file->size() != sizeof head + 2 * u64{head.size} + head.witness_size ||
-        base::crc32(base::Bytes(*file).subspan(sizeof head.checksum)) != head.checksum)
-        return std::nullopt;
-    SectorChange change;
-    change.address = head.address;
-    change.witness.address = head.witness_address;
-    auto take = [from = file->begin() + sizeof head](std::vector<u8>& part, u32 size) mutable {
-        part.assign(from, from + size);
-        from += size;
-    };
-    take(change.old, head.size);
-    take(change.fresh, head.size);
-    take(change.witness.bytes, head.witness_size);
-    return change;
-}
-
-// A power cut finds the file under its name, or finds it gone: one that came back would undo later changes.
-bool sync(const std::string& folder) {
-    const int opened = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    const bool synced = opened >= 0 && ::fsync(opened) == 0;
-    if (opened >= 0) ::close(opened);
-    return synced;
-}
-std::string folder_of(const std::string& name) { return name.substr(0, name.rfind('/')); }
-
-bool keep(const std::string& name, const SectorChange& change) {
-    return base::file::is_ours(folder_of(name)) && base::file::replace(name, file_of(change), 0600) &&
-           sync(folder_of(name));
-}
-void discard(const std::string& name) {
-    ::unlink(name.c_str());
-    sync(folder_of(name));
-}
 
 bool holds(Road& road, u32 address, base::Bytes bytes) {
     std::vector<u8> present(bytes.size());
@@ -126,7 +65,7 @@ bool is_mixture(base::Bytes now, base::Bytes old, base::Bytes fresh) {
 
 // What is to be put back: the old sectors, but for regions that somebody else has written whole since.
 // Nothing when nothing was cut.
-std::vector<u8> find_lost(base::Bytes table, const std::vector<u8>& now, const SectorChange& change) {
+std::vector<u8> find_lost(base::Bytes table, const std::vector<u8>& now, const base::SectorChange& change) {
     std::vector<u8> lost = change.old, beside = now;
     bool was_cut = false;
     for (const FlashLayoutTableEntry& entry : base::flash_layout_entries(table)) {
@@ -147,7 +86,7 @@ std::vector<u8> find_lost(base::Bytes table, const std::vector<u8>& now, const S
     return was_cut ? lost : std::vector<u8>();
 }
 
-CV_STATUS read_layout(Road& road, const SectorChange& change, std::vector<u8>& table) {
+CV_STATUS read_layout(Road& road, const base::SectorChange& change, std::vector<u8>& table) {
     const u64 at = u64{FlashLayoutAddress} - change.address;
     if (at >= change.old.size()) return read_table(road, table);
     table.assign(change.old.begin() + static_cast<std::ptrdiff_t>(at), change.old.end());
@@ -164,7 +103,7 @@ bool undo(Road& road, u32 address, base::Bytes lost) {
 }
 
 // CV_OK when nothing is left to undo, CV_NOT_LISTED when this is another adapter.
-CV_STATUS settle(Road& road, const SectorChange& change) {
+CV_STATUS settle(Road& road, const base::SectorChange& change) {
     std::vector<u8> present(change.witness.bytes.size()), now(change.old.size());
     if (CV_STATUS status = road.read(change.witness.address, present)) return status;
     if (present != change.witness.bytes) return CV_NOT_LISTED;
@@ -175,11 +114,11 @@ CV_STATUS settle(Road& road, const SectorChange& change) {
     const std::vector<u8> lost = find_lost(table, now, change);
     return lost.empty() || undo(road, change.address, lost) ? CV_OK : CV_FLASH_WRITE_FAILED;
 }
-constinit const Action<const SectorChange&> settle_at = {nullptr, over<r7v_road, settle>,
-                                                         over<orvell_road, settle>};
+constinit const Action<const base::SectorChange&> settle_at = {nullptr, over<r7v_road, settle>,
+                                                               over<orvell_road, settle>};
 
 // The same, when some adapter was not understood: then it may be the one.
-CV_STATUS settle_somewhere(const SectorChange& change, const InterfaceList& interfaces) {
+CV_STATUS settle_somewhere(const base::SectorChange& change, const InterfaceList& interfaces) {
     CV_STATUS result = CV_NOT_LISTED;
     for (const std::string& name : interfaces) {
         if (check_corvane_interface_common(name) != CV_OK) continue;
@@ -191,30 +130,18 @@ CV_STATUS settle_somewhere(const SectorChange& change, const InterfaceList& inte
     return result;
 }
 
-bool waits_for_undo(Road& road) {
-    return std::ranges::any_of(base::cut_writes(), [&](const std::string& name) {
-        const auto change = read_change(name);
-        return change && holds(road, change->witness.address, change->witness.bytes);
-    });
-}
-
-CV_STATUS refuse(const std::string& reason) {
-    tell_administrator("An adapter's flash was not changed: " + reason);
-    return CV_FLASH_WRITE_FAILED;
-}
 }  // namespace
 
-CV_STATUS change_sectors(Road& road, const SectorChange& change) {
-    if (waits_for_undo(road)) return refuse("an earlier change is yet to be undone");
-    const std::string name = base::name_for_undo(base::format("%08x", base::crc32(change.witness.bytes)));
-    if (!keep(name, change)) return refuse("its old content cannot be kept in " + name);
+CV_STATUS change_sectors(Road& road, const base::SectorChange& change) {
+    const std::string name = base::name_for_undo(change.witness);
+    if (!base::keep_for_undo(name, change)) return refuse_write("Its old content cannot be kept in " + name);
 
     const CV_STATUS status = replace_sectors(road, change.address, change.fresh);
     const bool arrived = base::has_arrived(
         change.old, change.fresh,
         [&](base::MutableBytes present) { return road.read(change.address, present) == CV_OK; },
         [&](base::Bytes old) { return write_back(road, change.address, old); });
-    if (arrived || holds(road, change.address, change.old)) discard(name);
+    if (arrived || holds(road, change.address, change.old)) base::forget_cut_write(name);
     return arrived ? CV_OK : status ? status : CV_FLASH_WRITE_FAILED;
 }
 
@@ -227,9 +154,9 @@ void put_back_cut_writes() {
     if (search == searched && base::host::now_us() - searched_us < kSearchAgainUs) return;
     bool was_in_vain = true;
     for (const std::string& name : search.second) {
-        const auto change = read_change(name);
+        const auto change = base::read_cut_write(name);
         const CV_STATUS status = change ? settle_somewhere(*change, search.first) : CV_NOT_LISTED;
-        if (status == CV_OK) discard(name);
+        if (status == CV_OK) base::forget_cut_write(name);
         was_in_vain &= status == CV_NOT_LISTED;
     }
     searched_us = base::host::now_us();

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "base/checksum.h"
+#include "base/cut_writes.h"
 #include "nicmgr/chip/regions.h"
 #include "nicmgr/chip/undo.h"
 #include "nicmgr/ground/state.h"

@@ -8,6 +8,7 @@
 #include "core/runtime/writing.h"
 #include "flash/multiboot/fc_flash.h"
 #include "port/nvram/san_boot.h"
+#include "port/regions/access.h"
 
 namespace {
 
@@ -15,6 +16,7 @@ PerCommand<bool> reboot_required(true);
 
 u32 send(const SDMDevice& port, base::Bytes image, bool wait_for_reboot) {
     constexpr i32 kWholeImage = 3;
+    if (u32 status = check_nothing_waits(port.DeviceHandle)) return status;
     return SDUpdateNVRam(port.DeviceHandle, wait_for_reboot, kWholeImage, const_cast<u8*>(image.data()),
                          static_cast<u32>(image.size()));
 }

@@ -1,8 +1,14 @@
 #include "port/regions/access.h"
 
+#include <utility>
+
 #include "base/cli_status.h"
+#include "base/converged.h"
+#include "base/cut_writes.h"
+#include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
+#include "core/runtime/per_command.h"
 
 namespace {
 
@@ -41,10 +47,24 @@ int read_locked(const char* caller, const SDMDevice& port, u32 region, u32& size
     return status;
 }
 
-constexpr flash::FcCalls kFcCalls = {
-    SDGetErrorString,     SDGetOptionRomLayout,         SDGetOptionRomEx,   SDUpdateOptionRomEx,
-    SDUpdateOptionRomEx2, SDGetFlashUpdateCapabilities, SDStartFlashUpdate, SDSendFlashUpdateFWAttributes,
-    SDEndFlashUpdate,     SDOnlineActivateFlashUpdate};
+PerCommand<bool> has_told;  // why nothing is written
+
+template <auto update>
+u32 when_nothing_waits(u32 handle, u16 no_reset, void* buffer, u32 size, u32 region) {
+    const u32 status = check_nothing_waits(handle);
+    return status ? status : update(handle, no_reset, buffer, size, region);
+}
+
+constexpr flash::FcCalls kFcCalls = {SDGetErrorString,
+                                     SDGetOptionRomLayout,
+                                     SDGetOptionRomEx,
+                                     when_nothing_waits<SDUpdateOptionRomEx>,
+                                     when_nothing_waits<SDUpdateOptionRomEx2>,
+                                     SDGetFlashUpdateCapabilities,
+                                     SDStartFlashUpdate,
+                                     SDSendFlashUpdateFWAttributes,
+                                     SDEndFlashUpdate,
+                                     SDOnlineActivateFlashUpdate};
 
 // The shared code counts debug lines as level 0.
 int level_of(int level) { return level == 0 ? kDebug : level; }
@@ -57,6 +77,23 @@ const flash::Logs kEngineLogs = {
 };
 
 flash::FcFlash flash_of(const SDMDevice& port) { return {kFcCalls, kEngineLogs, port.DeviceHandle}; }
+
+u32 check_nothing_waits(u32 handle) {
+    CHIPPROPERTY chip{};
+    if (base::cut_writes().empty()) return SDM_OK;
+    if (SDGetHbaDeviceChipProperty(handle, &chip) == SDM_OK &&
+        converged_function(chip.DeviceID).family <= Family::Kallor)
+        return SDM_OK;  // the network library does not write these
+    const flash::FcFlash flash{kFcCalls, kEngineLogs, handle};
+    FlashLayout layout;
+    const bool has_layout = flash.read_layout(layout) == SDM_OK;
+    const bool waits = base::waits_for_undo([&](u32 region, base::MutableBytes start) {
+        return has_layout && (!layout.size_of(region) || flash.read(region, start) == SDM_OK);
+    });
+    if (!waits) return SDM_OK;
+    if (!std::exchange(*has_told, true)) VtcxPrint(kError, "%s!\n", base::kYetToBeUndone);
+    return SDM_NOT_READY;
+}
 
 u32 read_flash_layout(const SDMDevice& port, FlashLayout& layout) {
     return flash_of(port).read_layout(layout);

@@ -31,6 +31,10 @@ int GetOptionROMRegionSize(const SDMDevice& port, u32 region, u32& size);  // re
 // kFlashRegionInvalid.
 int getHBAOptionROMInfos(const SDMDevice& port, std::vector<u8>& data, u32 region);
 
+// SDM_NOT_READY while a cut change of the adapter is yet to be undone, which the user is told: a write would
+// be undone with it. All writers of flash ask.
+u32 check_nothing_waits(u32 handle);
+
 // Write from the start of a region, and wait up to five minutes for an adapter that is being reset. The
 // library's status. They differ in what becomes of SDM_WRITTEN_NOT_RESET: Ex2 takes it for success, Ex3
 // passes it on and asks for no reset from then on. Ex is for the older call, which waits for the MPI

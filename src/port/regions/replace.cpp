@@ -6,10 +6,12 @@ using flash::RomWriter;
 
 u32 replace_flash_region(const SDMDevice& port, u32 region, base::Bytes old, base::Bytes fresh,
                          RomWriter writer) {
-    const auto call = writer == RomWriter::Ex ? SDUpdateOptionRomEx : SDUpdateOptionRomEx2;
+    const flash::FcFlash flash = flash_of(port);
+    const auto call =
+        writer == RomWriter::Ex ? flash.calls.UpdateOptionRomEx : flash.calls.UpdateOptionRomEx2;
     const u32 status =
         call(port.DeviceHandle, 0, const_cast<u8*>(fresh.data()), static_cast<u32>(fresh.size()), region);
-    const u32 settled = flash_of(port).settle(status, writer, region, old, fresh);
+    const u32 settled = flash.settle(status, writer, region, old, fresh);
     return settled == SDM_WRITTEN_NOT_RESET ? SDM_OK : settled;
 }
 

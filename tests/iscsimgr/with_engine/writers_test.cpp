@@ -140,16 +140,59 @@ TEST_F(Writers, KeepThoseWaitingWhoOpenAPortButNotThoseWhoseCallIsWrong) {
     EXPECT_EQ(opened, ISCSI_OK);
 }
 
-TEST_F(Writers, OfTheEngineFindAKilledChangeUndone) {
-    const std::vector<u8> before = flash_of(k9410);
-    const std::string kill = fault({{"call", "nic:0x89F1/11"}, {"kill", "1"}});
-    Child host([&](Child&) { return static_cast<int>(cnaSetPXEEnabled(nic, true)); });
-    EXPECT_EQ(host.result(), -1);
-    machine.remove(kill);
-    EXPECT_TRUE(flash_of(k9410) != before);
-    SetAppPath((std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../share").c_str());
-    EXPECT_EQ(run_command_line("-n 0 LT 60"), 0);
-    EXPECT_TRUE(flash_of(k9410) == before);
+// A change of network boot is killed. The hole that it leaves holds the board's configuration (Orvell) or its
+// product data (R7V), by which it would be known.
+struct Board {
+    const char *ifname, *fc_port;
+    IscsiPort iscsi;
+};
+constexpr Board kOrvellBoard = {"eth8", "fc20", k9410}, kR7vBoard = {"eth6", "fc18", k9320};
+
+class CutWriter : public Writers, public testing::WithParamInterface<std::pair<Board, Board>> {
+  protected:
+    CutWriter() {
+        SetAppPath((std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../share").c_str());
+        for (const char* ifname : {"eth6", "eth7"})  // else their flash is driven word by word
+            machine.set(ifname, "version", "1");
+        CNA_HANDLE port = 0;
+        EXPECT_EQ(cnaOpenPortByIfName(board.ifname, &port), CNA_STATUS_OK);
+        const std::string kill = fault({{"call", "nic:0x89F1/11"}, {"kill", "1"}});
+        Child host([&](Child&) {
+            return static_cast<int>(cnaSetPXEEnabled(port, board.iscsi.model == ISCSI_MODEL_9410));
+        });
+        EXPECT_EQ(host.result(), -1);
+        machine.remove(kill);
+        EXPECT_FALSE(has_flash(board.iscsi, before));
+    }
+    int set_timeout(const Board& one) const {
+        return run_command_line("-n " + machine.get(one.fc_port, "wwpn") + " LT 60");
+    }
+    const Board board = GetParam().first, other = GetParam().second;
+    const std::vector<u8> before = flash_of(board.iscsi);
+};
+INSTANTIATE_TEST_SUITE_P(Of, CutWriter,
+                         testing::Values(std::pair{kOrvellBoard, kR7vBoard},
+                                         std::pair{kR7vBoard, kOrvellBoard}),
+                         [](const auto& row) { return std::string(row.param.first.ifname); });
+
+TEST_P(CutWriter, IsUndoneBeforeTheEngineReadsAnAdapter) {
+    EXPECT_EQ(run_command_line("-i " + machine.get(board.fc_port, "wwpn")), 0);
+    EXPECT_TRUE(has_flash(board.iscsi, before));
+}
+
+TEST_P(CutWriter, KeepsAllOthersFromItsBoardAloneUntilItIsUndone) {
+    const std::vector<u8> cut = flash_of(board.iscsi);
+    const std::string broken = fault({{"call", "nic:0x89F1/12"}, {"errno", "5"}, {"times", "0"}});
+    const u32 port = open(board.iscsi);
+    EXPECT_EQ(SDSetHBAAlias(port, "alias"), ISCSI_HBA_NOT_READY);
+    EXPECT_NE(set_timeout(board), 0);
+    EXPECT_TRUE(has_flash(board.iscsi, cut));
+
+    EXPECT_EQ(SDSetHBAAlias(open(other.iscsi), "alias"), ISCSI_OK);
+    EXPECT_EQ(set_timeout(other), 0);
+    machine.remove(broken);
+    EXPECT_EQ(set_timeout(board), 0);
+    EXPECT_EQ(SDSetHBAAlias(port, "alias"), ISCSI_OK);
 }
 
 TEST_F(Writers, ChangeNothingWhenOthersCannotBeHeldOff) {

@@ -1,6 +1,6 @@
 // Changes of flash that are cut by a kill, a power cut or a failing driver. Beside the setting, the same
 // sectors hold what nobody could restore.
-#include "base/adapter_writes.h"
+#include "base/cut_writes.h"
 #include "base/file.h"
 #include "base/text.h"
 #include "sim/machine/card/cards.h"

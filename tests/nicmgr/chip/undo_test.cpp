@@ -2,7 +2,7 @@
 
 #include <sys/stat.h>
 
-#include "base/adapter_writes.h"
+#include "base/cut_writes.h"
 #include "base/host.h"
 #include "base/vpd.h"
 #include "tests/nicmgr/driver/network.h"

@@ -154,6 +154,8 @@ CNA_STATUS update_r7v_generation(Adapter& adapter, const CacheCNAPort& cached, I
     if (result == CNA_STATUS_NOT_SUPPORTED) result = CNA_STATUS_OK;
 
     const CNA_STATUS written = with_interface(Use::Writes, adapter, [&] {
+        if (CV_STATUS status = nic::check_nothing_waits(adapter.netCfgGuid))
+            return driver_result("check_nothing_waits", adapter.netCfgGuid, status);
         set_quiescent(adapter.netCfgGuid, true);
         const CNA_STATUS status = write_by_chip_and_host(cached, image, options.progress);
         set_quiescent(adapter.netCfgGuid, false);

@@ -148,12 +148,18 @@ CNA_STATUS sdOpenPortByAdapter(Adapter& adapter, u32 index, Port& port) {
     return nearest ? through(*nearest) : CNA_STATUS_NOT_FOUND;
 }
 
-// The place of a function in the scan does not tell its port, for those before it may be silent, nor does the
-// flash, for it may run with another name. Its PCI function does; virtual ports share that.
+// The place of a function in the scan does not tell its port, for those before it may be silent. The flash
+// has the names of both. A port that runs with another one is known by its PCI function, which virtual ports
+// share.
 CNA_STATUS sdOpenPortByPortWWN(const CNA_WWN& wwn, Port& port) {
     for (KallorScan scan(__func__, kMostFcInstances); auto function = scan.next();) {
         if (function->node.InterfaceType == kVirtualInterface || port_name(__func__, *function) != wwn)
             continue;
+        for (u32 number = 0; number < kPortsOfAdapter; ++number) {
+            FcoeNames names;
+            if (CNA_STATUS status = read_fcoe_names(*function->device, number, names)) return status;
+            if (names.wwn == wwn) return port_of(*function, number, port);
+        }
         CHIPPROPERTY chip{};
         if (sdSDGetHbaDeviceChipProperty(function->device->handle(), &chip)) return CNA_STATUS_SYSTEM_CALL;
         return port_of(*function, chip.PciSlotNumber & 1, port);
