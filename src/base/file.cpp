@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <thread>
 #include <utility>
 
 #include "base/host.h"
@@ -80,7 +81,14 @@ bool is_held_by(time_t thread, int descriptor) {
     struct stat facts {};
     return ::fstat(descriptor, &facts) == 0 && facts.st_mtim.tv_sec == thread;
 }
+// Its access time is 0 while somebody waits.
+bool is_awaited(int descriptor) {
+    struct stat facts {};
+    return ::fstat(descriptor, &facts) == 0 && facts.st_atim.tv_sec == 0;
+}
 bool wait_for_turn(int descriptor) {
+    const timespec times[] = {{0, 0}, {0, UTIME_OMIT}};
+    ::futimens(descriptor, times);
     while (::flock(descriptor, LOCK_EX) != 0)
         if (errno != EINTR) return false;
     return true;
@@ -289,9 +297,12 @@ Lock::Lock(const std::string& path, Turn turn) : place_(path), name_(place_.name
 
 Lock::~Lock() {
     if (descriptor_ < 0) return;
+    const bool is_wanted = is_awaited(descriptor_);
     ::unlinkat(place_.folder(), name_.c_str(), 0);
     ::flock(descriptor_, LOCK_UN);  // closing is not enough while a program has the descriptor, too
     close_file();
+    // Whoever takes it again at once is faster than those who have yet to wake up.
+    if (is_wanted) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
 bool Lock::is_held_here(const std::string& path) {
