@@ -5,20 +5,26 @@
 #include "nicmgr/backend/port_cache.h"
 #include "nicmgr/backend/sd/ports.h"
 #include "nicmgr/backend/settings.h"
+#include "nicmgr/ground/access_mutex.h"
 #include "nicmgr/ground/state.h"
 #include "nicmgr/ground/trace.h"
 #include "nicmgr/hostinfo/interfaces.h"
 
 namespace {
+// Once. It reads flash, so its turn comes first: others may have theirs while they open a port, too.
 CNA_STATUS initPortIdentifiers() {
-    static std::once_flag gPortIDsInitialized;
+    static std::atomic<bool> gPortIDsInitialized = false;
+    static base::Renewed<std::mutex> one_thread;
+    if (gPortIDsInitialized) return CNA_STATUS_OK;
+    const NparLock turn(gDemoEnabled || cnaIsCacheDataMode() ? Use::Asks : Use::Reads);
+    std::scoped_lock held(one_thread);
+    if (gPortIDsInitialized) return CNA_STATUS_OK;
     CNA_STATUS status = CNA_STATUS_OK;
-    std::call_once(gPortIDsInitialized, [&] {
-        if (gDemoEnabled)
-            status = demoInitPortIdentifiers();
-        else
-            sdInitPortIdentifiers();
-    });
+    if (gDemoEnabled)
+        status = demoInitPortIdentifiers();
+    else
+        sdInitPortIdentifiers();
+    gPortIDsInitialized = true;
     return status;
 }
 
