@@ -123,6 +123,7 @@ int run(const std::vector<std::string>& words) {
 
 int RunFCCommandLine(int argc, char** argv) {
     const AtWork until_all_is_written;
+    if (!until_all_is_written) return kNotDone;
     follow_users_language();
     std::clearerr(stdout);
     int status = at_work([&] { return run({argv + std::min(argc, 1), argv + argc}); });

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "cna/page.h"
 #include "core/model/ports.h"
+#include "core/runtime/at_work.h"
 #include "core/runtime/per_command.h"
 #include "nicmgr/adapters.h"
 #include "nicmgr/library.h"
@@ -43,6 +44,7 @@ bool is_board_of(const CNA_ADAPTER_PROPERTIES& adapter, const SDMDevice& port) {
 }  // namespace
 
 CNA_STATUS with_nic_function(const SDMDevice& port, const std::function<CNA_STATUS(CNA_HANDLE)>& ask) {
+    const TurnForWriter meanwhile;
     const CacheMode mode;
     CNA_UINT32 adapters = 0;
     if (CNA_STATUS status = cnaGetNumberOfAdapters(&adapters)) return status;

@@ -229,6 +229,7 @@ int MENU_Display_Select_Luns_For_HBA_Via_Targets(SDMDevice* port, TargetBinding*
 
 int MENU_Display_Select_HBA_For_SelectiveLUN(SDMDevice** port) {
     const AtWork scope;
+    if (!scope) return 0;
     if (!port || GetMyDeviceList().size() != 1 || !GetMyDeviceList().front()->HasAnswered)
         return MENU_Display_Select_HBA_By_NUM_WWPN(port, "Select an HBA port:");
     *port = GetMyDeviceList().front().get();

@@ -96,7 +96,7 @@ int ValidateAndAdjustQoSList(const AdapterEntry* entry, int type, int value) {
 
 AdapterEntry* ModifyAdapterEntryQoSAdapterEntryQoS(const SDMDevice* port, int type, int value) {
     const AtWork scope;
-    SDMDevice* listed = port ? FindAdapterInAdapterListByWWN(port->port()) : nullptr;
+    SDMDevice* listed = scope && port ? FindAdapterInAdapterListByWWN(port->port()) : nullptr;
     if (!listed) return nullptr;
     listed->QoSType = static_cast<i16>(type);
     listed->QoSVal = static_cast<i16>(value);

@@ -5,11 +5,13 @@
 #include <algorithm>
 #include <cerrno>
 #include <span>
+#include <stdexcept>
 
 #include "base/file.h"
 #include "base/host.h"
 #include "base/outside/sdm.h"
 #include "base/text.h"
+#include "core/runtime/at_work.h"
 
 namespace {
 constexpr const char* kPlaces[] = {"/etc/conf.modules", "/etc/modprobe.conf.local", "/etc/modprobe.conf",
@@ -58,7 +60,14 @@ bool is_missing(const std::string& path) {
     return ::stat(path.c_str(), &facts) != 0 && errno == ENOENT;
 }
 
-DriverStoreLock::DriverStoreLock() : Lock(base::host::path("/etc/cva_options")) {}
+// Whoever holds it may be waiting for the adapters, which a callback of another library has.
+DriverStoreLock::DriverStoreLock() {
+    using base::file::Turn;
+    const TurnForWriter meanwhile;
+    lock_.emplace(base::host::path("/etc/cva_options"),
+                  base::AdaptersLock::is_held_here() ? Turn::OnlyIfFree : Turn::Awaited);
+    if (lock_->is_busy()) throw std::runtime_error("Another program changes the settings of the driver!");
+}
 
 bool OptionsLine::next(Option& option) const {
     std::size_t at = option.end;

@@ -13,8 +13,13 @@
 
 // Held from reading to the last write of a change, so that two processes lose nothing. One for the stores and
 // options of all drivers, which share the options file. Scopes nest; ask the user nothing inside one.
-struct DriverStoreLock : base::file::Lock {
+class DriverStoreLock {
+  public:
     DriverStoreLock();
+    explicit operator bool() const { return lock_ && *lock_; }
+
+  private:
+    std::optional<base::file::Lock> lock_;
 };
 
 // Spans a change from its first read to its last message: other processes wait for it, and so does a signal.

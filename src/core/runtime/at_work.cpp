@@ -9,12 +9,15 @@
 #include <new>
 #include <utility>
 
+#include "base/adapter_writes.h"
 #include "base/cli_status.h"
 #include "base/forks.h"
 #include "base/guard.h"
 #include "core/runtime/per_command.h"
 
 namespace {
+
+bool has_adapters() { return base::guarded(false, base::AdaptersLock::is_held_here); }
 
 // First come, first served: a test that runs without a pause does not keep the others from their turns.
 class Queue {
@@ -26,7 +29,7 @@ class Queue {
         bool has_ended = false;  // asked once: the loop may begin anew at any time
         changed_.wait(lock, [&] {
             has_ended = goes_on && !goes_on();
-            return has_ended || (!taken_ && first_ == &place);
+            return has_ended || (!taken_ && (is_lent_ ? has_adapters() : first_ == &place));
         });
         *link_to(&place) = place.next;
         changed_.notify_all();
@@ -38,7 +41,20 @@ class Queue {
         taken_ = false;
         changed_.notify_all();
     }
-    bool is_taken() const { return taken_; }  // for a forked child, which has no other thread
+    bool is_taken() const { return taken_ || is_lent_; }  // for a forked child, which has no other thread
+    // To those who have the adapters.
+    void lend() {
+        std::lock_guard lock(guard_);
+        taken_ = false;
+        is_lent_ = true;
+        changed_.notify_all();
+    }
+    void take_back() {
+        std::unique_lock lock(guard_);
+        changed_.wait(lock, [&] { return !taken_; });
+        taken_ = true;
+        is_lent_ = false;
+    }
     void wake() {
         std::lock_guard lock(guard_);
         changed_.notify_all();
@@ -58,7 +74,7 @@ class Queue {
     std::mutex guard_;
     std::condition_variable changed_;
     Place* first_ = nullptr;
-    bool taken_ = false;
+    bool taken_ = false, is_lent_ = false;
 };
 
 thread_local int scopes = 0;
@@ -82,11 +98,20 @@ struct Engine {
     }
 } engine;
 
+// False when the one at work waits himself: that may be for the adapters, which the caller has.
+bool take_engine() {
+    if (engine.in_use.try_lock()) return true;
+    if (!has_adapters()) return engine.in_use.lock(), true;
+    engine.turn.take();
+    const bool is_free = engine.in_use.try_lock();
+    engine.turn.give();
+    if (!is_free) std::fputs("Another command waits for the adapters, or for its user!\n", stderr);
+    return is_free;
+}
 }  // namespace
 
-AtWork::AtWork() {
-    if (scopes == 0) engine.in_use.lock();
-    begin();
+AtWork::AtWork() : held_(scopes > 0 || take_engine()) {
+    if (held_) begin();
 }
 
 AtWork::AtWork(std::try_to_lock_t) : held_(scopes > 0 || engine.in_use.try_lock()) {
@@ -101,8 +126,8 @@ void AtWork::begin() {
 AtWork::~AtWork() {
     if (!held_ || --scopes > 0) return;
     stay_after_signal();
-    engine.turn.give();
     engine.in_use.unlock();
+    engine.turn.give();  // last: who waits for that finds the engine free
 }
 
 TurnForOthers::TurnForOthers() {
@@ -111,6 +136,14 @@ TurnForOthers::TurnForOthers() {
 
 TurnForOthers::~TurnForOthers() {
     if (scopes > 0) engine.turn.take();
+}
+
+TurnForWriter::TurnForWriter() {
+    if (scopes > 0) engine.turn.lend();
+}
+
+TurnForWriter::~TurnForWriter() {
+    if (scopes > 0) engine.turn.take_back();
 }
 
 BackgroundTurn::BackgroundTurn() {
@@ -127,6 +160,7 @@ BackgroundTurn::~BackgroundTurn() {
 
 int at_work(const base::Borrowed<int()>& body) {
     const AtWork scope;
+    if (!scope) return kNotDone;
     return base::guarded(kNotDone, [&]() -> int {
         try {
             return body();

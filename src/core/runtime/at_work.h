@@ -6,6 +6,8 @@
 
 // Held by every exported entry that uses the device model. While it is held, a signal leaves the model alone;
 // once a signal has come, its holder does not return to the host any more. Scopes nest.
+//
+// A callback of another library that has the adapters gets none while the one at work waits, maybe for them.
 class AtWork {
   public:
     AtWork();
@@ -55,6 +57,16 @@ class TurnForOthers {
     ~TurnForOthers();
     TurnForOthers(const TurnForOthers&) = delete;
     TurnForOthers& operator=(const TurnForOthers&) = delete;
+};
+
+// While the one at work may wait for the adapters. Another thread may have them, in a callback of another
+// library that asks the engine something: it gets its turn.
+class TurnForWriter {
+  public:
+    TurnForWriter();
+    ~TurnForWriter();
+    TurnForWriter(const TurnForWriter&) = delete;
+    TurnForWriter& operator=(const TurnForWriter&) = delete;
 };
 
 // For the signal handling. The first may be called in a handler; after the last no work begins any more,

@@ -8,6 +8,7 @@
 
 #include "base/adapter_writes.h"
 #include "base/text.h"
+#include "hbacli/ports.h"
 #include "nicmgr.h"
 #include "tests/iscsimgr/support/host.h"
 #include "tests/iscsimgr/support/multiboot.h"
@@ -119,7 +120,7 @@ TEST_F(Writers, KeepNoScsiCommandWaitingThoughAnotherThreadReadsFlash) {
     EXPECT_EQ(read, ISCSI_OK);
 }
 
-TEST_F(Writers, KeepThoseWaitingWhoOpenAPortButNotThoseWhoseCallIsWrong) {
+TEST_F(Writers, KeepAThreadWaitingThatOpensAPortButNoneWhoseCallIsWrong) {
     Child other([](Child& self) {
         const base::AdapterWrite turn;
         self.ready();
@@ -138,6 +139,28 @@ TEST_F(Writers, KeepThoseWaitingWhoOpenAPortButNotThoseWhoseCallIsWrong) {
     other.kill();
     opener.join();
     EXPECT_EQ(opened, ISCSI_OK);
+}
+
+// The callback has what the other thread's command waits for.
+TEST_F(Writers, AskTheEngineWhileAnotherThreadsCommandWaitsForThem) {
+    static std::optional<std::thread> other;
+    static int commands;
+    const std::string path = write("multiboot", multiboot_file(Family::Breska));
+    SetAppPath((std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../share").c_str());
+    ASSERT_EQ(run_command_line("-i 0"), 0);
+    set_features(0, kAllUpdates);
+    EXPECT_EQ(SDUpdateiSCSIFWv2(open(k9520), path.c_str(), ISCSI_UPDATE_FIRMWARE,
+                                [](u32) {
+                                    if (other) return;
+                                    commands += run_command_line("-i 0") == 0;
+                                    other.emplace([] { EXPECT_EQ(run_command_line("-n 0 LT 60"), 0); });
+                                    await_a_wait_of(::getpid());
+                                    EXPECT_TRUE(FindDeviceInDeviceListByDeviceNumber(0));
+                                    commands += run_command_line("-i 0") == 0;
+                                }),
+              ISCSI_OK);
+    other->join();
+    EXPECT_EQ(commands, 1);
 }
 
 // A change of network boot is killed. The hole that it leaves holds the board's configuration (Orvell) or its
