@@ -81,4 +81,15 @@ TEST_F(HostThreads, AreAtWorkWhileTheProgramForks) {
     EXPECT_EQ(host.result(), 0);
 }
 
+// exit() destroys what belongs to the thread that calls it, and then runs the handlers on it.
+TEST_F(HostThreads, RunCommandsInTheProgramsExitHandlersAsWell) {
+    Child host([](Child&) -> int {
+        ::alarm(60);
+        std::atexit([] { ::_exit(run_command_line("-i 0")); });
+        run_command_line("-i 0");
+        Child::exit(3);
+    });
+    EXPECT_EQ(host.result(), 0);
+}
+
 }  // namespace
