@@ -49,7 +49,7 @@ void build_core_records() {
 
 void build_device_model() {
     g_Initialized = 0;
-    finish_cut_writes();
+    finish_cut_writes(base::file::Turn::OnlyIfFree);
     build_core_records();
     VTCXLogMessage(
         kDebug, command.bMenu ? "CoreInitializeDevices completed." : "CoreOSSInitializeDevices completed.");

@@ -9,9 +9,10 @@ namespace {
 PerCommand<std::optional<std::string>> refused;
 }
 
-std::vector<std::string> finish_cut_writes() {
+std::vector<std::string> finish_cut_writes(base::file::Turn turn) {
     constexpr std::size_t kListSize = 256 * 64;
     if (base::cut_writes().empty()) return {};
+    if (turn == base::file::Turn::OnlyIfFree && base::AdaptersLock(turn).is_busy()) return {};
     const TurnForWriter meanwhile;
     std::vector<char> interfaces(kListSize);
     CNA_UINT32 count = 0;

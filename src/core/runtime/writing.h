@@ -17,7 +17,8 @@
 
 // Lets the network library undo what was cut, before anything is read from an adapter. What it leaves belongs
 // to adapters that are away, or that it cannot reach: these are not written (port/regions/access.h).
-std::vector<std::string> finish_cut_writes();
+// Who only reads does not wait for another writer, who may be at an update for half an hour.
+std::vector<std::string> finish_cut_writes(base::file::Turn turn = base::file::Turn::Awaited);
 
 struct CannotHoldOthersOff : std::runtime_error {
     CannotHoldOthersOff() : runtime_error(base::no_adapters_lock()) {}

@@ -88,7 +88,7 @@ Status change(const Frame& frame, u32 handle, Body body) {
         const base::AdapterWrite turn;
         if (!turn) return no_turn(frame.name);
         return act(frame, handle, [&](Slot& port) -> Status {
-            const Status refusal = check_nothing_waits(port);
+            const Status refusal = check_nothing_waits(port, frame.helps_silent_ports);
             return refusal ? refusal : body(port);
         });
     });

@@ -97,9 +97,9 @@ Place region_place(Slot& port, u32 region_code, u32 offset, bool verbose) {
             }};
 }
 
-Status check_nothing_waits(Slot& port) {
+Status check_nothing_waits(Slot& port, bool may_be_silent) {
     const bool waits = port.converged() && base::waits_for_undo([&](u32 region, base::MutableBytes start) {
-                           return cvutil_GetFlashInRegion(port, region, start) == ISCSI_OK;
+                           return cvutil_GetFlashInRegion(port, region, start) == ISCSI_OK || may_be_silent;
                        });
     return waits ? FAIL(ISCSI_HBA_NOT_READY, kErrors, "%s\n", base::kYetToBeUndone) : ISCSI_OK;
 }

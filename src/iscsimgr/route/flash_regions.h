@@ -15,7 +15,8 @@ Status cvutil_setFlashInRegion(Slot& port, u32 region_code, base::Bytes data, u3
 Place region_place(Slot& port, u32 region_code, u32 offset = 0, bool verbose = false);
 
 // ISCSI_HBA_NOT_READY while a cut change of the adapter is yet to be undone: nothing may be written before.
-Status check_nothing_waits(Slot& port);
+// One whose flash cannot be read may be the one, too, unless the call is for silent ports.
+Status check_nothing_waits(Slot& port, bool may_be_silent);
 
 // A record in a region, whole or not at all.
 Status read_from_region(Slot& port, u32 region_code, u32 offset, base::MutableBytes data);

@@ -198,7 +198,17 @@ INSTANTIATE_TEST_SUITE_P(Of, CutWriter,
                                          std::pair{kR7vBoard, kOrvellBoard}),
                          [](const auto& row) { return std::string(row.param.first.ifname); });
 
-TEST_P(CutWriter, IsUndoneBeforeTheEngineReadsAnAdapter) {
+TEST_P(CutWriter, IsUndoneBeforeTheEngineReadsAnAdapterWhichWaitsForNoOtherWriter) {
+    Child writer([](Child& self) {
+        const base::AdapterWrite turn;
+        self.ready();
+        return Child::stay();
+    });
+    ASSERT_TRUE(writer.wait_until_ready());
+    ::alarm(60);
+    EXPECT_EQ(run_command_line("-i " + machine.get(other.fc_port, "wwpn")), 0);
+    EXPECT_TRUE(adapters_are_locked());
+    writer.kill();
     EXPECT_EQ(run_command_line("-i " + machine.get(board.fc_port, "wwpn")), 0);
     EXPECT_TRUE(has_flash(board.iscsi, before));
 }
@@ -213,6 +223,12 @@ TEST_P(CutWriter, KeepsAllOthersFromItsBoardAloneUntilItIsUndone) {
 
     EXPECT_EQ(SDSetHBAAlias(open(other.iscsi), "alias"), ISCSI_OK);
     EXPECT_EQ(set_timeout(other), 0);
+
+    const std::string silent = fault({{"call", "item:0x8E"}, {"status", "1"}, {"times", "0"}});
+    EXPECT_EQ(SDSetHBAAlias(open(other.iscsi), "alias"), ISCSI_HBA_NOT_READY);
+    EXPECT_EQ(SDResetHBA(open(other.iscsi), nullptr), ISCSI_OK);
+    machine.remove(silent);
+    EXPECT_EQ(SDResetHBA(port, nullptr), ISCSI_HBA_NOT_READY);
     machine.remove(broken);
     EXPECT_EQ(set_timeout(board), 0);
     EXPECT_EQ(SDSetHBAAlias(port, "alias"), ISCSI_OK);
