@@ -28,10 +28,20 @@ int g_signalHandlerInProgress = 0;  // the watcher's own
 std::atomic<bool> engine_was_idle = false;
 std::atomic<pid_t> watched_process = 0;  // a fork of the host program has the handler, but no watcher
 
+// Whoever has pressed Ctrl-Z before Ctrl-C does not want to type `fg` for the end. Called in the handler: a
+// stop that has waited, or one for reading the terminal from its background, follows at once.
+void stop_no_more() {
+    for (int signal : base::kStoppingSignals) {
+        struct sigaction now {};
+        if (sigaction(signal, nullptr, &now) == 0 && now.sa_handler == SIG_DFL) std::signal(signal, SIG_IGN);
+    }
+}
+
 void termination_handler(int signal) {
     int error = errno;
     if (watched_process == getpid()) {
         caught_signal = signal;
+        stop_no_more();
         keep_workers_from_returning();
         base::begin_no_more_writes();
         sem_post(&caught);
@@ -95,17 +105,8 @@ int next_signal_of_another_event(u64 first_us) {
         if (const int signal = next_signal(); base::host::now_us() - first_us > kOneEvent_us) return signal;
 }
 
-// Whoever has pressed Ctrl-Z before Ctrl-C does not want to type `fg` for the end.
-void stop_no_more() {
-    for (int signal : base::kStoppingSignals) {
-        struct sigaction now {};
-        if (sigaction(signal, nullptr, &now) == 0 && now.sa_handler == SIG_DFL) std::signal(signal, SIG_IGN);
-    }
-}
-
 void watch() {
     next_signal();
-    stop_no_more();
     const u64 first_us = base::host::now_us();
     g_signalHandlerInProgress = 1;
     VTCXLogMessage(kDebug, "Setting SignalHandlerInProcess to (%d).", g_signalHandlerInProgress);

@@ -95,6 +95,23 @@ TEST(SignalThread, WaitForTheAdapterThatIsBeingWritten) {
             interrupted_writes(signals), [](int) { return true; }, "^first written$");
 }
 
+// Both signals wait for the end of a library's write, and come together.
+TEST(SignalThread, EndWhoWasToBeStoppedAsWell) {
+    const Machine machine;
+    Child host([](Child&) {
+        ::alarm(20);
+        ::setpgid(0, 0);  // as a shell's job
+        install_signal_handlers();
+        {
+            const base::AdapterWrite turn;
+            std::raise(SIGTSTP);
+            std::raise(SIGINT);
+        }
+        return Child::stay();
+    });
+    EXPECT_FALSE(host.is_stopped());
+}
+
 void interrupted_host(bool in_command) {
     std::atexit([] {
         AtWork as_cleanup_does;

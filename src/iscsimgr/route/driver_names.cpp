@@ -104,6 +104,11 @@ bool isLibraryBusy(Status status) {
                                [&](const auto& row) { return row.busy && row.status + kBetween == status; });
 }
 
+bool isBusy(Status status) {
+    return isLibraryBusy(status) ||
+           std::ranges::any_of(kStatuses, [&](const auto& row) { return row.busy && row.status == status; });
+}
+
 std::string translateIoctlCmds(u32 code, u16 sub_code) {
     const char *name = "Unknown", *sub_name = nullptr;
     for (const auto& row : kNames) {

@@ -2,11 +2,17 @@
 
 #include <vector>
 
+#include "base/host.h"
 #include "base/patience.h"
 #include "base/settle.h"
 #include "iscsimgr/route/driver_names.h"
 
 namespace iscsi {
+
+namespace {
+// A firmware may restart after a failed write, for longer than a request waits. Then half of it would stay.
+constexpr std::chrono::seconds kRestart{5};
+}  // namespace
 
 Status when_ready(const std::function<Status()>& call) {
     base::Patience patience(std::chrono::milliseconds(100));
@@ -22,7 +28,9 @@ Status settle(Status status, const Place& place, base::Bytes old, base::Bytes fr
     const bool arrived = base::has_arrived(
         old, fresh,
         [&](base::MutableBytes present) {
-            return when_ready([&] { return place.read(present); }) == ISCSI_OK;
+            const Status known = when_ready([&] { return place.read(present); });
+            if (isBusy(known)) base::host::wait(kRestart);
+            return known == ISCSI_OK;
         },
         [&](base::Bytes content) {
             const bool written = when_ready([&] { return place.write(content); }) == ISCSI_OK;

@@ -4,6 +4,8 @@
 #include "base/names.h"
 #include "base/text.h"
 
+#include <thread>
+
 #include "tests/iscsimgr/support/multiboot.h"
 
 using namespace std::chrono_literals;
@@ -327,6 +329,26 @@ TEST_F(Iscsi, ADriverThatStaysBusyIsWaitedForOnceInAWrite) {
     const std::vector<u8> slot(512, 0x5A);
     EXPECT_EQ(SDSetDataPassthru(handle, PASSTHRU_DDB_FLASH, 512, 3, 9, slot.data()), ISCSI_MAILBOX_FAILED);
     EXPECT_LE(machine.calls(write).size() + machine.calls(read).size(), 40u);
+}
+
+TEST_F(Iscsi, AFirmwareThatRestartsAfterACutWriteGetsItsOldContentBack) {
+    machine.set("host", "scale", "5");
+    const u32 handle = open(k7630);
+    const std::vector<u8> old = flash_of(k7630), slot(512, 0x5A);
+    const std::string write = request(INT_CC_SET_DATA, INT_SC_FLASH), busy = std::to_string(EXT_STATUS_BUSY);
+    fault({{"call", write}, {"status", "1"}, {"after", "1"}, {"short", "100"}});
+    const std::string away[] = {fault({{"call", write}, {"status", busy}, {"nth", "2"}, {"times", "0"}}),
+                                fault({{"call", request(INT_CC_GET_DATA, INT_SC_FLASH)},
+                                       {"status", busy},
+                                       {"nth", "2"},
+                                       {"times", "0"}})};
+    std::thread restart([&] {
+        base::host::wait(6s);
+        for (const std::string& fault : away) machine.remove(fault);
+    });
+    EXPECT_NE(SDSetDataPassthru(handle, PASSTHRU_DDB_FLASH, 512, 3, 9, slot.data()), ISCSI_OK);
+    restart.join();
+    EXPECT_TRUE(flash_of(k7630) == old);
 }
 
 TEST_P(BothRoutes, TheLayoutTableIsReadOnce) {
