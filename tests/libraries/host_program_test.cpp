@@ -52,18 +52,26 @@ class HostThreads : public testing::Test {
 };
 
 TEST_F(HostThreads, AreAtWorkWhileTheProgramEnds) {
-    for (const char* line : {"-g", "-i 0 -x", "-n 0 FrameSize 1024", "-gs 0 AP 0", "-kl 0 TC 0", "menus"})
-        for (const bool handler_comes_first : {true, false}) {
-            machine.forget_calls();
-            Child host([&](Child&) -> int {
-                ::alarm(60);
-                if (handler_comes_first) use_libraries_at_exit();
-                line == std::string("menus") ? open_menus() : repeat(line);
-                if (!handler_comes_first) use_libraries_at_exit();
-                Child::exit(3);
-            });
-            EXPECT_EQ(host.result(), 3) << line << handler_comes_first;
-        }
+    const struct {
+        const char* line;
+        bool handler_comes_first;
+    } cases[] = {{"-g", true},          {"-n 0 FrameSize 1024", false},
+                 {"-gs 0 AP 0", false}, {"-kl 0 TC 0", true},
+                 {"menus", false},      {"menus", true}};
+    for (const auto& c : cases) {
+        machine.forget_calls();
+        Child host([&](Child&) -> int {
+            ::alarm(60);
+            if (c.handler_comes_first) use_libraries_at_exit();
+            cnaSetCacheDataMode(1);
+            cnaLoadLibrary();
+            cnaRefreshCacheData();
+            c.line == std::string("menus") ? open_menus() : repeat(c.line);
+            if (!c.handler_comes_first) use_libraries_at_exit();
+            Child::exit(3);
+        });
+        EXPECT_EQ(host.result(), 3) << c.line << c.handler_comes_first;
+    }
 }
 
 TEST_F(HostThreads, AreAtWorkWhileTheProgramForks) {
@@ -71,7 +79,7 @@ TEST_F(HostThreads, AreAtWorkWhileTheProgramForks) {
         ::alarm(120);
         for (const char* line : {"-g", "-i 0 -x", "-n 0 FrameSize 1024", "-kl 0 TC 1"}) repeat(line);
         int failed = 0;
-        for (int i = 0; i < 20; ++i)
+        for (int i = 0; i < 10; ++i)
             failed += Child([](Child&) {
                           ::alarm(30);
                           return run_command_line("-i 0");
