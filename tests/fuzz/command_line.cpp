@@ -12,8 +12,9 @@ namespace {
 
 // Some are rows of the gates file, others keys of the preference file.
 void open_all_gates() {
-    static const Folder folder;
-    const Installation installation(folder.path);
+    static const auto* const folder = new Folder;
+    std::atexit([] { delete folder; });
+    const Installation installation(folder->path);
     std::size_t row = 0;
     for (const Subject* subject : subjects())
         for (const Command& one : subject->commands) {
