@@ -19,7 +19,7 @@ thread_local bool t_keeps_from_ending = false;  // by `under_way`
 thread_local bool t_ends_process = false;
 
 struct Writes {
-    std::mutex under_way;  // taken with the adapters' lock, so nobody waits for it but who ends the process
+    std::mutex under_way;  // taken with the adapters' lock, so it is free but for who ends the process
     std::atomic<bool> signalled = false, ending = false;
 
     const AtForks at_forks{this, [](void* writes) { static_cast<Writes*>(writes)->begin_anew(); }};
@@ -63,13 +63,15 @@ UncutWrite::UncutWrite() {
         alone_.emplace();
         if (!*alone_) return;
         // As a part of another library's write it ends with that, whatever the process does.
-        if (t_has_adapters && !t_ends_process) {
-            t_keeps_from_ending = !writes.ending && writes.under_way.try_lock();
-            if (!t_keeps_from_ending) {
+        if (t_has_adapters) {
+            writes.under_way.lock();
+            if (writes.ending && !t_ends_process) {
+                writes.under_way.unlock();
                 alone_.reset();  // for who ends the process
                 if (writes.signalled) stay();
                 return;
             }
+            t_keeps_from_ending = true;
         }
     }
     ++t_scopes;
@@ -86,7 +88,8 @@ void begin_no_more_writes() { writes.signalled = writes.ending = true; }
 
 void wait_for_writes() {
     writes.ending = true;
-    if (!std::exchange(t_ends_process, true) && !t_keeps_from_ending) writes.under_way.lock();  // for good
+    t_ends_process = true;
+    if (!t_keeps_from_ending) std::scoped_lock until_the_last_one_ends(writes.under_way);
 }
 
 }  // namespace base

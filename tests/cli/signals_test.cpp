@@ -131,6 +131,22 @@ TEST(SignalThread, RunTheHostsExitHandlersWhenNoCommandIsAtWork) {
     EXPECT_EXIT(interrupted_host(true), testing::ExitedWithCode(255), "^$");
 }
 
+void host_that_ends_already() {
+    ::alarm(30);
+    std::atexit([] {
+        const AtWork as_cleanup_does;
+        std::raise(SIGTERM);
+    });
+    install_signal_handlers();
+    { const WritingAdapter writing; }
+    std::exit(3);
+}
+
+TEST(SignalThread, EndsAHostThatEndsAlready) {
+    const Machine machine;
+    EXPECT_EXIT(host_that_ends_already(), testing::ExitedWithCode(255), "");
+}
+
 TEST(WritingAdapters, TakeTurnsBetweenProcesses) {
     Machine machine;
     const std::string counter = machine.directory + "/counter";
