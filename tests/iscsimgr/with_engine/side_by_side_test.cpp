@@ -39,6 +39,7 @@ struct Count {
     std::chrono::duration<double> longest{};
 };
 std::mutex g_guard;
+bool g_is_child = false;
 std::map<std::string, Count> g_counts;
 
 template <typename Call>
@@ -48,6 +49,7 @@ auto timed(const char* name, Call call) {
     const auto outer_since = t_work->since.load();
     t_work->since = Clock::now().time_since_epoch();
     t_work->name = name;
+    if (g_is_child) ::alarm(kLongest.count());
     const auto result = call();
     const std::chrono::duration<double> took = Clock::now().time_since_epoch() - t_work->since.load();
     {
@@ -79,8 +81,11 @@ auto timed(const char* name, Call call) {
     ::_exit(1);
 }
 
+std::atomic<int> g_failures = 0;
 void expect(bool good, const char* what, u32 status) {
-    if (!good) std::fprintf(stderr, "%d: %s answers %#x\n", ::gettid(), what, status);
+    if (good) return;
+    std::fprintf(stderr, "%d: %s answers %#x\n", ::gettid(), what, status);
+    ++g_failures;
 }
 #define GOOD(call)                                        \
     do {                                                  \
@@ -119,12 +124,15 @@ void read_all() {
 
 void fork_one() {
     Child child([](Child&) {
-        ::alarm(200);
+        for (Work& work : g_works) work.name = nullptr;  // the parent's
+        std::signal(SIGALRM, [](int) { give_up("A forked child waits for too long."); });
+        g_is_child = true;
+        g_failures = 0;
         std::thread([] { read_all(); }).join();
         read_all();
-        return 0;
+        return g_failures.load();
     });
-    const int result = timed("a forked child", [&] { return child.result(); });
+    const int result = child.result();
     expect(result == 0, "a forked child", static_cast<u32>(result));
 }
 
@@ -223,6 +231,7 @@ TEST_F(Iscsi, DISABLED_ThreadsAndProcessesSideBySide) {
     for (pid_t process : others) ::kill(process, SIGKILL);
     SDStopAENPoll(g_read);
     cleanup();
+    EXPECT_EQ(g_failures, 0);
     for (const auto& [name, count] : g_counts)
         std::fprintf(stderr, "%6d times, up to %5.1f s: %.60s\n", count.calls, count.longest.count(),
                      name.c_str());
