@@ -331,7 +331,7 @@ TEST_F(Iscsi, ADriverThatStaysBusyIsWaitedForOnceInAWrite) {
     EXPECT_LE(machine.calls(write).size() + machine.calls(read).size(), 40u);
 }
 
-TEST_F(Iscsi, AFirmwareThatRestartsAfterACutWriteGetsItsOldContentBack) {
+TEST_F(Iscsi, AFirmwareThatRestartsUnderTheThreadOfACutWriteGetsItsOldContentBack) {
     machine.set("host", "scale", "5");
     const u32 handle = open(k7630);
     const std::vector<u8> old = flash_of(k7630), slot(512, 0x5A);
