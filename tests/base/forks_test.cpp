@@ -43,6 +43,9 @@ TEST(ForksAmongThreads, GiveTheChildFreeLocksAndWholeData) {
 
 // A service that polls, and then daemonises. The new thread's stack lies where another one had its own.
 TEST(ForksAmongThreads, LeaveNothingOfTheirStacksToAChildThatHasThreadsAndForks) {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "it knows threads by their stacks, and ends a child that uses those again";
+#endif
     std::atomic<bool> ends = false;
     std::atomic<int> working = 0;
     std::vector<std::thread> workers(8);
