@@ -29,7 +29,7 @@ typedef struct {
     uint32_t ddbState; /* the firmware's, 0 to 6; 0: free, ISCSI_ENTRY_LOG_IN, ISCSI_ENTRY_LOGGED_IN ... */
     uint32_t ddbWord46;
     uint32_t nextDdbIndex; /* the next target id in use */
-    uint16_t flashDdbLink; /* the flash slot that it came from */
+    uint16_t flashDdbLink; /* of a running entry: its slot, 0xFFFF: none, 0xFFEE: ids 0 and 1 */
     uint16_t chapIndex;    /* in the CHAP table: 0 to 127, on converged chips to 511 */
     uint16_t ddbWord20, ddbWord452, ddbWord128, ddbWord132;
     IscsiIpAddress ipv6Address416;

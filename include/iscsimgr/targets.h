@@ -12,22 +12,28 @@ ISCSI_BEGIN
 #define ISCSI_LOGIN_CHAP 0x0080u   /* settings.iscsiOptions; with the CHAP entry of chapIndex */
 #define ISCSI_LOGIN_MUTUAL_CHAP 0x0010u
 
-/* A free id is read like any other, with ddbState 0. */
+/* As the entry runs; to change a stored one, read it with SDGetInitialDDBEntry. A free id is read like any
+ * other, with ddbState 0. Both calls set ramOnlyFlag to 0, so that a write stores the entry: for one that is
+ * to stay in RAM only, set it again. */
 ISCSI_API uint32_t SDGetDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t targetId);
 /* What a new entry begins with. Zero the record before: the call fills in a part of it. */
 ISCSI_API uint32_t SDGetDefaultDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t ipv6);
-/* The entry in RAM with the settings of its copy in flash. For an id that is free in RAM it has the ddbState
- * 0, with which a write clears the slot: set it before the record is written back. */
+/* The stored entry of the id, with the ddbState of the one in RAM; where none is stored, the one in RAM. That
+ * of a target that is logged out has the ddbState 0, with which a write clears the slot: set it before the
+ * record is written back. */
 ISCSI_API uint32_t SDGetInitialDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t targetId);
-/* The same from the two lists, without asking the adapter. *targetId moves on past free entries. */
+/* The same from the two lists, without asking the adapter. *targetId moves on past entries of the RAM list
+ * with the ddbState 0. SDGetRamDDBs lists none of these: with its list, an id that is free in RAM is
+ * ISCSI_DEVICE_NOT_FOUND. */
 ISCSI_API uint32_t SDGetInitialDDBEntryV2(uint32_t handle, IscsiDdbEntry* ramEntry,
                                           IscsiDdbEntry* initialEntry, uint32_t* targetId, uint32_t ramCount,
                                           uint32_t flashCount, const IscsiDdbEntry* ramList,
                                           const IscsiDdbEntry* flashList);
 
-/* The entries in use, stored from buffer[*count] on; bufferSize counts bytes, and must hold 128 entries.
- * Those from flash have the ddbState 0, too. The flash list is for converged chips. Its count may exceed the
- * room; it ends at the first 32 free slots unless ISCSI_FEATURE2_ALL_FLASH_READ is set. */
+/* The entries in use, stored from buffer[*count] on, after the whole buffer was cleared; bufferSize counts
+ * bytes, and must hold 128 entries. Those from flash have the ddbState 0, too. The flash list is for
+ * converged chips. Its count may exceed the room; it ends at the first 32 free slots unless
+ * ISCSI_FEATURE2_ALL_FLASH_READ is set. */
 ISCSI_API uint32_t SDGetRamDDBs(uint32_t handle, uint32_t* count, uint32_t bufferSize, IscsiDdbEntry* buffer);
 ISCSI_API uint32_t SDGetFlashDDBs(uint32_t handle, uint32_t* count, uint32_t bufferSize,
                                   IscsiDdbEntry* buffer);
@@ -42,7 +48,8 @@ typedef struct {
 ISCSI_OFFSET(TargetIdList, map, 52);
 ISCSI_API uint32_t SDGetTargetIDList(uint32_t handle, TargetIdList* list); /* converged chips */
 
-/* The first free id below 128, or -1; a status when the driver fails. */
+/* The first id below 128 that is free in RAM and has no stored target, or -1; a status when that cannot be
+ * read. */
 ISCSI_API int32_t cvutil_GetPhysicalDeviceIndex(uint32_t handle);
 ISCSI_API int32_t OSD_GetPhysicalDeviceIndex(uint32_t handle);
 
@@ -54,15 +61,16 @@ ISCSI_API int32_t OSD_GetPhysicalDeviceIndex(uint32_t handle);
 #define ISCSI_STEP_RAM 0x02u
 #define ISCSI_STEP_FLASH 0x04u
 
-/* A slot in use keeps what the record does not carry, and its flashDdbLink.
- * To RAM and, unless ramOnlyFlag is set or the id has no slot, to flash. ddbState 0 clears the slot;
- * through the driver it is the logout that frees the entry in RAM. */
+/* A slot in use keeps what the record does not carry, and its flashDdbLink; so does a running entry that is
+ * not stored, but for the link. To RAM and, unless ramOnlyFlag is set or the id has no slot, to flash.
+ * ddbState 0 clears the slot; through the driver it is the logout that frees the entry in RAM. */
 ISCSI_API uint32_t SDSetDDBEntry(uint32_t handle, const IscsiDdbEntry* entry, uint32_t targetId);
 ISCSI_API uint32_t SDSetDDBEntryFlashOnly(uint32_t handle, const IscsiDdbEntry* entry, uint32_t targetId);
 /* The flash step alone; adds ISCSI_STEP_FLASH to *failedSteps. */
 ISCSI_API uint32_t SetFlashDDBEntry(uint32_t handle, const IscsiDdbEntry* entry, uint32_t targetId,
                                     uint8_t* failedSteps);
-/* Converged chips: holds an id with a disabled entry. Does nothing for an entry that has a name. */
+/* Converged chips: holds an id with a disabled entry. Does nothing, with status 0, for an entry that has a
+ * name or the ddbState 0. */
 ISCSI_API uint32_t SDSetRsvTIDDDBEntry(uint32_t handle, const IscsiDdbEntry* entry, uint32_t targetId);
 
 /* Slots of 512 bytes as they are stored: all (64, or 512 on converged chips), at most 32, the first 64. */

@@ -37,14 +37,17 @@ Status cvutil_GetDDBEntryIOCTL(const Slot& port, RamDdbRecord& record) {
 }
 }  // namespace
 
+Status read_ram_entry(const Slot& port, bool disabled, RamDdbRecord& record) {
+    return by_route(
+        port, [&] { return read_by_mailbox(port, disabled, record); },
+        [&] { return cvutil_GetDDBEntryIOCTL(port, record); });
+}
+
 Status cvutil_GetDDBEntryPassthru(const Slot& port, IscsiDdbEntry& entry, u32 id, u32& in_use) {
     TRACE(kDetails, "Enter: cvutil_GetDDBEntryPassthru\n");
     RamDdbRecord record{};
     record.id = id;
-    if (Status status = by_route(
-            port, [&] { return read_by_mailbox(port, entry.options & ISCSI_ENTRY_DISABLED, record); },
-            [&] { return cvutil_GetDDBEntryIOCTL(port, record); }))
-        return status;
+    if (Status status = read_ram_entry(port, entry.options & ISCSI_ENTRY_DISABLED, record)) return status;
     to_record(port.hbaModel, record.entry, entry);
     in_use = record.entries_in_use;
     entry.nextDdbIndex = record.next_id;

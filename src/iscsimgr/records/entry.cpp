@@ -39,17 +39,17 @@ constexpr Field kSettings[] = {
     {455, DDB(settings.v6Byte455), kOfIpv6},
 };
 constexpr Field kOwnFields[] = {
-    {32, DDB(ddbBytes32), kIdentity, Form::Reversed},
+    {32, DDB(ddbBytes32), 0, Form::Reversed},
     {38, DDB(ddbWord38)},
-    {kAddress, DDB_AT(targetAddress, 16), kIdentity},
-    {64, DDB(ddbText64), kIdentity},
-    {96, DDB(settings.ddbText96), kIdentity},
+    {kAddress, DDB_AT(targetAddress, 16)},
+    {64, DDB(ddbText64)},
+    {96, DDB(settings.ddbText96)},
     {128, DDB(ddbWord128)},
     {132, DDB(ddbWord132)},
     {134, DDB(v4Byte134), kOfIpv4},
     {134, DDB(v6Byte134), kOfIpv6},
     {135, DDB(ddbBytes135)},
-    {192, DDB_AT(iscsiName, 224), kIdentity, Form::Name},
+    {192, DDB_AT(iscsiName, 224), 0, Form::Name},
     {416, DDB_AT(ipv6Address416, 16), 0, Form::Address},
     {kLink, DDB(flashDdbLink)},
     {kChapIndex, DDB(chapIndex)},
@@ -66,13 +66,12 @@ bool is_chap_index(u32 model, u16 index) {
 
 bool has_chap_index(u32 model, const IscsiDdbEntry& record) { return is_chap_index(model, record.chapIndex); }
 
-void to_record(u32 model, base::Bytes entry, IscsiDdbEntry& record, Identity identity) {
+void to_record(u32 model, base::Bytes entry, IscsiDdbEntry& record) {
     const bool ipv6 = is_ipv6(model, base::load_le16(entry, 0));
-    const u8 left_out = (ipv6 ? kOfIpv4 : kOfIpv6) | (identity == Identity::Keep ? kIdentity : 0);
     record.ddbWord46 = 0;  // wider than the firmware's
     for (Fields fields : {Fields(kSettings), Fields(kOwnFields)})
-        fields_to_record(fields, left_out, entry, room_of(record));
-    if (identity == Identity::Copy) record.targetAddress.addressType = ipv6 ? ISCSI_IPV6 : ISCSI_IPV4;
+        fields_to_record(fields, ipv6 ? kOfIpv4 : kOfIpv6, entry, room_of(record));
+    record.targetAddress.addressType = ipv6 ? ISCSI_IPV6 : ISCSI_IPV4;
     if (!has_chap_index(model, record)) record.chapIndex = 0;
 }
 
@@ -84,12 +83,11 @@ void to_block(u32 model, const IscsiDdbEntry& record, base::MutableBytes entry) 
     if (!has_chap_index(model, record)) base::store_le16(entry, kChapIndex, 0);
 }
 
-void mergeFlashAndRAMDDB(u32 model, IscsiDdbEntry& destination, const IscsiDdbEntry& source,
-                         Identity identity) {
+void mergeFlashAndRAMDDB(u32 model, IscsiDdbEntry& destination, const IscsiDdbEntry& source) {
     const u32 read_only = source.ddbWord46;
     FlashSlot entry{};
     to_block(model, source, entry);
-    to_record(model, entry, destination, identity);
+    to_record(model, entry, destination);
     destination.ddbWord46 = read_only;
 }
 
@@ -114,11 +112,12 @@ void cvutil_SetFLASHDDBConversion(u32 model, const IscsiDdbEntry& record, FlashS
         if (!uses_chap && record.chapIndex == 0 && !is_chap_index(model, chap_index))  // it was read as 0
             base::store_le16(slot, kChapIndex, chap_index);
     }
-    base::store_le16(slot, kCookie, record.ddbState ? kSlotInUse : 0);
+    mark_in_use(slot, record.ddbState);
     base::store_le16(slot, kSlotLength, sizeof slot);
 }
 
 bool is_in_use(base::Bytes slot) { return base::load_le16(slot, kCookie) == kSlotInUse; }
+void mark_in_use(FlashSlot& slot, bool in_use) { base::store_le16(slot, kCookie, in_use ? kSlotInUse : 0); }
 
 void cvutil_sdmToIntCHAPConversion(const ChapTableEntry& entry, FlashChapEntry& stored) {
     stored.entry = entry;

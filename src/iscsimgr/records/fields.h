@@ -17,7 +17,6 @@ enum FieldMark : u8 {
     kSecondPart = 0x02,  // of the block, which older models lack
     kOfIpv4 = 0x04,
     kOfIpv6 = 0x08,
-    kIdentity = 0x10,
     kWithAddressBlock = 0x20,
     kWriteOnly = 0x40,
 };

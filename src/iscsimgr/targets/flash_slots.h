@@ -10,7 +10,8 @@ namespace iscsi {
 
 constexpr u32 kSlotsOfChunk = 32;
 
-inline bool has_slot(const Slot& port, u32 index) { return i64{index} < port.maxFlashDDBs.get(); }
+// The slot of an entry is its id, whatever its link says. Entries behind the last slot live in RAM alone.
+inline bool has_slot(const Slot& port, u32 id) { return i64{id} < port.maxFlashDDBs.get(); }
 
 // Converged chips reach their slots by flash address, unless the host wants the driver to find them.
 bool slots_are_raw_flash(const Slot& port);

@@ -4,23 +4,12 @@
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/port/entries.h"
 #include "iscsimgr/route/mailbox.h"
+#include "iscsimgr/route/tdr_library.h"
 #include "iscsimgr/targets/flash_slots.h"
 
 namespace iscsi {
 
 namespace {
-constexpr u16 kNoLinks[] = {0xFFFF, 0xFFEE, 0xDDDB, 0xFFFD};
-
-// The slot of an entry's stored copy. One that an entry only came from may since hold another target.
-struct StoredCopy {
-    u32 index;
-    Identity identity;
-};
-StoredCopy stored_copy_of(const IscsiDdbEntry& entry, u32 id) {
-    if (std::ranges::count(kNoLinks, entry.flashDdbLink)) return {id, Identity::Copy};
-    return {entry.flashDdbLink, Identity::Keep};
-}
-
 Status default_by_mailbox(const Slot& port, IscsiDdbEntry& entry, bool ipv6) {
     if (ipv6 && !has_ipv6(port.hbaModel))
         return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "SDGetDefaultDDBEntry: v6 ddb flag without 7630.\n");
@@ -32,25 +21,44 @@ Status default_by_mailbox(const Slot& port, IscsiDdbEntry& entry, bool ipv6) {
     return status ? ISCSI_FAILED : ISCSI_OK;
 }
 
-Status overlay_raw_slot(Slot& port, u32 index, IscsiDdbEntry& entry) {
-    TRACE(kErrors, "SDGetInitialDDBEntry(), read Flash DDB via Raw Flash (new gen Std)\n");
-    FlashSlot slot;
-    if (Status status = read_raw_slots(port, index, slot))
-        return FAIL(status, kErrors, "Error Reading SDGetInitialDDBEntry() DDBs in Flash, status=0x%x\n",
-                    status);
-    if (!is_in_use(slot)) return ISCSI_OK;
-    to_record(port.hbaModel, slot, entry);
-    entry.ddbIndex = index;
+Status read_slot(Slot& port, u32 index, FlashSlot& slot) {
+    if (slots_are_raw_flash(port)) {
+        TRACE(kErrors, "SDGetInitialDDBEntry(), read Flash DDB via Raw Flash (new gen Std)\n");
+        if (Status status = read_raw_slots(port, index, slot))
+            return FAIL(status, kErrors, "Error Reading SDGetInitialDDBEntry() DDBs in Flash, status=0x%x\n",
+                        status);
+        return ISCSI_OK;
+    }
+    TRACE(kErrors, "SDGetInitialDDBEntry(), read Flash DDB via relative Flash (old CV7xxx Std)\n");
+    if (Status status = read_item(port, PASSTHRU_DDB_FLASH, slot, index))
+        return FAIL(status, kErrors, "SDGetInitialDDBEntry: get passthru failed.\n");
     return ISCSI_OK;
 }
 
-Status overlay_numbered_slot(const Slot& port, StoredCopy copy, IscsiDdbEntry& entry) {
-    TRACE(kErrors, "SDGetInitialDDBEntry(), read Flash DDB via relative Flash (old CV7xxx Std)\n");
-    FlashSlot slot;
-    if (Status status = read_item(port, PASSTHRU_DDB_FLASH, slot, copy.index))
-        return FAIL(status, kErrors, "SDGetInitialDDBEntry: get passthru failed.\n");
-    if (is_in_use(slot)) to_record(port.hbaModel, slot, entry, copy.identity);
+Status read_state_by_driver(const Slot& port, u16 id, u32& state) {
+    DriverEntryRecord record{};
+    const Request request = {.code = EXT_CC_GET_DATA,
+                             .sub_code = EXT_SC_GET_DEVICE_ENTRY,
+                             .out = room_of(record),
+                             .instance = id,
+                             .least = offsetof(DriverEntryRecord, bytes480)};
+    const Answer answer = OSD_ioctl(port, request, "OSD_GetPhysicalDeviceIndex");
+    state = record.state;
+    if (answer.status == ISCSI_MINUS_ONE)
+        return FAIL(answer.status, kErrors, "SDM: SDGetPhysicalDeviceIndex: ioctl failed: %x \n",
+                    answer.status);
+    if (answer.status)
+        return FAIL(answer.status, kErrors, "SDM: SDGetPhysicalDeviceIndex: bad status: %x \n",
+                    answer.header.Status);
     return ISCSI_OK;
+}
+
+Status read_state_by_library(const Slot& port, u16 id, u32& state) {
+    if (tdr::is_masked(tdr::kReadEntries)) return ISCSI_NOT_SUPPORTED;  // each id would look free
+    IscsiDdbEntry entry{};
+    const Status status = get_entry(port, entry, id);
+    state = entry.ddbState;
+    return status;
 }
 
 // The entry of `id`, or the next one in the list that is in use.
@@ -81,6 +89,7 @@ Status get_entry(const Slot& port, IscsiDdbEntry& entry, u32 id) {
     if (Status status = cvutil_GetDDBEntryPassthru(port, entry, id, in_use))
         return FAIL(status, kDetails, "SDGetDDBEntry: cvutil_GetDDBEntryPassthru failed, rc = %#x\n", status);
     if (id < kBootEntries && entry.flashDdbLink < kFirstKeptLink) entry.flashDdbLink = kBootLink;
+    entry.ramOnlyFlag = 0;  // the adapter has no such field, and the caller's memory may hold anything
     return ISCSI_OK;
 }
 
@@ -99,14 +108,15 @@ Status get_default_entry(const Slot& port, IscsiDdbEntry& entry, u32 ipv6) {
 Status get_initial_entry(Slot& port, IscsiDdbEntry& entry, u32 id) {
     if (Status status = get_entry(port, entry, id))
         return FAIL(status, kErrors, "SDGetInitialDDBEntry: get ddb entry failed, ret = %x.\n", status);
-    const StoredCopy copy = stored_copy_of(entry, id);
-    if (!has_slot(port, copy.index))
-        return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "SDGetInitialDDBEntry: max ddbs exceeded.\n");
-
-    // The library goes by the target id, whatever the link says.
+    if (!has_slot(port, id)) return ISCSI_OK;
     if (library_reads_slots(port) && read_library_slot(port, id, entry) == ISCSI_OK) return ISCSI_OK;
-    if (slots_are_raw_flash(port)) return overlay_raw_slot(port, copy.index, entry);
-    return port.isTDRAPIMode ? ISCSI_OK : overlay_numbered_slot(port, copy, entry);
+
+    FlashSlot slot;
+    if (Status status = read_slot(port, id, slot)) return status;
+    if (!is_in_use(slot)) return ISCSI_OK;
+    to_record(port.hbaModel, slot, entry);
+    entry.ddbIndex = id;
+    return ISCSI_OK;
 }
 
 Status initial_entry_from(const Slot& port, const EntryLists& lists, u32& id, IscsiDdbEntry& in_ram,
@@ -121,31 +131,24 @@ Status initial_entry_from(const Slot& port, const EntryLists& lists, u32& id, Is
     in_ram = initial = entry;
     if (!found) return ISCSI_DEVICE_NOT_FOUND;
 
-    const StoredCopy copy = stored_copy_of(entry, id);
-    if (!has_slot(port, copy.index))
-        return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "SDGetInitialDDBEntryV2: max ddbs exceeded.\n");
-    const auto stored = std::ranges::find(lists.flash, copy.index, &IscsiDdbEntry::ddbIndex);
-    if (stored != lists.flash.end()) mergeFlashAndRAMDDB(port.hbaModel, initial, *stored, copy.identity);
+    const auto stored = std::ranges::find(lists.flash, id, &IscsiDdbEntry::ddbIndex);
+    if (stored != lists.flash.end()) mergeFlashAndRAMDDB(port.hbaModel, initial, *stored);
     return ISCSI_OK;
 }
 
+// Neither in RAM nor stored: a target that is logged out still has its slot.
 u32 first_free_id(const Slot& port) {
     constexpr u16 kIds = 128;
     for (u16 id = 0; id < kIds; ++id) {
-        DriverEntryRecord record{};
-        const Request request = {.code = EXT_CC_GET_DATA,
-                                 .sub_code = EXT_SC_GET_DEVICE_ENTRY,
-                                 .out = room_of(record),
-                                 .instance = id,
-                                 .least = offsetof(DriverEntryRecord, bytes480)};
-        const Answer answer = OSD_ioctl(port, request, "OSD_GetPhysicalDeviceIndex");
-        if (answer.status == ISCSI_MINUS_ONE)
-            return FAIL(answer.status, kErrors, "SDM: SDGetPhysicalDeviceIndex: ioctl failed: %x \n",
-                        answer.status);
-        if (answer.status)
-            return FAIL(answer.status, kErrors, "SDM: SDGetPhysicalDeviceIndex: bad status: %x \n",
-                        answer.header.Status);
-        if (record.state == 0) return id;
+        u32 state = 0;
+        if (Status status = by_route(
+                port, [&] { return read_state_by_driver(port, id, state); },
+                [&] { return read_state_by_library(port, id, state); }))
+            return status;
+        FlashSlot slot{};
+        if (state == 0 && has_slot(port, id))
+            if (Status status = cvutil_GetSpecifiedFLASHDDBs(port, slot, id)) return status;
+        if (state == 0 && !is_in_use(slot)) return id;
     }
     return ISCSI_MINUS_ONE;
 }

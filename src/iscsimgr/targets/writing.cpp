@@ -2,6 +2,7 @@
 
 #include "base/outside/iscsi_network.h"
 #include "iscsimgr/ground/trace.h"
+#include "iscsimgr/port/entries.h"
 #include "iscsimgr/route/mailbox.h"
 #include "iscsimgr/targets/flash_slots.h"
 #include "iscsimgr/targets/logout.h"
@@ -51,21 +52,36 @@ Status write_by_mailbox(const Slot& port, const IscsiDdbEntry& entry, u32 id, ba
                 id, reply.received, reply.firmware, reply.out[1], reply.out[2], reply.out[3]);
 }
 
+Status read_running(const Slot& port, u32 id, FlashSlot& slot) {
+    RamDdbRecord record{};
+    record.id = id;
+    if (Status status = read_ram_entry(port, true, record)) return status;
+    std::copy_n(record.entry, kEntrySize, slot.begin());
+    mark_in_use(slot, record.state);
+    return ISCSI_OK;
+}
+
 // What a record does not carry comes from the slot, as after a reset: the same settings run before and after
-// it.
-FlashSlot running_form(const Slot& port, const IscsiDdbEntry& entry, u32 id) {
-    constexpr u32 kLink = 448;
-    FlashSlot stored{};
-    if (is_for_flash(port, entry, id) && cvutil_GetSpecifiedFLASHDDBs(port, stored, id)) stored = {};
-    FlashSlot slot = slot_of(port, entry, stored);
-    base::store_le16(slot, kLink, entry.flashDdbLink);
-    return slot;
+// it. An entry that is not stored keeps it as it runs.
+Status running_form(const Slot& port, const IscsiDdbEntry& entry, u32 id, FlashSlot& slot) {
+    constexpr u32 kLink = 448, kNoSlot = 0xFFFF;
+    const bool is_stored = is_for_flash(port, entry, id);
+    FlashSlot present{};
+    if (is_stored)
+        cvutil_GetSpecifiedFLASHDDBs(port, present, id);  // the flash step tells a failure
+    else if (Status status = read_running(port, id, present))
+        return status;
+    slot = slot_of(port, entry, present);
+    base::store_le16(slot, kLink, static_cast<u16>(is_stored ? id : kNoSlot));
+    return ISCSI_OK;
 }
 
 void ram_steps(const Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_steps) {
+    FlashSlot slot;
+    const Status read = running_form(port, entry, id, slot);  // before a logout frees the entry
     if (is_disabled(entry) && log_out(port, id) != ISCSI_OK) failed_steps |= ISCSI_STEP_LOGOUT;
-    const FlashSlot slot = running_form(port, entry, id);
-    if (by_route(
+    if (read ||
+        by_route(
             port, [&] { return write_by_mailbox(port, entry, id, std::span(slot).first(kEntrySize)); },
             [&] {
                 RamDdbRecord record = library_record(entry, id, slot);
@@ -90,8 +106,8 @@ Status write_slot(Slot& port, const IscsiDdbEntry& entry, u32 id, const FlashSlo
 }
 
 // The library may refuse to delete what is not there, so a refusal counts only while the entry may stand.
-void delete_by_library(const Slot& port, u32 id, u8& failed_steps) {
-    TdrDeleteRecord request = {id, library_write_mode(), {}};
+void delete_by_library(const Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_steps) {
+    TdrDeleteRecord request = {id, is_for_flash(port, entry, id) ? library_write_mode() : 0, {}};
     const Status status = tdr::DeleteDDB(port, &request);
     TRACE(kChecks, "SDSetDDBEntry-TDRDeleteDDB(): TID= %d, ReturnStatus=0x%x (%s)\n", id, status,
           status_text(status));
@@ -160,7 +176,7 @@ Status set_entry(Slot& port, const IscsiDdbEntry& entry, u32 id) {
 
     TRACE(kDetails, "Exit: SDSetDDBEntry-SetFlashDDBEntry(): ret = 0x%x, DDBStatus=0x%x\n", of_flash,
           kStatusOfSteps[failed_steps]);
-    if (port.isTDRAPIMode && !entry.ddbState) delete_by_library(port, id, failed_steps);
+    if (port.isTDRAPIMode && !entry.ddbState) delete_by_library(port, entry, id, failed_steps);
     return kStatusOfSteps[failed_steps];
 }
 

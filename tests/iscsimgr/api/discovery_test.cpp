@@ -108,7 +108,7 @@ TEST_F(Iscsi, ABadPortalLeavesNoSessionBehind) {
     machine.set("portal1", "temper", "");
     const std::tuple<const char*, const char*, u32> faults[] = {{"mbox:0x6B", "1", ISCSI_DEVICE_NOT_READY},
                                                                 {"mbox:0x63", "1", ISCSI_DEVICE_NOT_READY},
-                                                                {"mbox:0x64", "2", ISCSI_DEVICE_NOT_READY},
+                                                                {"mbox:0x64", "3", ISCSI_DEVICE_NOT_READY},
                                                                 {"item:0x8D", "1", ISCSI_DEVICE_NOT_FOUND},
                                                                 {"item:0x8D", "2", ISCSI_FAILED}};
     for (auto [call, nth, status] : faults) {

@@ -116,7 +116,7 @@ TEST_P(BothRoutes, AnEntryNamesAnyChapEntryOfItsTableAndNoOther) {
 TEST_P(BothRoutes, AnEntryThatIsWrittenBackKeepsEveryByte) {
     constexpr u32 kTarget = 5, kLink = 448, kChapIndex = 450;
     for (const IscsiPort& port : kOneOfEachModel)
-        for (const u32 id : {1u, kTarget}) {
+        for (const u32 id : {0u, kTarget}) {
             SCOPED_TRACE(port.record + std::to_string(id));
             const u32 handle = open(port);
             ASSERT_EQ(store(handle, new_entry(handle, kArray1), id), ISCSI_OK);
@@ -133,13 +133,24 @@ TEST_P(BothRoutes, AnEntryThatIsWrittenBackKeepsEveryByte) {
             const std::vector<u8> before = flash_of(port), running_before = content_of(running);
             ASSERT_FALSE(running_before.empty());
             IscsiDdbEntry entry{};
-            ASSERT_EQ(SDGetDDBEntry(handle, &entry, id), ISCSI_OK);
-            EXPECT_STREQ(entry.iscsiName, kArray1);
+            auto write_back = [&](decltype(SDGetDDBEntry)* read) {
+                entry.ramOnlyFlag = 0x77;  // whatever the memory of the caller held
+                ASSERT_EQ(read(handle, &entry, id), ISCSI_OK);
+                EXPECT_STREQ(entry.iscsiName, kArray1);
+                entry.ddbState = ISCSI_ENTRY_LOG_IN;
+                ASSERT_EQ(store(handle, entry, id), ISCSI_OK);
+                EXPECT_TRUE(differences(before, flash_of(port)).empty());
+                EXPECT_TRUE(differences(running_before, content_of(running)).empty());
+            };
+            write_back(SDGetDDBEntry);
+            ASSERT_EQ(log_out(handle, id), ISCSI_OK);
+            EXPECT_EQ(cvutil_GetPhysicalDeviceIndex(handle), 1);
+            write_back(SDGetInitialDDBEntry);
+            entry.ramOnlyFlag = 1;
             ASSERT_EQ(store(handle, entry, id), ISCSI_OK);
-            EXPECT_TRUE(differences(before, flash_of(port)).empty());
-            // The first two are the boot targets: their link is shown, and so written, as a mark.
-            EXPECT_EQ(differences(running_before, content_of(running)).size(), id < 2 ? 2 : 0);
+            EXPECT_EQ(differences(running_before, content_of(running)).size(), 2);  // the link
 
+            entry.ramOnlyFlag = 0;
             entry.settings.ddbWord2 = 0x1234;
             ASSERT_EQ(SDSetDDBEntryFlashOnly(handle, &entry, id), ISCSI_OK);
             EXPECT_EQ(differences(before, flash_of(port)).size(), 2);
@@ -153,6 +164,18 @@ TEST_F(Iscsi, ARefusedDeletionFailsWhileTheEntryStands) {
     EXPECT_EQ(store(handle, IscsiDdbEntry{}, 0), ISCSI_RAM_SAVE_FAILED);
     EXPECT_EQ(state_of(handle, 0), ISCSI_ENTRY_LOGGED_IN);
     EXPECT_EQ(store(handle, IscsiDdbEntry{}, 7), ISCSI_OK);
+}
+
+TEST_F(Iscsi, DeletingWhatLivesInRamLeavesTheStoredTarget) {
+    use_low_level_library();
+    set_features(ISCSI_FEATURE1_LOW_LEVEL_ENTRIES, 0);
+    const u32 handle = open(k9320);
+    IscsiDdbEntry entry{};
+    entry.ramOnlyFlag = 1;
+    ASSERT_EQ(store(handle, entry, 0), ISCSI_OK);
+    EXPECT_EQ(state_of(handle, 0), 0);
+    ASSERT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
+    EXPECT_EQ(state_of(handle, 0), ISCSI_ENTRY_LOGGED_IN);
 }
 
 TEST_P(BothRoutes, EachWayOfStoringReachesTheSameSlotOfTheSecondPort) {
@@ -200,6 +223,7 @@ TEST_P(BothRoutes, TheInitialEntryHasTheStoredSettings) {
 
     Listed ram = listed(SDGetRamDDBs, handle), flash = listed(SDGetFlashDDBs, handle);
     ram.entries[0].ddbState = 0;
+    ram.entries[1].flashDdbLink = 0;
     u32 id = 0;
     auto from_lists = [&] {
         return SDGetInitialDDBEntryV2(handle, &in_ram, &initial, &id, ram.count, flash.count,
@@ -209,6 +233,11 @@ TEST_P(BothRoutes, TheInitialEntryHasTheStoredSettings) {
     EXPECT_EQ(std::tuple(id, in_ram.settings.ddbWord2, initial.settings.ddbWord2), std::tuple(4u, 11, 22));
     ram.entries[1].ddbState = 0;
     EXPECT_EQ(from_lists(), ISCSI_DEVICE_NOT_FOUND);
+
+    const u32 small = open(k7630), behind_the_slots = 64;
+    ASSERT_EQ(store(small, entry, behind_the_slots), ISCSI_OK);
+    ASSERT_EQ(SDGetInitialDDBEntry(small, &initial, behind_the_slots), ISCSI_OK);
+    EXPECT_STREQ(initial.iscsiName, kArray1);
 }
 
 TEST_F(Iscsi, WalksOfEntriesCostRequestsOnlyForThoseInUse) {
