@@ -20,7 +20,7 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-// Filling the lists with a port's stored bindings, and emptying them. 116 when it has none.
+// Adding a port's stored bindings to what the lists hold, and emptying them. 116 when it has none.
 int GetTargetItemBindingListfromHBA(SDMDevice* port, int by_port_name);
 int GetPersistentDeviceListSpecificHBA(SDMDevice* port, int by_port_name);
 void FreeTargetItemList(void);
@@ -52,7 +52,8 @@ void PrintUsedTargetIDList(void);               // to the log
 // What the binding list lacks becomes a request: of the device list, or of the port's store.
 int updateTargetPersistentBindingList(SDMDevice* port);
 int updateTargetPersistentList(SDMDevice* port);
-// The first of these, and then the binding list becomes the port's bindings: load it first.
+// The first of these, and then the binding list becomes the port's bindings: empty and load it
+// first.
 int saveTargetDataOld(SDMDevice* port);
 
 // The page of `-p ... view`; the second as text always.

@@ -27,7 +27,8 @@ int RunFCCommandLine(int argc, char** argv);
 /* Starts the interactive mode instead of a command. */
 void initialize(int argc, char** argv);
 
-/* Starts the engine's lower layers alone: the FC libraries and the core lock, with an empty device list. */
+/* Starts the engine's lower layers alone: the FC libraries and the core lock, with an empty device list.
+ * After a command call cleanup() first: else its ports can still be found, with handles that are closed. */
 void VTCXOSSInitialize(int argc, char** argv);
 
 /* Prints a short page about an adapter, while the interactive mode is on. Returns 0, or 8 when there is no

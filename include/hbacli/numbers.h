@@ -31,7 +31,8 @@ long TrimHexString(const char* text);  // hexadecimal when there is an "x" in it
 char* DecToHex(int value, char* out);  // the low byte
 int int2hex(uint32_t value, char* out, int size);
 char* itoa(int value, char* out, int base);
-char* ConvertAsciiStrToHexStr(char* out, const char* text, int size, int flag);  // the end of `out`
+// The end of `out`, which has two digits for each character and a NUL, whatever `size` says.
+char* ConvertAsciiStrToHexStr(char* out, const char* text, int size, int flag);
 float intBitsToFloat(uint32_t bits);
 // The sum of a version's numbers. A text that sums to 0 becomes "N/A", for which it must have room.
 int getVersion(char* text);

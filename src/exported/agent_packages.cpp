@@ -40,6 +40,7 @@ std::string up_to_dot(const std::string& name) { return name.substr(0, name.find
 struct Package {
     const char* call;
     std::string folder, name;
+    std::string unpacked = {};  // what tar has told of it
 
     Answer fail(int level, const std::string& why) const {
         if (level == kError)
@@ -58,21 +59,30 @@ struct Package {
     }
 
     // Behind a failure lies only what other packages have left.
-    bool unpack() const {
-        if (base::host::run({"tar", "-xzvf", folder + "/" + name, "-C", folder}).exit_code != 0) {
+    bool unpack() {
+        const auto tar = base::host::run({"tar", "-xzvf", folder + "/" + name, "-C", folder});
+        if (tar.exit_code != 0) {
             fail(kError, "system command for unzipping failed; driver version retrieval aborted!");
             return false;
         }
         trace("system command for tar succeeded.");
+        unpacked = tar.output;
         return true;
+    }
+    bool holds(const std::string& path) const {
+        return std::ranges::any_of(base::tokens(unpacked, "\n"), [&](std::string_view line) {
+            if (line.starts_with("./")) line.remove_prefix(2);
+            return line == path || line.starts_with(path + "/");
+        });
     }
 };
 
-// Agents read the names from our standard output.
-std::optional<std::vector<std::string>> print_entries(const std::string& folder) {
+// The package's own entries of its folder, or of one in there ("name/"), where other packages leave theirs,
+// too. Agents read all names from our standard output.
+std::optional<std::vector<std::string>> print_entries(const Package& package, const std::string& inner = "") {
     std::error_code error;
     std::vector<std::string> names;
-    for (const auto& entry : std::filesystem::directory_iterator(folder, error))
+    for (const auto& entry : std::filesystem::directory_iterator(package.folder + "/" + inner, error))
         names.push_back(entry.path().filename());
     if (error) {
         std::fprintf(stderr, "opendir: %s\n", error.message().c_str());
@@ -80,6 +90,7 @@ std::optional<std::vector<std::string>> print_entries(const std::string& folder)
     }
     std::ranges::sort(names);
     for (const std::string& name : names) std::puts(name.c_str());
+    std::erase_if(names, [&](const std::string& name) { return !package.holds(inner + name); });
     return names;
 }
 
@@ -97,6 +108,7 @@ Answer standard_version(const Package& package, const std::string& installer) {
 Answer inbox_version(const Package& package, const std::string& installer) {
     package.trace("install directory name found for inbox driver installer.");
     const std::string folder = package.folder + "/" + installer;
+    if (!package.holds(installer + "/driver_version")) std::remove((folder + "/driver_version").c_str());
     if (base::host::run({folder + "/cvinstall", "-gr"}).exit_code == kNotStarted)
         return package.fail(kError,
                             "system command for executing finddriverversion script failed; driver version "
@@ -118,11 +130,11 @@ Answer inbox_version(const Package& package, const std::string& installer) {
     return package.fail(kError, "Could not find inbox driver version!");
 }
 
-Answer version_of_installer(const Package& package) {
+Answer version_of_installer(Package& package) {
     package.trace("tgzName name passed in: " + package.name);
     if (!package.name.ends_with(".tgz")) return package.refuse_ending("a .tgz");
     package.trace("Driver file extension is VALID.");
-    const auto names = package.unpack() ? print_entries(package.folder) : std::nullopt;
+    const auto names = package.unpack() ? print_entries(package) : std::nullopt;
     if (!names) return std::nullopt;
 
     Answer version;
@@ -141,12 +153,12 @@ Answer version_of_installer(const Package& package) {
 
 // kesh_cva2x00-8.01.07-3.rhel4.rpm has 8.01.07-3. Drivers 7 are for kernels 2.4, drivers 8 for the later
 // ones.
-Answer version_of_rpms(const Package& package) {
+Answer version_of_rpms(Package& package) {
     package.trace("tgzName name passed in: " + package.name);
     if (!package.name.ends_with(".tar.gz")) return package.refuse_ending("a .tar.gz");
     const std::string inner = up_to_dot(package.name), kernel = OSSGetHostIdentity().version;
     package.trace(inner.empty() ? "extracted .tar.gz name is NULL" : "extracted .tar.gz name: " + inner);
-    const auto names = package.unpack() ? print_entries(package.folder + "/" + inner) : std::nullopt;
+    const auto names = package.unpack() ? print_entries(package, inner + "/") : std::nullopt;
     if (!names) return std::nullopt;
     for (const std::string& name : *names) {
         const auto fields = base::split(name, '-');
@@ -163,11 +175,11 @@ Answer version_of_rpms(const Package& package) {
 }
 
 // Empty when the package holds nothing that is known.
-Answer directory_of(const Package& package) {
+Answer directory_of(Package& package) {
     const bool of_rpms = package.name.ends_with(".tar.gz");
     if (!of_rpms && !package.name.ends_with(".tgz")) return package.refuse_ending("a .tgz or a .tar.gz");
     package.trace(base::format("Driver file extension is VALID (%s).", of_rpms ? ".tar.gz" : ".tgz"));
-    const auto names = package.unpack() ? print_entries(package.folder) : std::nullopt;
+    const auto names = package.unpack() ? print_entries(package) : std::nullopt;
     if (!names) return std::nullopt;
     for (const std::string& name : *names) {
         if (of_rpms ? !is_oem_rpm(name) : !is_standard_installer(name) && !is_inbox_installer(name)) continue;
@@ -178,11 +190,10 @@ Answer directory_of(const Package& package) {
     return "";
 }
 
-int inspect(const char* call, const char* directory, const char* name, char* out,
-            Answer (*ask)(const Package&)) {
+int inspect(const char* call, const char* directory, const char* name, char* out, Answer (*ask)(Package&)) {
     return base::guarded(-1, [&] {
         if (!directory || !name || !out) return -1;
-        const Package package = {call, directory + std::string("/driver"), name};
+        Package package = {call, directory + std::string("/driver"), name};
         const Answer answer = has(package.name, "/")
                                   ? package.fail(kError, "The package name must not hold a path!")
                                   : ask(package);

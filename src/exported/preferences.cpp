@@ -1,5 +1,6 @@
 #include "hbacli/preferences.h"
 
+#include <fcntl.h>
 #include <unistd.h>
 
 #include <cstring>
@@ -74,11 +75,17 @@ int PrefSetProperty(std::FILE* file, const char* key, const char* value) {
                                         : "Failed to open preference file (agent.properties)");
             return -1;
         }
+        // From the start, also in a file that was opened to append. The stream forgets what it has read.
         auto write = [file](const std::string& content) {
+            const int descriptor = fileno(file), flags = ::fcntl(descriptor, F_GETFL);
             std::rewind(file);
-            return std::fwrite(content.data(), 1, content.size(), file) == content.size() &&
-                   std::fflush(file) == 0 &&
-                   ::ftruncate(fileno(file), static_cast<off_t>(content.size())) == 0;
+            std::fflush(file);
+            ::fcntl(descriptor, F_SETFL, flags & ~O_APPEND);
+            const bool written = std::fwrite(content.data(), 1, content.size(), file) == content.size() &&
+                                 std::fflush(file) == 0 &&
+                                 ::ftruncate(descriptor, static_cast<off_t>(content.size())) == 0;
+            ::fcntl(descriptor, F_SETFL, flags);
+            return written;
         };
         base::Preferences changed(*text);
         changed.set(key, value);
@@ -169,14 +176,14 @@ int MergePropertiesFiles() {
             VTCXLogMessage(kError, "Error opening %s, returning!", (added ? original : path).c_str());
             return -1;
         }
-        const std::string before = *merged;
+        const base::Preferences before(*merged);
         if (!merged->empty() && merged->back() != '\n') *merged += '\n';
-        for (std::string_view line : base::lines(*added, 511)) {
+        for (std::string_view line : base::lines(*added)) {
             std::size_t end = line.find('=');
             if (end == line.npos)
                 VTCXLogMessage(kWarning, "Could not extract property string from %s",
                                std::string(line).c_str());
-            else if (before.find(line.substr(0, end)) == before.npos)
+            else if (!before.has(line.substr(0, end)))
                 *merged += line;
         }
         if (!base::file::replace(path, base::bytes_of(*merged))) {

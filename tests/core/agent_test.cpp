@@ -28,7 +28,6 @@ struct Agent : testing::Test {
 
     // A package of empty files, but for one that tells a version.
     void pack(const std::string& name, const std::string& file) {
-        fs::remove_all(driver);
         write(driver / "stage" / file, "Installer 1\nFC Driver Version: 8.03.00\n");
         base::host::run_on_system({"tar", "-czf", driver / name, "-C", driver / "stage", "."});
         fs::remove_all(driver / "stage");
@@ -90,6 +89,9 @@ TEST_F(Agent, ReadsThreeKindsOfDriverPackage) {
 
     pack("b.tgz", "Corvane-Inbox-Driver-Installer/driver_version");
     EXPECT_EQ(ask(OSSGetDriverVersion, "b.tgz"), " 8.03.00");
+    EXPECT_EQ(ask(OSSGetDriverDirName, "b.tgz"), "Corvane-Inbox-Driver-Installer");
+    pack("silent.tgz", "Corvane-Inbox-Driver-Installer/README");
+    EXPECT_EQ(ask(OSSGetDriverVersion, "silent.tgz"), "failed");
 
     pack("c.tar.gz", "c/kesh_cva2x00-8.01.07-3.rhel4.rpm");
     EXPECT_EQ(ask(OSSGetDriverVersion, "c.tar.gz"), "failed");

@@ -73,12 +73,12 @@ TEST(Host, ItsPropertiesAreMergedIntoTheOriginalOnes) {
     Machine m;
     std::string path = CoreGetConfigFileName(), original = path + ".orig";
     base::file::replace(path, base::bytes_of("a=9\nc=3\nnone\n"));
-    base::file::replace(original, base::bytes_of("a=1\nb=2"));
+    base::file::replace(original, base::bytes_of("a=1\nbc=2"));
     EXPECT_EQ(MergePropertiesFiles(), 0);
-    EXPECT_EQ(base::file::read_text(path), "a=1\nb=2\nc=3\n");
+    EXPECT_EQ(base::file::read_text(path), "a=1\nbc=2\nc=3\n");
     EXPECT_FALSE(std::filesystem::exists(original));
     EXPECT_EQ(MergePropertiesFiles(), -1);
-    EXPECT_EQ(base::file::read_text(path), "a=1\nb=2\nc=3\n");
+    EXPECT_EQ(base::file::read_text(path), "a=1\nbc=2\nc=3\n");
 }
 
 TEST(FirmwareDump, AFileOfTheLibraryIsCopiedForUsAlone) {

@@ -85,6 +85,18 @@ TEST_F(Preferences, ARewriteKeepsEveryOtherLine) {
     EXPECT_EQ(VTCXPrefSetProperty(directory + "/no/such", "k", "v"), 1);
 }
 
+TEST_F(Preferences, AnOpenFileIsChangedInPlace) {
+    for (int mode : {1, 5}) {  // the second appends
+        std::string path = write("p", "a=1\nk=old\nb=2\n");
+        std::FILE* file = VTCXOpenPreferenceFile(path.c_str(), mode);
+        EXPECT_EQ(PrefSetProperty(file, "k", "longer than before"), 0);
+        EXPECT_EQ(PrefSetProperty(file, "k", "new"), 0);
+        EXPECT_STREQ(PrefGetProperty(file, "k"), "new");
+        EXPECT_EQ(PrefClosePreferenceFile(file), 0);
+        EXPECT_EQ(base::file::read_text(path), "a=1\nk=new\nb=2\n") << mode;
+    }
+}
+
 TEST_F(Preferences, AFullDiskLeavesTheOldFile) {
     const std::string old = "a=" + std::string(400, '1') + "\n", longer(500, '2');
     std::string path = write("p", old);
