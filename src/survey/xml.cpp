@@ -83,7 +83,7 @@ void boot_devices(SDMDevice& port) {
 
 void transceiver(SDMDevice& port) {
     const XmlElement element("DMI");
-    DisplayDMIGenHBA(port, false);
+    DisplayDMIGenHBA(port, false, false);
     DisplayDMIDetailsHBA(port, false);
 }
 

@@ -13,7 +13,7 @@
 namespace {
 
 using Counters = LinkStatusEntry::Counters;
-enum LinkStatus : i32 { kPortNotRead = -1, kNotRead = -11, kHasErrors = -12, kAbsent = -16 };
+using enum LinkStatusEntry::LinkStatus;
 enum EntryStatus : i32 { kUnsettled = -1, kNotPresent = 50 };
 
 Counters counters_of(const STATISTICS& read) {
@@ -106,8 +106,6 @@ class Sampler {
             VTCXLogMessage(kDebug, "%s: SDGetStatistics failed with error %d (%s)!", name(), status,
                            SDGetErrorString(status));
             judge(entry, kPortNotRead, 0, "Error: Failed to retrieve adapter statistics!");
-            entry.counters.LossOfSyncCount = 1;  // the tables show no message
-            (fcoe_ ? entry.counters.PrimitiveSeqProtocolErrorCount : entry.counters.LossOfSignalCount) = 1;
         } else {
             judge(entry, 0, 0, "Unknown");
             read = link_counters(statistics);
@@ -128,7 +126,6 @@ class Sampler {
             judge(entry, kAbsent, kNotPresent, kTargetAbsent, target_absent(target));
         } else if (u32 status = read_link_errors(port_, target, statistics)) {
             judge(entry, kNotRead, kUnsettled, link_query_failure(status), link_query_detail(status, ""));
-            if (fcoe_) entry.counters.LinkFailureCount = 1;
         } else {
             read = counters_of(statistics);
             const Counters& shown = entry.counters = as_shown(target, read);
@@ -144,8 +141,8 @@ class Sampler {
 
     static std::string error_line(const Counters& c) {
         return base::format(
-            "\tLnkFailure: %d SyncLoss: %d SignalLoss: %d InvalidCRC: %d InvalidTransWordCnt: %d "
-            "PriSeqProErrCnt: %d\n",
+            "\tLnkFailure: %u SyncLoss: %u SignalLoss: %u InvalidCRC: %u InvalidTransWordCnt: %u "
+            "PriSeqProErrCnt: %u\n",
             c.LinkFailureCount, c.LossOfSyncCount, c.LossOfSignalCount, c.InvalidCRCCount,
             c.InvalidTransmissionWordCount, c.PrimitiveSeqProtocolErrorCount);
     }

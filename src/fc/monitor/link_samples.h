@@ -6,7 +6,8 @@
 #include "port/worker/chain.h"
 
 struct LinkStatusEntry {
-    i32 iLinkStatus;  // 0; the port's: -1 not read; a target's: -11 not read, -12 has errors, -16 not present
+    enum LinkStatus : i32 { kPortNotRead = -1, kNotRead = -11, kHasErrors = -12, kAbsent = -16 };
+    i32 iLinkStatus;  // 0, or one of these; the first is the port's, the others a target's
     char acLinkStatusMessage[64];
     u32 iLoopID;
     u8 acPortID[3], acNodeWWN[8], acPortWWN[8];
@@ -22,6 +23,8 @@ struct LinkStatusEntry {
     char acStatusDetail[256];
     char acTimeStamp[72], acLogTime[56];
     LinkStatusEntry* pNext;
+
+    bool is_read() const { return iLinkStatus != kPortNotRead && iLinkStatus != kNotRead; }
 };
 static_assert(offsetof(LinkStatusEntry, counters) == 108 && offsetof(LinkStatusEntry, pNext) == 544);
 

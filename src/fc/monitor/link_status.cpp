@@ -36,12 +36,18 @@ void print_lines(std::span<const char* const> lines) {
     for (const char* line : lines) dkmoPrint(line);
 }
 
+std::string shown(const LinkStatusEntry& entry, u32 counter) {
+    return entry.is_read() ? std::to_string(counter) : "N/A";
+}
+
 // The port name and six counters, in the order that all FC rows have.
 std::string fc_row(const char* pattern, const LinkStatusEntry& entry) {
     const LinkStatusEntry::Counters& c = entry.counters;
-    return base::format(pattern, base::hex_pairs(entry.acPortWWN).c_str(), c.LinkFailureCount,
-                        c.LossOfSyncCount, c.LossOfSignalCount, c.InvalidCRCCount,
-                        c.PrimitiveSeqProtocolErrorCount, c.InvalidTransmissionWordCount);
+    return base::format(pattern, base::hex_pairs(entry.acPortWWN).c_str(),
+                        shown(entry, c.LinkFailureCount).c_str(), shown(entry, c.LossOfSyncCount).c_str(),
+                        shown(entry, c.LossOfSignalCount).c_str(), shown(entry, c.InvalidCRCCount).c_str(),
+                        shown(entry, c.PrimitiveSeqProtocolErrorCount).c_str(),
+                        shown(entry, c.InvalidTransmissionWordCount).c_str());
 }
 
 void PrintLinkStatusResult(SDMDevice& port, const LinkStatusList& list) {
@@ -49,7 +55,7 @@ void PrintLinkStatusResult(SDMDevice& port, const LinkStatusList& list) {
     print_lines(kLegend);
     print_lines(kFcColumns);
     for (const LinkStatusEntry& entry : list)
-        dkmoDiagnosticsPrint(fc_row("%s %8u %8u %8u %8u %9u %10u\n", entry));
+        dkmoDiagnosticsPrint(fc_row("%s %8s %8s %8s %8s %9s %10s\n", entry));
 }
 
 void PrintFCoELinkStatusResult(SDMDevice& port, const LinkStatusList& list) {
@@ -57,15 +63,16 @@ void PrintFCoELinkStatusResult(SDMDevice& port, const LinkStatusList& list) {
     print_lines(kLegend);
     print_lines(kFcoeColumns);
     const LinkStatusEntry& own = *list.begin();
-    dkmoDiagnosticsPrint(base::format("%s %8u %8u %9u %9u\n", base::hex_pairs(own.acPortWWN).c_str(),
-                                      own.counters.LinkFailureCount, own.counters.LossOfSyncCount,
-                                      own.counters.PrimitiveSeqProtocolErrorCount,
-                                      own.counters.InvalidCRCCount));
+    const LinkStatusEntry::Counters& c = own.counters;
+    dkmoDiagnosticsPrint(base::format(
+        "%s %8s %8s %9s %9s\n", base::hex_pairs(own.acPortWWN).c_str(),
+        shown(own, c.LinkFailureCount).c_str(), shown(own, c.LossOfSyncCount).c_str(),
+        shown(own, c.PrimitiveSeqProtocolErrorCount).c_str(), shown(own, c.InvalidCRCCount).c_str()));
     if (!own.pNext) return;
     dkmoPrint(kFcColumns[2]);
     print_lines(kFcColumns);
     for (const LinkStatusEntry* entry = own.pNext; entry; entry = entry->pNext)
-        dkmoDiagnosticsPrint(fc_row("%s %8u %8u %9u %8u %10u %10u\n", *entry));
+        dkmoDiagnosticsPrint(fc_row("%s %8s %8s %9s %8s %10s %10s\n", *entry));
 }
 
 void XML_EmitLinkStatusResult(const LinkStatusList& list, bool fcoe) {
@@ -73,15 +80,18 @@ void XML_EmitLinkStatusResult(const LinkStatusList& list, bool fcoe) {
         const LinkStatusEntry::Counters& c = entry.counters;
         xml_line("\t\t<LinkStatus PortName=\"%s(%s)\"", entry.acDevType,
                  base::hex_pairs(entry.acPortWWN).c_str());
-        xml_line("\t\tLinkFailure=\"%d\"", c.LinkFailureCount);
+        auto attribute = [&](const char* name, u32 counter) {
+            xml_line("\t\t%s=\"%s\"", name, shown(entry, counter).c_str());
+        };
+        attribute("LinkFailure", c.LinkFailureCount);
         if (fcoe && base::same_word(entry.acDevType, "Port")) {
-            xml_line("\t\tVirtLinkFailure=\"%d\"", c.LossOfSyncCount);
-            xml_line("\t\tSymbolError=\"%d\"", c.PrimitiveSeqProtocolErrorCount);
-            xml_line("\t\tFrameCheck=\"%d\"", c.InvalidCRCCount);
+            attribute("VirtLinkFailure", c.LossOfSyncCount);
+            attribute("SymbolError", c.PrimitiveSeqProtocolErrorCount);
+            attribute("FrameCheck", c.InvalidCRCCount);
         } else {
-            xml_line("\t\tSyncLoss=\"%d\"", c.LossOfSyncCount);
-            xml_line("\t\tSignalLoss=\"%d\"", c.LossOfSignalCount);
-            xml_line("\t\tInvalidCRC=\"%d\"", c.InvalidCRCCount);
+            attribute("SyncLoss", c.LossOfSyncCount);
+            attribute("SignalLoss", c.LossOfSignalCount);
+            attribute("InvalidCRC", c.InvalidCRCCount);
         }
         xml_line("\t\tTimeStamp=\"%s\"/>", entry.acTimeStamp);
     }
@@ -92,7 +102,7 @@ void SaveLinkStatusToLogFile(const LinkStatusList& list, CsvLog& log) {
         "Date Time,fc-WWPN,fc-Link Failure Counts,fc-Loss of Sync,fc-Loss of Signal,fc-Invalid CRC,"
         "fc-PrimSeqProtocol Error,fc-Invalid Trans Word,\n");
     for (const LinkStatusEntry& entry : list)
-        log.write(entry.acLogTime + fc_row(",%s,%d,%d,%d,%d,%d,%d\n", entry));
+        log.write(entry.acLogTime + fc_row(",%s,%s,%s,%s,%s,%s,%s\n", entry));
 }
 
 bool counts_as_fcoe(const SDMDevice& port) {

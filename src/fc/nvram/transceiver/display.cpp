@@ -40,22 +40,22 @@ Told show_page(SDMDevice& port, const Source& read, bool details, bool in_elemen
     return {};
 }
 
-int display(SDMDevice& port, const Source& read, bool details, bool withHeader) {
+int display(SDMDevice& port, const Source& read, bool details, bool withHeader, bool in_element = true) {
     std::optional<XmlDocument> document;
     if (withHeader) document.emplace();
-    const Told told = show_page(port, read, details, details || withHeader);
+    const Told told = show_page(port, read, details, in_element);
     if (told.status() == kSuccess && !command.xml()) return kSuccess;
     if (withHeader) return report(told);
     report_in_place(told);
     return told.status();
 }
 
-int display_all(int (*one)(SDMDevice&, bool), int without_a_port) {
+int display_all(int (*one)(SDMDevice&), int without_a_port) {
     int status = without_a_port;
     const XmlFrame document;
     for (const auto& port : GetMyDeviceList()) {
         if (isVirtualPortHBA(*port)) continue;
-        status = one(*port, false);
+        status = one(*port);
         if (command.bMenu) press_enter_to_continue();
     }
     return status;
@@ -63,9 +63,9 @@ int display_all(int (*one)(SDMDevice&, bool), int without_a_port) {
 
 }  // namespace
 
-int DisplayDMIGenHBA(SDMDevice& port, bool withHeader) {
+int DisplayDMIGenHBA(SDMDevice& port, bool withHeader, bool in_element) {
     return display(
-        port, [&](Image& image) { return GetDMIData(port, image); }, false, withHeader);
+        port, [&](Image& image) { return GetDMIData(port, image); }, false, withHeader, in_element);
 }
 
 int DisplayDMIDetailsHBA(SDMDevice& port, bool withHeader) {
@@ -76,8 +76,12 @@ int DisplayDMIDetailsHBA(SDMDevice& port, bool withHeader) {
     return status;
 }
 
-int DisplayDMIGenAllHBAs() { return display_all(DisplayDMIGenHBA, kHbaNotFound); }
-int DisplayDMIDetailsAllHBAs() { return display_all(DisplayDMIDetailsHBA, kSuccess); }
+int DisplayDMIGenAllHBAs() {
+    return display_all([](SDMDevice& port) { return DisplayDMIGenHBA(port, false); }, kHbaNotFound);
+}
+int DisplayDMIDetailsAllHBAs() {
+    return display_all([](SDMDevice& port) { return DisplayDMIDetailsHBA(port, false); }, kSuccess);
+}
 
 int display_saved_transceiver(SDMDevice& port, const std::string& file, bool details) {
     if (access(file.c_str(), R_OK) != 0) return kFileOpenFailed;

@@ -5,7 +5,8 @@
 #include "core/board/device.h"
 
 // Without `withHeader` they are sections of a document that the caller has begun, each with its status block.
-int DisplayDMIGenHBA(SDMDevice& port, bool withHeader = true);
+// Without `in_element` the port's element is the caller's, too.
+int DisplayDMIGenHBA(SDMDevice& port, bool withHeader = true, bool in_element = true);
 int DisplayDMIDetailsHBA(SDMDevice& port, bool withHeader = true);
 
 // The status of the last physical port.
