@@ -3,43 +3,59 @@
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/runtime/log.h"
+#include "core/runtime/os.h"
 #include "flash/update/result.h"
 #include "port/regions/access.h"
 #include "report/report.h"
 
-std::optional<flash::multiboot::ImageStatusHeader> GetAdapterFlashActiveRegionInfo(const SDMDevice& port,
-                                                                                   u32 region) {
-    flash::LogScope log(kEngineLogs);
-    std::vector<u8> content;
-    const int status = GetOptionROMRegionData(port, content, region);
-    const flash::multiboot::ImageStatusHeader record(content);
-    VTCXLogMessage(kDebug, "GetAdapterFlashActiveRegionInfo: region=0x%x size=%zu status=%d active=%d",
-                   region, content.size(), status, record.is_active());
-    return record.is_valid() ? std::optional(record) : std::nullopt;
-}
+using namespace flash::multiboot;
 
-std::optional<flash::multiboot::ImageSet> find_running_set(const SDMDevice& port) {
-    using namespace flash::multiboot;
+namespace {
+
+// Without both of them nobody knows which set runs. A region that the board lacks counts as erased.
+std::optional<StatusRecords> read_status_records(const SDMDevice& port) {
     const auto primary = GetAdapterFlashActiveRegionInfo(port, kRegionPrimaryImageStatus);
     const auto secondary = GetAdapterFlashActiveRegionInfo(port, kRegionSecondaryImageStatus);
-    const bool second_is_active = secondary && secondary->is_active();
-    if (!primary || !(primary->is_active() || second_is_active)) return std::nullopt;
-    if (!second_is_active) return kPrimarySet;
-    return StatusRecords{*primary, *secondary}.set_to_write() == kPrimarySet ? kSecondarySet : kPrimarySet;
+    if (!primary || !secondary) return std::nullopt;
+    return StatusRecords{*primary, *secondary};
+}
+
+std::optional<ImageSet> running_set(const StatusRecords& records) {
+    const bool any_is_active = records.primary.is_active() || records.secondary.is_active();
+    if (!records.primary.is_valid() || !any_is_active) return std::nullopt;
+    return records.set_to_write() == kPrimarySet ? kSecondarySet : kPrimarySet;
+}
+
+}  // namespace
+
+std::optional<ImageStatusHeader> GetAdapterFlashActiveRegionInfo(const SDMDevice& port, u32 region) {
+    flash::LogScope log(kEngineLogs);
+    std::vector<u8> content;
+    const CoreLockGuard lock;
+    const int status = getHBAOptionROMInfos(port, content, region);
+    const ImageStatusHeader record(content);
+    VTCXLogMessage(kDebug, "GetAdapterFlashActiveRegionInfo: region=0x%x size=%zu status=%d active=%d",
+                   region, content.size(), status, record.is_active());
+    return status == kSuccess ? std::optional(record) : std::nullopt;
+}
+
+std::optional<ImageSet> find_running_set(const SDMDevice& port) {
+    const auto records = read_status_records(port);
+    return records ? running_set(*records) : std::nullopt;
 }
 
 int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port) {
-    using flash::multiboot::kPrimarySet;
     constexpr int kUndetermined = -1;
     if (chip_of(port).flash.method != FlashUpdateMethod::Tamber)
         return inform(kSuccess, "Primary region is active by default (Unchangeable).");
-    auto record = GetAdapterFlashActiveRegionInfo(port, kRegionPrimaryImageStatus);
-    const bool is_primary = record && record->is_active() && find_running_set(port) == kPrimarySet;
-    if (record && !is_primary) record = GetAdapterFlashActiveRegionInfo(port, kRegionSecondaryImageStatus);
-    if (!record) return report(kUndetermined, "Unable to determin which region is active!");
+    const auto records = read_status_records(port);
+    const bool is_primary = records && running_set(*records) == kPrimarySet;
+    if (!records || !records->primary.is_valid() || !(is_primary || records->secondary.is_valid()))
+        return report(kUndetermined, "Unable to determin which region is active!");
+    const ImageStatusHeader& shown = is_primary ? records->primary : records->secondary;
     return inform(kSuccess, base::format("%s region is active (Generation number=%d)",
                                          is_primary ? "Primary" : "Secondary",
-                                         record->is_active() ? record->generation() : 0));
+                                         shown.is_active() ? shown.generation() : 0));
 }
 
 bool CheckFlashUpdateCapabilities(const SDMDevice& port) {

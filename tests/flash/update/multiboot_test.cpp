@@ -449,13 +449,18 @@ TEST_F(Flashing, OfTwoActiveSetsTheNewerOneIsSaidToRun) {
     use("card10");
     for (const auto& [primary, secondary, told] :
          {std::tuple(7, 8, "Secondary region is active (Generation number=8)"),
-          {8, 7, "Primary region is active (Generation number=8)"}}) {
+          {8, 7, "Primary region is active (Generation number=8)"},
+          {7, 0, "Primary region is active (Generation number=7)"}}) {
         put_records(primary, secondary);
         command.bSilent = false;
         testing::internal::CaptureStdout();
         EXPECT_EQ(DisplayAdapterCurrentFlashStatusRegionInfo(*adapter), kSuccess);
         EXPECT_NE(testing::internal::GetCapturedStdout().find(told), std::string::npos) << told;
     }
+    machine.add("fault", "unread",
+                {{"call", "SDGetOptionRomEx"}, {"region", "0x96"}, {"times", "0"}, {"status", "0x2000006F"}});
+    EXPECT_EQ(DisplayAdapterCurrentFlashStatusRegionInfo(*adapter), -1) << "the newer one is not known";
+    EXPECT_FALSE(find_running_set(*adapter));
 }
 
 TEST_F(Flashing, AVpdWithoutChecksumGetsTheVersionToo) {

@@ -2,6 +2,7 @@
 // reboot.
 #pragma once
 #include <array>
+#include <map>
 
 #include "flash/regions/switches/frame.h"
 
@@ -16,6 +17,7 @@ static_assert(sizeof(BBCRData) == 5);
 struct BBCRSupportInfo : PortSelection {
     using PortSelection::PortSelection;
     std::array<BBCRData, kMostPorts> PortStatus{};
+    std::map<int, std::string> Unread{};  // by port number: what is told in place of its state
 };
 
 bool has_credit_recovery(const SDMDevice& port);

@@ -20,6 +20,16 @@ Obstacle refuse_display(const SDMDevice& port) {
     return has_credit_recovery(port) ? Obstacle() : Told{kHbaNotSupported, unsupported_feature(port)};
 }
 
+constexpr char kUnread[] = "Unable to read current BB CR of HBA instance %d %s";
+
+// Whether that was told in place of the port's state.
+bool tell_unread(const BBCRSupportInfo& info, int number) {
+    const auto unread = info.Unread.find(number);
+    if (unread == info.Unread.end()) return false;
+    report(kBbcrReadFailed, unread->second);
+    return true;
+}
+
 void CopyBBCreditData(const SDMDevice& port, BBCRData live, BBCRSupportInfo& info) {
     const int number = GetPortIndex(&port);
     BBCRData& state = info.PortStatus[is_port_number(number) ? number - 1 : 0];
@@ -58,12 +68,14 @@ void print_states(const SDMDevice& port, const BBCRSupportInfo& info, bool live)
     for (const SDMDevice* shown : physical_ports_of(port)) {
         const int number = GetPortIndex(shown);
         print_adapter_heading(port, info, number);
-        if (is_port_number(number)) print_state(info.PortStatus[number - 1], live);
+        if (!tell_unread(info, number) && is_port_number(number))
+            print_state(info.PortStatus[number - 1], live);
     }
 }
 
 void XML_EmitDisplayAdapterBBCreditsInfo(const SDMDevice& port, const BBCRSupportInfo& info, bool live) {
     xml_selected_ports(port, info, "BBCRInfo", [&](int number) {
+        if (tell_unread(info, number)) return;
         const BBCRData& state = info.PortStatus[number - 1];
         xml_line("<BBCredits>%s</BBCredits>", on_or_off(state.RecoveryEnabled));
         if (info.PortNumber != 0) return xml_line("<Count>%d</Count>", state.ConfiguredCount);
@@ -106,15 +118,19 @@ int GetAdapterBBCreditInfo(const SDMDevice& port, BBCRData& live) {
 
 int GetAdapterBBCreditData(const SDMDevice& port, BBCRSupportInfo& info, bool allPorts) {
     if (!has_credit_recovery(port)) return kHbaFeatureUnsupported;
-    int status = kSuccess;
+    int result = kSuccess;
     for (const SDMDevice* asked : allPorts ? physical_ports_of(port) : std::vector{&port}) {
         BBCRData live;
-        status = GetAdapterBBCreditInfo(*asked, live);
+        const int status = GetAdapterBBCreditInfo(*asked, live);
         VTCXLogMessage(kDebug, "GetAdapterBBCreditData: GetAdapterBBCreditInfo(HBA instance %d) return %d",
                        asked->DeviceNumber, status);
         if (status == kSuccess) CopyBBCreditData(*asked, live, info);
+        if (status == kSuccess || (allPorts && status == kBbcrLinkDown)) continue;
+        if (!allPorts) return status;
+        info.Unread[GetPortIndex(asked)] = about(*asked, kUnread);
+        result = kBbcrReadFailed;
     }
-    return allPorts && status != kSuccess ? kBbcrReadFailed : status;
+    return result;
 }
 
 int GetAdapterFwPrivateStats(const SDMDevice& port, u32& received, u32& transmitted) {
@@ -160,8 +176,8 @@ int DisplayAdapterBBCreditsInfo(const SDMDevice& port, bool allPorts, bool live)
     if (status == kSuccess && live) status = GetAdapterBBCreditData(port, info, allPorts);
     if (status == kBbcrLinkDown)
         VTCXLogMessage(kDebug, "DisplayAdapterBBCreditsInfo:\t Link down, use config data");
-    else if (status != kSuccess)
-        return report(status, about(port, "Unable to read current BB CR of HBA instance %d %s"));
+    else if (status != kSuccess && info.Unread.empty())
+        return report(status, about(port, kUnread));
     (command.xml() ? XML_EmitDisplayAdapterBBCreditsInfo : print_states)(port, info, live);
     return status;
 }

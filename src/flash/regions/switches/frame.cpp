@@ -75,7 +75,6 @@ int display_all_adapters(Serves serves, bool allPorts, const ForPort& display) {
     int status = kSuccess;
     for (const auto& port : GetMyDeviceList())
         if (is_meant(*port, serves, allPorts)) status = display(*port);
-    if (status != kSuccess && command.xml()) report(status, "Unable to find HBA that supports this feature.");
     return status;
 }
 
