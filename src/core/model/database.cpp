@@ -4,11 +4,14 @@
 #include <optional>
 
 #include "base/host.h"
+#include "core/board/board.h"
 #include "core/driver/binding.h"
 #include "core/driver/failover.h"
 #include "core/driver/features.h"
 #include "core/model/discovery.h"
 #include "core/model/fabric_scan.h"
+#include "core/model/port_state.h"
+#include "core/model/virtual_ports.h"
 #include "core/runtime/alarm.h"
 #include "core/runtime/log.h"
 #include "core/runtime/os.h"
@@ -75,6 +78,33 @@ void read_properties(SDMDevice& port) {
     read_nvram(kCurrent, port.DeviceCurrentNVRAM);
 }
 
+bool is_its_virtual_port(const SDMDevice& physical, const SDMDevice& port, const VPORT_INFO& named) {
+    if (!port.port().empty()) return port.port() == base::Wwn(named.wwpn);
+    return isVirtualPortHBA(port) && GetVirtualPortID(port) == named.id &&
+           port.DeviceChipProperty.PciBusNumber == physical.DeviceChipProperty.PciBusNumber &&
+           port.DeviceChipProperty.PciSlotNumber == physical.DeviceChipProperty.PciSlotNumber;
+}
+
+// What a virtual port did not tell of itself is known by its physical port, which was opened before it. Any
+// other port is a physical one.
+void complete(SDMDevice& port) {
+    DEVICENODEPROPERTY& node = port.DeviceNodeProperty;
+    for (const auto& physical : GetDeviceList()) {
+        if (isVirtualPortHBA(*physical) || !chip_of(*physical).virtual_ports) continue;
+        for (const VPORT_INFO& named : read_virtual_ports(*physical)) {
+            if (!is_its_virtual_port(*physical, port, named)) continue;
+            base::Wwn(named.wwpn).store(port.DevicePortProperty.WWN);
+            if (isVirtualPortHBA(port)) return;
+            node = physical->DeviceNodeProperty;
+            base::Wwn(named.wwnn).store(node.WWN);
+            node.InterfaceType = kVirtualInterface;
+            node.NumberOfPorts = static_cast<u16>(named.id);
+            return;
+        }
+    }
+    if (node.InterfaceType == 0) node.InterfaceType = kPhysicalInterface;
+}
+
 // Whether drivers bind targets by port name. The ports of a driver share its settings, which are read once.
 using Bindings = std::map<std::optional<std::string>, bool>;
 
@@ -109,6 +139,7 @@ void CreateNewSDMDevice(u32 handle, u32 instance, Bindings& bindings) {
     device->DeviceNumber = instance;
     find_failover_level(*device);
     read_properties(*device);
+    if (!device->HasAnswered) complete(*device);
     if (FindDeviceInDeviceList(*device)) {
         VTCXLogMessage(kWarning, "Duplicate device found: Instance = (%d)", instance);
         DeleteDevice(*device);

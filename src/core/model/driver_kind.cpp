@@ -44,13 +44,17 @@ bool DetectLinuxIOCTLModuleDriver() {
     return false;
 }
 
-// "-k" settles it at the first port that has it; ".k" leaves it to the ports behind.
+// "-k" settles it at the first port that has it; ".k" leaves it to the ports behind, as does a port whose
+// driver is not known.
 bool DetectLinuxSysFSDriver() {
+    bool any_known = false;
     for (const auto& port : GetMyDeviceList()) {
+        if (port->DeviceNodeProperty.DriverVersion[0] == '\0') continue;
         if (has_mark(*port, "-k")) return true;
         if (!has_mark(*port, ".k")) return false;
+        any_known = true;
     }
-    return !GetMyDeviceList().empty();
+    return any_known;
 }
 
 // Asks the core records: the port list is built by the answer.
