@@ -10,6 +10,7 @@
 #include "base/file.h"
 #include "base/flash_regions.h"
 #include "base/host.h"
+#include "base/patience.h"
 #include "base/text.h"
 
 namespace base {
@@ -97,7 +98,9 @@ bool waits_for_undo(const ReadRegion& read) {
     if (witnesses.empty()) return false;
     for (const auto& [region, size] : kOwnData) {
         std::vector<u8> start(size);
-        if (!read(region, start)) return true;
+        Patience patience(std::chrono::milliseconds(100));
+        while (!read(region, start))
+            if (!patience.wait()) return true;
         for (const Witness& witness : witnesses)
             if (!std::ranges::search(start, witness.bytes).empty()) return true;
     }

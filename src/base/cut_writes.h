@@ -35,8 +35,9 @@ constexpr const char* kYetToBeUndone =
     "An earlier change was cut, and must be undone first. Any command does so as soon as it can reach the "
     "adapter through its network driver";
 
-// Whether a change of this adapter is yet to be undone. `read` gives the start of a region of its flash, and
-// false when it cannot: then it may be the one.
+// Whether a change of this adapter is yet to be undone. `read` gives the start of a region of its flash, or
+// nothing of one that it lacks. While it cannot, and answers false, it is asked again for some seconds: then
+// this may be the one.
 using ReadRegion = std::function<bool(u32 region, MutableBytes start)>;
 bool waits_for_undo(const ReadRegion& read);
 

@@ -34,4 +34,10 @@ bool flash_layout_is_valid(Bytes table) {
     return summed && sum16(*summed) == 0;
 }
 
+bool flash_lacks_region(u32 region_code, const std::function<bool(MutableBytes)>& read) {
+    std::vector<u8> table(4096);
+    return read(table) && flash_layout_is_valid(table) && !flash_layout_entries(table).empty() &&
+           !find_flash_region(table, region_code);
+}
+
 }  // namespace base

@@ -1,5 +1,6 @@
 // The flash layout table: an adapter's own list of its regions, as it lies in its flash.
 #pragma once
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -36,5 +37,8 @@ std::optional<FlashLayoutTableEntry> find_flash_region(Bytes table, u32 region_c
 // a header to be asked for how many bytes that makes.
 u64 flash_layout_summed(Bytes table);
 bool flash_layout_is_valid(Bytes table);
+
+// Whether the adapter has a sound table without this region. `read` fills in the bytes from its start.
+bool flash_lacks_region(u32 region_code, const std::function<bool(MutableBytes table)>& read);
 
 }  // namespace base

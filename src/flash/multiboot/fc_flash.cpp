@@ -30,8 +30,9 @@ std::optional<u32> FlashLayout::size_of(u32 code) const {
 u32 FcFlash::read_layout(FlashLayout& layout) const {
     constexpr u32 kMostRegions = 4096;
     layout.regions.clear();
-    SDM_OPT_ROM_LAYOUT probe{};  // has no room, so its status means nothing; it learns the count
-    calls.GetOptionRomLayout(handle, 0, &probe);
+    SDM_OPT_ROM_LAYOUT probe{};  // has no room, so its status means nothing once it has learnt the count
+    const u32 probed = calls.GetOptionRomLayout(handle, 0, &probe);
+    if (probed != SDM_OK && probe.NoOfRegions == 0) return probed;
     const u32 room = std::min(probe.NoOfRegions, kMostRegions);
 
     std::vector<u32> words(2 + 2 * std::max(room, 1u));  // size and count, then the rows

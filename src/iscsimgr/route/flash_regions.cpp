@@ -98,8 +98,12 @@ Place region_place(Slot& port, u32 region_code, u32 offset, bool verbose) {
 }
 
 Status check_nothing_waits(Slot& port, bool may_be_silent) {
+    const auto read_table = [&](auto table) {
+        return read_long_item(port, PASSTHRU_RAW_FLASH, FlashLayoutAddress, table) == ISCSI_OK;
+    };
     const bool waits = port.converged() && base::waits_for_undo([&](u32 region, base::MutableBytes start) {
-                           return cvutil_GetFlashInRegion(port, region, start) == ISCSI_OK || may_be_silent;
+                           return cvutil_GetFlashInRegion(port, region, start) == ISCSI_OK || may_be_silent ||
+                                  base::flash_lacks_region(region, read_table);
                        });
     return waits ? FAIL(ISCSI_HBA_NOT_READY, kErrors, "%s\n", base::kYetToBeUndone) : ISCSI_OK;
 }

@@ -96,8 +96,10 @@ CV_STATUS find_witness(Road& road, base::Bytes table, base::SectorChange& change
 }
 
 CV_STATUS insist_nothing_waits(Road& road) {
-    const bool waits = base::waits_for_undo(
-        [&](u32 region, base::MutableBytes start) { return read_region(road, region, start) == CV_OK; });
+    const bool waits = base::waits_for_undo([&](u32 region, base::MutableBytes start) {
+        const auto read_table = [&](auto table) { return road.read(FlashLayoutAddress, table) == CV_OK; };
+        return read_region(road, region, start) == CV_OK || base::flash_lacks_region(region, read_table);
+    });
     return waits ? refuse_write(base::kYetToBeUndone) : CV_OK;
 }
 

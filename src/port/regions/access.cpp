@@ -81,14 +81,15 @@ flash::FcFlash flash_of(const SDMDevice& port) { return {kFcCalls, kEngineLogs, 
 u32 check_nothing_waits(u32 handle) {
     CHIPPROPERTY chip{};
     if (base::cut_writes().empty()) return SDM_OK;
-    if (SDGetHbaDeviceChipProperty(handle, &chip) == SDM_OK &&
+    if (flash::when_ready([&] { return SDGetHbaDeviceChipProperty(handle, &chip); }) == SDM_OK &&
         converged_function(chip.DeviceID).family <= Family::Kallor)
         return SDM_OK;  // the network library does not write these
     const flash::FcFlash flash{kFcCalls, kEngineLogs, handle};
     FlashLayout layout;
-    const bool has_layout = flash.read_layout(layout) == SDM_OK;
+    const auto is_read = [](const std::function<u32()>& read) { return flash::when_ready(read) == SDM_OK; };
     const bool waits = base::waits_for_undo([&](u32 region, base::MutableBytes start) {
-        return has_layout && (!layout.size_of(region) || flash.read(region, start) == SDM_OK);
+        return (!layout.regions.empty() || is_read([&] { return flash.read_layout(layout); })) &&
+               (!layout.size_of(region) || is_read([&] { return flash.read(region, start); }));
     });
     if (!waits) return SDM_OK;
     if (!std::exchange(*has_told, true)) VtcxPrint(kError, "%s!\n", base::kYetToBeUndone);

@@ -223,6 +223,10 @@ TEST_P(CutWriter, KeepsAllOthersFromItsBoardAloneUntilItIsUndone) {
 
     EXPECT_EQ(SDSetHBAAlias(open(other.iscsi), "alias"), ISCSI_OK);
     EXPECT_EQ(set_timeout(other), 0);
+    for (const char* read : {"SDGetOptionRomLayout", "SDGetOptionRomEx"}) {  // busy for a moment
+        fault({{"call", read}, {"on", other.fc_port}, {"status", "0x20000067"}});
+        EXPECT_EQ(set_timeout(other), 0) << read;
+    }
 
     const std::string silent = fault({{"call", "item:0x8E"}, {"status", "1"}, {"times", "0"}});
     EXPECT_EQ(SDSetHBAAlias(open(other.iscsi), "alias"), ISCSI_HBA_NOT_READY);

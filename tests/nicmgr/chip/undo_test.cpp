@@ -143,6 +143,28 @@ TEST_F(Undo, AnotherAdapterIsLeftAlone) {
     EXPECT_TRUE(base::cut_writes().empty());
 }
 
+// Others can be written to, though one is busy for a moment, and its flash has no place for partitions.
+TEST_F(Undo, OfABoardThatHasGoneKeepsNobodyFromTheOthers) {
+    cut(orvell, kRegionUserInfo, "nic:0x89F1/11", kSector, 1);
+    poke(orvell, kBoard + 1024, std::vector<u8>{'X'});
+    const std::vector<u8> setting = {1}, all = flash(breska);
+    fail("nic:0x89F1/10", {}, 1, 1, "errno", EBUSY);
+    EXPECT_EQ(cv_r7v_write_flash_region(breska, kRegionUserInfo, setting), CV_OK);
+
+    std::vector<u8> table(all.begin() + FlashLayoutAddress, all.begin() + FlashLayoutAddress + 4096);
+    std::size_t entry = sizeof(FlashLayoutTableHeader);
+    while (table[entry] != kRegionActivePartitions) entry += sizeof(FlashLayoutTableEntry);
+    table[entry] ^= 1;
+    poke(breska, FlashLayoutAddress, table);
+    EXPECT_EQ(cv_r7v_write_flash_region(breska, kRegionUserInfo, setting), CV_FLASH_WRITE_FAILED)
+        << "a damaged table does not tell what it lacks";
+    const u16 sum = base::load_le16(table, offsetof(FlashLayoutTableHeader, checksum));
+    base::store_le16(table, offsetof(FlashLayoutTableHeader, checksum),
+                     static_cast<u16>(sum + kRegionActivePartitions - table[entry]));
+    poke(breska, FlashLayoutAddress, table);
+    EXPECT_EQ(cv_r7v_write_flash_region(breska, kRegionUserInfo, setting), CV_OK);
+}
+
 // An update also writes versions into the product data, and new boot code into other sectors.
 TEST_F(Undo, ABoardIsKnownAgainAfterAnUpdate) {
     for (const std::string& ifname : {r7v, orvell}) {
