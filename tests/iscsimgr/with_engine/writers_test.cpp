@@ -15,6 +15,7 @@
 #include "tests/support/adapters_lock.h"
 #include "tests/support/child.h"
 #include "tests/support/command_line.h"
+#include "tests/support/flash_layout.h"
 
 namespace {
 void await_a_wait_of(pid_t process) {
@@ -227,6 +228,12 @@ TEST_P(CutWriter, KeepsAllOthersFromItsBoardAloneUntilItIsUndone) {
         fault({{"call", read}, {"on", other.fc_port}, {"status", "0x20000067"}});
         EXPECT_EQ(set_timeout(other), 0) << read;
     }
+    std::vector<u8> flash =
+        flash_of(other.iscsi);  // without a place for one of the regions that are looked at
+    unlist_region(flash, kRegionActivePartitions);
+    load_flash(other.iscsi, flash);
+    EXPECT_EQ(SDSetHBAAlias(open(other.iscsi), "alias"), ISCSI_OK);
+    EXPECT_EQ(set_timeout(other), 0);
 
     const std::string silent = fault({{"call", "item:0x8E"}, {"status", "1"}, {"times", "0"}});
     EXPECT_EQ(SDSetHBAAlias(open(other.iscsi), "alias"), ISCSI_HBA_NOT_READY);

@@ -7,6 +7,7 @@
 #include "base/vpd.h"
 #include "tests/nicmgr/driver/network.h"
 #include "tests/support/child.h"
+#include "tests/support/flash_layout.h"
 
 using namespace nic;
 
@@ -147,21 +148,18 @@ TEST_F(Undo, AnotherAdapterIsLeftAlone) {
 TEST_F(Undo, OfABoardThatHasGoneKeepsNobodyFromTheOthers) {
     cut(orvell, kRegionUserInfo, "nic:0x89F1/11", kSector, 1);
     poke(orvell, kBoard + 1024, std::vector<u8>{'X'});
-    const std::vector<u8> setting = {1}, all = flash(breska);
+    const std::vector<u8> setting = {1};
     fail("nic:0x89F1/10", {}, 1, 1, "errno", EBUSY);
     EXPECT_EQ(cv_r7v_write_flash_region(breska, kRegionUserInfo, setting), CV_OK);
 
-    std::vector<u8> table(all.begin() + FlashLayoutAddress, all.begin() + FlashLayoutAddress + 4096);
-    std::size_t entry = sizeof(FlashLayoutTableHeader);
-    while (table[entry] != kRegionActivePartitions) entry += sizeof(FlashLayoutTableEntry);
-    table[entry] ^= 1;
-    poke(breska, FlashLayoutAddress, table);
+    std::vector<u8> all = flash(breska);
+    unlist_region(all, kRegionActivePartitions);
+    ++all[FlashLayoutAddress];
+    poke(breska, 0, all);
     EXPECT_EQ(cv_r7v_write_flash_region(breska, kRegionUserInfo, setting), CV_FLASH_WRITE_FAILED)
         << "a damaged table does not tell what it lacks";
-    const u16 sum = base::load_le16(table, offsetof(FlashLayoutTableHeader, checksum));
-    base::store_le16(table, offsetof(FlashLayoutTableHeader, checksum),
-                     static_cast<u16>(sum + kRegionActivePartitions - table[entry]));
-    poke(breska, FlashLayoutAddress, table);
+    --all[FlashLayoutAddress];
+    poke(breska, 0, all);
     EXPECT_EQ(cv_r7v_write_flash_region(breska, kRegionUserInfo, setting), CV_OK);
 }
 

@@ -4,7 +4,6 @@
 #include "base/text.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
-#include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/writing.h"
 #include "flash/regions/tables/builders.h"
