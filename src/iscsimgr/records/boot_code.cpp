@@ -140,8 +140,11 @@ Status fit_boot_code(std::vector<u8>& file, const BootCodeTarget& adapter) {
         return FAIL(ISCSI_MINUS_ONE, kChecks,
                     "cvutil_modifyForNewBootcode: Header shows wrong or bad image\n");
     }
-    if (std::ranges::none_of(
-            images, [&](const Image& image) { return cvutil_checkBootcodeHeaderVals(image, adapter.model); }))
+    // An EFI image may be for all models of the first generation, and tells nothing of a BIOS beside it.
+    const bool by_bios = is_first_generation(adapter.model) && std::ranges::any_of(images, &Image::is_bios);
+    if (std::ranges::none_of(images, [&](const Image& image) {
+            return (image.is_bios() || !by_bios) && cvutil_checkBootcodeHeaderVals(image, adapter.model);
+        }))
         return FAIL(ISCSI_WRONG_IMAGE, kChecks, "cvutil_modifyVendorID: correct image not found.\n");
 
     bool changed = false;

@@ -65,11 +65,11 @@ std::string shown_firmware_version(u32 model, base::Bytes head) {
 
 std::optional<base::Bytes> release_version(u32 model, base::Bytes file) {
     const auto version = base::part(file, kVersion, 11);
-    const u32 named = model == ISCSI_MODEL_7610 ? ISCSI_MODEL_7610 : ISCSI_MODEL_7620;
-    if (!version || !has_cookie(file) || model_named(file) != named ||
-        base::text_at(file, kFiller, 10) != "0000000000")
+    if (!version || !has_cookie(file) || base::text_at(file, kFiller, 10) != "0000000000")
         return std::nullopt;
-    return version;
+    const u32 named = model_named(file);
+    const bool fits = named == model || (model == ISCSI_MODEL_7630 && named == ISCSI_MODEL_7620);
+    return fits ? version : std::nullopt;
 }
 
 }  // namespace iscsi

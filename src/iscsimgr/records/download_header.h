@@ -17,7 +17,7 @@ bool is_boot_rom_for(u32 model, base::Bytes file);
 // What a listing of the images in flash shows: the version with the character before it.
 std::string shown_firmware_version(u32 model, base::Bytes head);
 
-// The eleven characters of a release's version. Releases for the 7630 name the 7620.
+// The eleven characters of a release's version. Releases for the 7630 name that model or the 7620.
 std::optional<base::Bytes> release_version(u32 model, base::Bytes file);
 
 }  // namespace iscsi

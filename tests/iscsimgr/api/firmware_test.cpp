@@ -114,6 +114,9 @@ TEST_P(BothRoutes, BootCodeIsFittedToItsAdapter) {
         EXPECT_EQ(std::pair(info.MajorVersion, info.MinorVersion), (std::pair<u8, u8>(2, 7)));
         EXPECT_STREQ(info.VersionText, "2.07 of the generator");
 
+        const base::Bytes efi_alone = std::span(image).subspan(image.size() / 2);
+        EXPECT_EQ(SDUpdateiSCSIFW(handle, write("boot", efi_alone).c_str(), ISCSI_UPDATE_BOOT_CODE),
+                  ISCSI_OK);
         EXPECT_EQ(SDChecksumBootCode(handle), ISCSI_OK);
         ASSERT_EQ(SDEraseBootCode(handle), ISCSI_OK);
         EXPECT_EQ(SDChecksumBootCode(handle), ISCSI_NO_BOOT_CODE);
@@ -200,6 +203,8 @@ TEST_P(BothRoutes, AFileThatDoesNotFitIsRefusedBeforeTheFirstWrite) {
         {"empty", k7620, kFirmware, {}, ISCSI_INVALID_PARAMETER},
         {"other model's code", k7620, kCode, with(with(iscsi_boot_code(0x7610), 0x6036, 0), 0x6037, 0x75),
          ISCSI_WRONG_IMAGE},
+        {"7610's BIOS", k7620, kCode, iscsi_boot_code(0x7610), ISCSI_WRONG_IMAGE},
+        {"7620's BIOS", k7610, kCode, iscsi_boot_code(0x7620), ISCSI_WRONG_IMAGE},
         {"damaged code", k7620, kCode, with(iscsi_boot_code(0x7620), 300, 0), ISCSI_BAD_BOOT_CHECKSUM},
         {"code on converged", k9320, kCode, iscsi_boot_code(0x7620), ISCSI_INVALID_PARAMETER},
         {"other model's ROM", k7610, kRom, iscsi_boot_rom(0x7620), ISCSI_FILE_ERROR},
@@ -308,6 +313,10 @@ TEST_F(Iscsi, FilesTellTheirVersions) {
     EXPECT_EQ(SDGetFileImageVerV2(ISCSI_MODEL_7610, first.c_str(), text), ISCSI_WRONG_IMAGE);
     EXPECT_EQ(SDGetFileImageVerV2(ISCSI_MODEL_7630, first.c_str(), text), ISCSI_OK);
     EXPECT_STREQ(text + 16, "03.00.01.6200000");
+    const std::string own = write("own", support::iscsi_firmware(ISCSI_MODEL_7630, "03.00.01.63"));
+    EXPECT_EQ(SDGetFileImageVerV2(ISCSI_MODEL_7620, own.c_str(), text), ISCSI_WRONG_IMAGE);
+    EXPECT_EQ(SDGetFileImageVerV2(ISCSI_MODEL_7630, own.c_str(), text), ISCSI_OK);
+    EXPECT_STREQ(text + 16, "03.00.01.6300000");
     EXPECT_EQ(SDGetFileImageVerV2(ISCSI_MODEL_9410, multiboot.c_str(), text), ISCSI_OK);
     SubcomponentVersions versions;
     ASSERT_EQ(SDGetFileFlashVersions(&versions, multiboot.c_str()), ISCSI_OK);
