@@ -64,16 +64,14 @@ base::MutableBytes data_of(Record& record, u32 most) {
     return std::span(record.data).first(std::min(record.mbSts[4], most));
 }
 
-// The result, and what stays in `record`, are those of the last feature.
+// What stays in `record` is the last feature's answer.
 Status cvutil_GetIndividualRawTLVs(const Slot& port, Record::View which, DcbxView& view, Record& record) {
-    Status status = ISCSI_OK;
     for (const auto& feature : kFeatures) {
         auto& bytes = view.*feature.bytes;
         std::ranges::fill(bytes, 0);
         view.*feature.size = 0;
-        status = cvutil_GetDcbxTlvData(port, INT_MB_DCBX_TLVS, u32{feature.kind} + which, record);
-        if (status) continue;
-
+        if (Status status = cvutil_GetDcbxTlvData(port, INT_MB_DCBX_TLVS, u32{feature.kind} + which, record))
+            return status;
         const base::MutableBytes tlv = data_of(record, sizeof bytes);
         if (cvutil_ExtractTLVFeaturHeader(record.data).type != feature.type) cvutil_TLVBuffer32bitSwap(tlv);
         base::store_bytes(bytes, 0, tlv);
@@ -81,27 +79,26 @@ Status cvutil_GetIndividualRawTLVs(const Slot& port, Record::View which, DcbxVie
         TRACE(kDetails, "\n%s Raw TLVs (total TLVsnumber=%zu):\n", feature.name, tlv.size());
         trace::dump(kDetails, tlv);
     }
-    return status;
+    return ISCSI_OK;
 }
 
-// Adds the view's TLVs at the start of `combined`, and takes that part off it.
+// Adds the view's TLVs at the start of `combined`, and takes that part off it. A view of which a part cannot
+// be read stays empty.
 Status read_view(const Slot& port, Record::View which, DcbxView& view, base::MutableBytes& combined) {
     Record record;
     DcbxView read{};
-    Status status = cvutil_GetIndividualRawTLVs(port, which, read, record);
-    if (status && which == Record::kRemote) return status;
-    status = cvutil_GetDcbxTlvData(port, INT_MB_DCBX_TLVS, u32{Record::kAllKinds} + which, record);
-    if (status) return status;
-
+    if (Status status = cvutil_GetIndividualRawTLVs(port, which, read, record)) return status;
+    if (Status status = cvutil_GetDcbxTlvData(port, INT_MB_DCBX_TLVS, u32{Record::kAllKinds} + which, record))
+        return status;
     const base::MutableBytes tlvs = data_of(record, sizeof read.TLVParmsAndData);
     if (cvutil_ExtractTLVFeaturHeader(record.data).type == 0) cvutil_TLVBuffer32bitSwap(tlvs);
     base::store_bytes(read.TLVParmsAndData, 0, tlvs);
     read.SizeTLVData = static_cast<u32>(tlvs.size());
-    base::store_bytes(combined, 0, tlvs);
-    combined = combined.subspan(tlvs.size());
+    if (which == Record::kOperational)  // may have moved on
+        if (Status status = cvutil_GetIndividualRawTLVs(port, which, read, record)) return status;
 
-    if (which == Record::kOperational)
-        cvutil_GetIndividualRawTLVs(port, which, read, record);  // may have moved on
+    base::store_bytes(combined, 0, std::span(read.TLVParmsAndData).first(read.SizeTLVData));
+    combined = combined.subspan(read.SizeTLVData);
     cvutil_TranslateDCBXTlvParams(record.mbSts, read);
     read.AreTLVsValid = 1;
     view = read;

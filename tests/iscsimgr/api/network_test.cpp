@@ -76,6 +76,17 @@ TEST_F(Iscsi, BridgingHasThreeViews) {
               std::tuple(2, 3260, 0x1B21));
     EXPECT_EQ(std::memcmp(data.combined + 2 * view.SizeTLVData, view.TLVParmsAndData, view.SizeTLVData), 0);
 
+    for (u32 failed = 2; failed <= 16; ++failed) {
+        SCOPED_TRACE(failed);
+        const std::string name =
+            fault({{"call", request(INT_CC_DCBX_TLV)}, {"nth", std::to_string(failed)}, {"status", "1"}});
+        const bool current = failed > 8, local = failed < 9 || failed > 12, remote = failed < 13;
+        EXPECT_EQ(SDGetiDCBXData(handle, &control, &data), local ? ISCSI_OK : ISCSI_MAILBOX_FAILED);
+        EXPECT_EQ(std::tuple(data.Current.AreTLVsValid, data.Local.AreTLVsValid, data.Remote.AreTLVsValid),
+                  std::tuple(current, local, remote));
+        machine.remove(name);
+    }
+
     std::vector<u8> swapped(60);  // nine applications, each word backwards
     swapped[3] = 4 << 1, swapped[2] = 58, swapped[5] = 0x0C, swapped[4] = 0xBC;
     machine.set(k9410.record, "dcbx", write("tlvs", swapped));
