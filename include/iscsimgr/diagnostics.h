@@ -8,7 +8,8 @@ ISCSI_BEGIN
 
 #define ISCSI_LOOPBACK_INTERNAL 7u /* on converged chips the call returns ten seconds after it */
 #define ISCSI_LOOPBACK_EXTERNAL 8u
-#define ISCSI_LOOPBACK_OPTION 0x10000u /* of the external test, on the first generation */
+/* Of the external test, by the first generation's driver. Elsewhere the internal test runs in its place. */
+#define ISCSI_LOOPBACK_OPTION 0x10000u
 /* A test that fails is ISCSI_PASSTHRU_FAILED. */
 ISCSI_API uint32_t SDPerformLoopBackTest(uint32_t handle, uint32_t testType);
 

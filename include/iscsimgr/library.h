@@ -7,8 +7,9 @@
 ISCSI_BEGIN
 
 /* Instances count from 0 over all drivers; ISCSI_DEVICE_NOT_FOUND where there is none. *handle is 0 after a
- * failure. Until the first open, calls that need the lock answer ISCSI_NO_LOCK. A handle means the port that
- * was opened: on another that has come in its place, changes are ISCSI_INVALID_HANDLE. */
+ * failure, which is a valid handle, too: only the status tells. Until the first open, calls that need the
+ * lock answer ISCSI_NO_LOCK. A handle means the port that was opened: on another that has come in its place,
+ * changes are ISCSI_INVALID_HANDLE. */
 ISCSI_API uint32_t SDOpenDeviceiSCSI(uint32_t instance, uint32_t* handle);
 ISCSI_API uint32_t SDCloseDeviceiSCSI(uint32_t handle);
 
@@ -33,7 +34,8 @@ typedef struct {
 ISCSI_SIZE(TdrInitRecord, 104);
 ISCSI_API uint32_t SDISCSIMGRAPIInit(const TdrInitRecord* record);
 
-/* Two words of feature bits, both 0 at first. */
+/* Two words of feature bits, both 0 at first. With ISCSI_FEATURE1_LOW_LEVEL, first-generation ports do not
+ * open unless ISCSI_FEATURE1_LOW_LEVEL_76XX is set, too. */
 ISCSI_API uint32_t SDIGetAPIFeatures(uint32_t masks[2]);
 ISCSI_API uint32_t SDISetAPIFeatures(const uint32_t masks[2]);
 

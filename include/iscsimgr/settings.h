@@ -1,9 +1,13 @@
 /* A port's addresses and iSCSI settings, and the parameters of its adapter.
  *
  * The firmware keeps one block of settings three times: running, stored (loaded at a reset) and default. Two
- * records show it. Read one, change it, write it back: nothing is written when nothing has changed. Fields
- * that the library only carries are named after their offsets in the block; those from 516 on exist from
- * model 7630 on.
+ * records show it. Fields that the library only carries are named after their offsets in the block; those
+ * from 516 on exist from model 7630 on.
+ *
+ * To change settings, read the stored ones (SDGetInitFWFlash), change the record and write it back
+ * (SDSetInitFW): nothing is written when nothing has changed. The running ones (SDGetInitFW) lack what was
+ * stored since the last reset, which would be lost, and have the address that DHCP has leased, which would be
+ * stored. Only they can be read on the first generation through the low-level library.
  *
  * Damaged settings and parameters are ISCSI_INVALID_INIT_DATA for who changes a part of them. SDSetInitFW
  * stores a whole block: over a damaged one, what the record does not carry is zero. */
@@ -96,10 +100,13 @@ ISCSI_OFFSET(AddressControlBlock, acbBytes546, 474);
 
 #define ISCSI_ACB_RUNNING 1u
 #define ISCSI_ACB_STORED 2u
+/* The running one. Of two changes that are written to the stored copy alone, the first is lost: SDSetACB
+ * writes the whole record, and this does not show the stored copy. */
 ISCSI_API uint32_t SDGetACB(uint32_t handle, AddressControlBlock* record);
 ISCSI_API uint32_t SDSetACB(uint32_t handle, AddressControlBlock* record, uint32_t copies);
 ISCSI_API uint32_t SDDisableACB(uint32_t handle);
-/* *reason: 0 when the port has such a block, else ISCSI_WRONG_MODEL or ISCSI_WRONG_DRIVER. */
+/* *reason: 0 when the port has such a block, else ISCSI_WRONG_MODEL or ISCSI_WRONG_DRIVER. The call fails
+ * when the port does not tell. */
 ISCSI_API uint32_t SDGetACBNotSupported(uint32_t handle, uint32_t* reason);
 
 /* Factory defaults: the first call serves ports without an address control block, the second all others. */
