@@ -12,6 +12,7 @@
 #include "iscsimgr/port/chip.h"
 #include "iscsimgr/port/discovery.h"
 #include "iscsimgr/port/open.h"
+#include "iscsimgr/route/nvram.h"
 #include "iscsimgr/route/tdr_calls.h"
 #include "iscsimgr/route/tdr_library.h"
 
@@ -136,7 +137,9 @@ u32 SDGetiDeviceLimits(u32 handle, IscsiDeviceLimits* limits) {
     } else if (handle > kPorts) {
         TRACE(kChecks, "SDGetiDeviceLimits: NonValid Device Handle = 0x%x\n", handle);
     } else {
-        const Slot& port = *slot_at(handle);
+        Slot& port = *slot_at(handle);
+        if (port.is_open && port.converged() && port.PhysPortCount < 0)
+            call({__func__}, handle, learn_place_on_board);
         auto tell = [](const char* name, i32 value) {
             TRACE(kDetails, "SDGetiDeviceLimits-%s=%d\n", name, value);
             return static_cast<u32>(value);

@@ -71,8 +71,9 @@ u32 SDDisableACB(u32 handle) { return act({__func__, kExitRet}, handle, disable_
 
 u32 SDGetACBNotSupported(u32 handle, u32* reason) {
     return call({__func__, kExit, {reason}}, handle, [&](Slot& port) {
-        *reason = why_no_address_block(port);
-        return ISCSI_OK;
+        const Status status = learn_address_block(port);
+        *reason = port.acbNotSupported.value_or(status);
+        return status;
     });
 }
 

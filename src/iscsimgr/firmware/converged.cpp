@@ -3,6 +3,7 @@
 #include "base/host.h"
 #include "iscsimgr/firmware/flash_host.h"
 #include "iscsimgr/ground/trace.h"
+#include "iscsimgr/port/chip.h"
 #include "iscsimgr/route/flash_regions.h"
 
 namespace iscsi {
@@ -75,7 +76,7 @@ Status update_converged(Slot& port, base::Bytes image, IscsiUpdateProgress progr
     if (valid == CVFU_SUCCESS)
         return cnaCVFUStatusToIscsiMgrStatus(
             cvfuUpdateFirmwareImage2(id, port.DeviceID, static_cast<int>(revision), port.SubSystemID,
-                                     port.SubVendorID, port.OEMModelStr.c_str(), size, image.data(),
+                                     port.SubVendorID, board_name(port).c_str(), size, image.data(),
                                      reinterpret_cast<CVFU_UPDATE_STATUS_HANDLER>(progress)));
 
     // Bare firmware does not say which chip it is for, and the check below is the 9320's.
@@ -92,7 +93,7 @@ Status compare_flash_with(Slot& port, base::Bytes image) {
     FlashPortId id(port);
     // Under the name that an update writes into the boot code.
     return cnaCVFUStatusToIscsiMgrStatus(cvfuPostValidateFirmwareImage(
-        id, port.DeviceID, port.SubSystemID, port.SubVendorID, revision, port.OEMModelStr.c_str(),
+        id, port.DeviceID, port.SubSystemID, port.SubVendorID, revision, board_name(port).c_str(),
         static_cast<int>(image.size()), image.data()));
 }
 

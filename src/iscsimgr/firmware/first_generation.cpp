@@ -56,7 +56,8 @@ Status update_both_firmware_images(const Slot& port, base::Bytes image) {
 Status update_boot_code(Slot& port, std::vector<u8>& image) {
     HbaChipProperty chip{};
     if (get_chip_property(port, chip) != ISCSI_OK) return ISCSI_MINUS_ONE;
-    if (Status status = fit_boot_code(image, {port.hbaModel, chip.SubVendorID, chip.BoardID, chip.BoardName}))
+    if (Status status =
+            fit_boot_code(image, {port.hbaModel, chip.SubVendorID, chip.BoardID, port.OEMModelStr}))
         return FAIL(status, kErrors, "cvutil_flashCorvaneFW: checksum failed, rc = %x\n", status);
     // An image "for any 76xx" passes that check on a converged adapter too, which has no such area.
     if (port.converged() || image.size() > kBootCodeRoom)

@@ -87,7 +87,7 @@ void log_slot(Slot& port) {
     log_field("drvr_inst", port.drvr_inst);
     log_field("stale", port.stale);
     log_field("hbaModel", hex(port.hbaModel));
-    log_field("acbNotSupported", port.acbNotSupported);
+    log_field("acbNotSupported", port.acbNotSupported.value_or(ISCSI_MINUS_ONE));
     log_field("iSNS_V2_Supported", port.iSNS_V2_Supported);
     log_field("hbaCount", port.hbaCount);
     log_field("maxFlashDDBs", port.maxFlashDDBs);

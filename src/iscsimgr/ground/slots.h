@@ -3,6 +3,7 @@
 #pragma once
 #include <array>
 #include <atomic>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -51,12 +52,13 @@ struct Slot {
     Shared<bool> isTDRAPIMode = false;
     Shared<u32> TDRHandle = 0xFFFFFFFF;
 
-    // From the open and the property calls; -1 is "not known".
+    // From the open and the property calls; -1 is "not known". What the port has not told then, it is asked
+    // again by who needs it.
     Shared<u32> hbaModel = kUnknownModel;
     std::string OSDeviceName, DevicePath, PCI_ID, OEMModelStr, SerialNum, SerialNumV2;
     i32 DriverVersion = -1;
     std::array<u32, 4> fwVersionNum = {};
-    u32 acbNotSupported = 0;  // or the status that says why
+    std::optional<u32> acbNotSupported;  // 0, or the status that says why
     i32 iSNS_V2_Supported = -1;
     Shared<i32> maxFlashDDBs = -1, maxRamDDBs = -1, maxCHAPEntries = -1;
     Shared<i32> PhysPortCount = -1, NumIscsiPciFuncs = -1;

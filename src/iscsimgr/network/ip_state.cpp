@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "iscsimgr/ground/trace.h"
+#include "iscsimgr/port/address_block.h"
 
 namespace iscsi {
 
@@ -37,8 +38,9 @@ Status get_ip_state(const Slot& port, u32 index, IpStateRecord& state) {
                &state);
 }
 
-Status get_session_address(const Slot& port, u32 id, DeviceIpRecord& address) {
-    if (port.acbNotSupported)
+Status get_session_address(Slot& port, u32 id, DeviceIpRecord& address) {
+    if (Status status = learn_address_block(port)) return status;
+    if (port.acbNotSupported != ISCSI_OK)
         return FAIL(ISCSI_INCOMPATIBLE, kChecks, "SDQueryDeviceCurrentIP: Unsupported board type\n");
     return ask(port, {EXT_CC_QUERY, EXT_SC_QUERY_DEVICE_CURRENT_IP, {}, address.bytes, static_cast<u16>(id)},
                tdr::GetCurrentDDBIP, id, &address);

@@ -7,7 +7,7 @@
 namespace iscsi {
 
 Status get_ip_state(const Slot& port, u32 index, IpStateRecord& state);
-Status get_session_address(const Slot& port, u32 id, DeviceIpRecord& address);
+Status get_session_address(Slot& port, u32 id, DeviceIpRecord& address);
 Status solicit_routers(const Slot& port, const RouterSolicitRequest& request);
 
 struct Ipv6Table {

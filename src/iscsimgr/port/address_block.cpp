@@ -1,6 +1,7 @@
 #include "iscsimgr/port/address_block.h"
 
 #include "iscsimgr/ground/trace.h"
+#include "iscsimgr/route/driver_names.h"
 #include "iscsimgr/route/items.h"
 
 namespace iscsi {
@@ -29,12 +30,18 @@ Status get_acb(const Slot& port, AddressControlBlock& record) {
     return ISCSI_OK;
 }
 
-Status why_no_address_block(const Slot& port) {
-    if (!has_address_block(port.hbaModel))
-        return FAIL(ISCSI_WRONG_MODEL, kChecks, "SDGetACBNotSupported: wrong model.\n");
-    AddressControlBlock scratch;
-    if (get_acb(port, scratch) != ISCSI_OK)
-        return FAIL(ISCSI_WRONG_DRIVER, kChecks, "SDGetACBNotSupported: wrong driver version.\n");
+Status learn_address_block(Slot& port) {
+    if (port.acbNotSupported.has_value()) return ISCSI_OK;
+    InitBlock scratch;
+    Status reason = ISCSI_OK;
+    if (!has_address_block(port.hbaModel)) {
+        reason = FAIL(ISCSI_WRONG_MODEL, kChecks, "SDGetACBNotSupported: wrong model.\n");
+    } else if (Status status = read_running_acb(port, scratch)) {
+        if (!lacks_request(status))
+            return FAIL(status, kErrors, "SDGetACBNotSupported: the port does not tell, ret = %x\n", status);
+        reason = FAIL(ISCSI_WRONG_DRIVER, kChecks, "SDGetACBNotSupported: wrong driver version.\n");
+    }
+    port.acbNotSupported = reason;
     return ISCSI_OK;
 }
 

@@ -136,19 +136,21 @@ std::string cvutil_GetHBABoardStr(const Slot& port) {
     return cvutil_GetHBA_NVRAM(port, room_of(text), kNvramBoardText) ? kNotAvailable : base::field_text(text);
 }
 
-std::string board_name(Slot& port, const BoardInfo& info) {
+// False when it cannot be read. A board without one leaves `name` empty.
+bool read_board_name(Slot& port, const BoardInfo& info, std::string& name) {
     TRACE(kDetails, "Calling cvutil_GetGen%dBoardInfo\n", &info == &kGen2BoardInfo ? 2 : 3);
     if (!info.is_in(port.hbaModel)) {
         TRACE(kChecks, "%s\n", info.wrong_generation);
-        return "";
+        return true;
     }
     std::vector<u8> content(info.size);
     if (Status status = read_from_region(port, kRegionBoardConfig, 0, content)) {
         TRACE(kErrors, "Error Reading %s in Flash, status=0x%x\n", info.name, status);
-        return "";
+        return false;
     }
-    const std::string name = base::text_at(content, info.board_name, 8);
-    return name.starts_with('\xFF') ? "" : name;  // an update would store what was erased in the boot code
+    name = base::text_at(content, info.board_name, 8);
+    if (name.starts_with('\xFF')) name.clear();  // an update would store what was erased in the boot code
+    return true;
 }
 
 void name_board(Slot& port, HbaChipProperty& chip) {
@@ -157,31 +159,21 @@ void name_board(Slot& port, HbaChipProperty& chip) {
     const auto kind = std::ranges::find_if(
         kBoardKinds, [&](const BoardKind& row) { return id >= row.first_id && id <= row.last_id; });
     std::string type = kNotAvailable, name;
+    bool is_read = false;
     if (kind == std::end(kBoardKinds)) {
         TRACE(kErrors, "Unknown boardId: %d \n", id);
     } else {
         type = kind->type ? kind->type : cvutil_GetHBABoardStr(port);
-        if (kind->info) name = board_name(port, *kind->info);
+        is_read = type != kNotAvailable && (!kind->info || read_board_name(port, *kind->info, name));
     }
     if (type == "VKE9520" && name.starts_with("VKE9"))
         name.replace(0, 5, "VKE95");  // some carry their elders' name
     if (name.empty()) name = type;
     base::set_field(chip.BoardType, type);
     base::set_field(chip.BoardName, name);
-    port.OEMModelStr = name.substr(0, 32);
+    if (is_read) port.OEMModelStr = name.substr(0, 32);
 }
 }  // namespace
-
-Status learn_place_on_board(Slot& port) {
-    BoardRecord board;
-    if (Status status = cvutil_GetR7Params1(port, board)) return status;
-    TRACE(kDetails, "SDGetHbaDeviceChipPropertyiSCSI - BoardID=0x%x\n", board.BoardId);
-    port.physicalPortNum = board.BoardPortNum;
-    port.pciFunctionNum = static_cast<i32>(board.PCIFunction);
-    port.PhysPortCount = board.PhysPortCount;
-    port.NumIscsiPciFuncs = static_cast<i32>(board.NumIscsiPciFuncs);
-    return ISCSI_OK;
-}
 
 Status get_chip_property(Slot& port, HbaChipProperty& chip) {
     DriverChipRecord record{};
@@ -205,6 +197,13 @@ Status get_chip_property(Slot& port, HbaChipProperty& chip) {
     name_board(port, chip);
     base::set_field(chip.ChipType, converged ? converged->chip_type : chip_type_or_none(port));
     return ISCSI_OK;
+}
+
+std::string board_name(Slot& port) {
+    if (!port.OEMModelStr.empty()) return port.OEMModelStr;
+    HbaChipProperty chip{};
+    get_chip_property(port, chip);
+    return base::field_text(chip.BoardName);
 }
 
 Status cvutil_GetHbaModel(Slot& port) {

@@ -9,9 +9,7 @@ namespace iscsi {
 
 Status get_chip_property(Slot& port, HbaChipProperty& chip);
 
-// The numbers of a converged function and its port. Without the board record the slot keeps what it knows, if
-// need be that they are unknown: a guess would send settings to the other port.
-Status learn_place_on_board(Slot& port);
+std::string board_name(Slot& port);  // which updates write into the boot code
 
 // Sets the slot's model code, also for an adapter that the feature bits then refuse.
 Status cvutil_GetHbaModel(Slot& port);

@@ -1,7 +1,6 @@
 #include "iscsimgr/port/node.h"
 
 #include "iscsimgr/ground/trace.h"
-#include "iscsimgr/port/chip.h"
 #include "iscsimgr/route/nvram.h"
 
 namespace iscsi {

@@ -103,10 +103,7 @@ Status OSD_OpenDevice(u32 instance, Slot*& opened) {
                     "SDOpenDeviceiSCSI - ****SDOpenDeviceiSCSI()-Unix Discovered Model=0x%x, RC=0x%x\n",
                     port.hbaModel.get(), status);
 
-    HbaPortalProperty portal;
-    get_portal_property(port, portal);
-    port.SerialNum = base::field_text(portal.SerialNumber).substr(0, 16);
-    port.model = base::field_text(portal.Model).substr(0, 32);
+    learn_names(port);
     TRACE(kDetails, "Exit: OSD_OpenDevice, dwInstance=%d\n", instance);
     return ISCSI_OK;
 }
@@ -130,8 +127,10 @@ Status admit(const Slot& port) {
 
 void complete_slot(Slot& port, u32 instance) {
     port.iSNS_V2_Supported = -1;
-    port.acbNotSupported = why_no_address_block(port);
-    TRACE(kDetails, "SDOpenDeviceiSCSI - isACBNotSupported=%d\n", port.acbNotSupported);
+    port.acbNotSupported.reset();
+    learn_address_block(port);
+    TRACE(kDetails, "SDOpenDeviceiSCSI - isACBNotSupported=%d\n",
+          port.acbNotSupported.value_or(ISCSI_MINUS_ONE));
     learn_long_serial_number(port);
 
     const ModelTraits traits = traits_of(port.hbaModel);

@@ -261,9 +261,24 @@ Status read_address(const Slot& port, base::Mac& address) {
     return status;
 }
 
+void learn_names(Slot& port) {
+    HbaPortalProperty portal;
+    get_portal_property(port, portal);
+    port.SerialNum = base::field_text(portal.SerialNumber).substr(0, 16);
+    port.model = base::field_text(portal.Model).substr(0, 32);
+}
+
 void learn_long_serial_number(Slot& port) {
     if (port.SerialNumV2.empty())
         port.SerialNumV2 = port.converged() ? get_flash_serial_number(port) : port.SerialNum.substr(0, 15);
+}
+
+void learn_serial_numbers() {
+    for (Slot& port : globalDevice()) {
+        if (!port.is_open) continue;
+        if (port.SerialNum.empty()) learn_names(port);
+        learn_long_serial_number(port);
+    }
 }
 
 }  // namespace iscsi

@@ -15,6 +15,11 @@ Status get_firmware_state(const Slot& port, FWSTATEPROPS& state);
 Status get_iscsi_mac(const Slot& port, u8* mac);
 Status read_address(const Slot& port, base::Mac& address);  // by which its slot is known
 
+void learn_names(Slot& port);               // its model, and SerialNum
 void learn_long_serial_number(Slot& port);  // SerialNumV2, unless it is known
+
+// By their serial numbers the ports of a card find each other. Open ports that have not told theirs are
+// asked.
+void learn_serial_numbers();
 
 }  // namespace iscsi

@@ -113,7 +113,8 @@ constexpr u8 kLongestText1 = 11, kLongestText2 = 10;
 constexpr u16 kText1Options = 0x0700, kOtherBootOptions = 0x00C0, kHasText2 = 0x0800;
 
 u8 left_out_on(const Slot& port) {
-    return (has_ipv6(port.hbaModel) ? 0 : kSecondPart) | (port.acbNotSupported ? kWithAddressBlock : 0);
+    return (has_ipv6(port.hbaModel) ? 0 : kSecondPart) |
+           (port.acbNotSupported.value_or(0) ? kWithAddressBlock : 0);
 }
 
 Status check_address(const Slot& port, IscsiIpAddress& ip, u16 tcp_options, u16 ipv6_options) {

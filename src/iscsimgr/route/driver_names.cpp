@@ -52,6 +52,9 @@ constexpr std::pair<u32, Status> kScsiStatuses[] = {
     {0x28, ISCSI_SCSI_QUEUE_FULL},
 };
 
+// The low-level library has numbers of its own for the same conditions.
+constexpr Status kOfLibrary = ISCSI_LOW_LEVEL_NOT_SUPPORTED - ISCSI_NOT_SUPPORTED;
+
 constexpr struct {
     IoctlCommandCode code;
     const char* name;
@@ -99,14 +102,20 @@ bool isDriverBusy(u32 driver_status) {
 }
 
 bool isLibraryBusy(Status status) {
-    constexpr Status kBetween = ISCSI_LOW_LEVEL_NOT_SUPPORTED - ISCSI_NOT_SUPPORTED;
-    return std::ranges::any_of(kStatuses,
-                               [&](const auto& row) { return row.busy && row.status + kBetween == status; });
+    return std::ranges::any_of(
+        kStatuses, [&](const auto& row) { return row.busy && row.status + kOfLibrary == status; });
 }
 
 bool isBusy(Status status) {
     return isLibraryBusy(status) ||
            std::ranges::any_of(kStatuses, [&](const auto& row) { return row.busy && row.status == status; });
+}
+
+bool lacks_request(Status status) {
+    for (Status known :
+         {ISCSI_NOT_SUPPORTED, ISCSI_INVALID_SUBCODE, ISCSI_INVALID_REQUEST, ISCSI_INCOMPATIBLE})
+        if (status == known || status == known + kOfLibrary) return true;
+    return status == ISCSI_WRONG_DRIVER;
 }
 
 std::string translateIoctlCmds(u32 code, u16 sub_code) {

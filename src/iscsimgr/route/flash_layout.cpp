@@ -1,6 +1,7 @@
 #include "iscsimgr/route/flash_layout.h"
 
 #include "iscsimgr/ground/trace.h"
+#include "iscsimgr/route/nvram.h"
 
 namespace iscsi {
 
@@ -128,6 +129,7 @@ Status cvutil_GetDCBXPortRegion(Slot& port, FlashLayoutTableEntry& region) {
     if (!port.converged())
         return FAIL(ISCSI_WRONG_MODEL, kDetails, "Exit: cvutil_GetDCBXPortRegion, rc=0x%x\n",
                     ISCSI_WRONG_MODEL);
+    learn_port_number(port);
     if (static_cast<u32>(port.physicalPortNum) >= std::size(kDcbxOfPort)) return ISCSI_PASSTHRU_FAILED;
     return GetGen2FlashLayoutEntry(port, kDcbxOfPort[port.physicalPortNum], region);
 }

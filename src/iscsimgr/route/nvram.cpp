@@ -81,10 +81,25 @@ Status is_first_port(const Slot& port, bool& first) {
     return status;
 }
 
+Status learn_place_on_board(Slot& port) {
+    BoardRecord board;
+    if (Status status = cvutil_GetR7Params1(port, board)) return status;
+    TRACE(kDetails, "SDGetHbaDeviceChipPropertyiSCSI - BoardID=0x%x\n", board.BoardId);
+    port.physicalPortNum = board.BoardPortNum;
+    port.pciFunctionNum = static_cast<i32>(board.PCIFunction);
+    port.PhysPortCount = board.PhysPortCount;
+    port.NumIscsiPciFuncs = static_cast<i32>(board.NumIscsiPciFuncs);
+    return ISCSI_OK;
+}
+
 void learn_port_number(Slot& port) {
-    if (!port.isTDRAPIMode || port.converged() || port.physicalPortNum != -1) return;
-    DriverNodeRecord node{};
-    if (tdr::GetISCSIHBANode(port, &node) == ISCSI_OK) port.physicalPortNum = node.port;
+    if (port.physicalPortNum != -1) return;
+    if (port.converged()) {
+        learn_place_on_board(port);
+    } else if (port.isTDRAPIMode) {
+        DriverNodeRecord node{};
+        if (tdr::GetISCSIHBANode(port, &node) == ISCSI_OK) port.physicalPortNum = node.port;
+    }
 }
 
 }  // namespace iscsi

@@ -31,7 +31,12 @@ constexpr u32 kNvramPortDistance = 1024;  // from an item of the first port to t
 // Whether this is the card's first port, by its address.
 Status is_first_port(const Slot& port, bool& first);
 
-// The low-level library takes no offsets relative to the function, but it knows the port's number.
+// The numbers of a converged function and its port. Without the board record the slot keeps what it knows, if
+// need be that they are unknown: a guess would send settings to the other port.
+Status learn_place_on_board(Slot& port);
+
+// For who needs port.physicalPortNum: on a converged adapter, or through the low-level library, which takes
+// no offsets relative to the function.
 void learn_port_number(Slot& port);
 
 }  // namespace iscsi

@@ -4,6 +4,7 @@
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/port/address_block.h"
 #include "iscsimgr/route/flash_regions.h"
+#include "iscsimgr/route/nvram.h"
 
 namespace iscsi {
 
@@ -11,6 +12,7 @@ namespace {
 Status cvutil_GetInitFWFlashForTDRAPI(Slot& port, InitBlock& block) {
     constexpr u32 kSecondPort = 0x8000;
     if (!port.converged()) return ISCSI_WRONG_MODEL;
+    learn_port_number(port);
     if (port.physicalPortNum < 0) return ISCSI_INVALID_PARAMETER;
     if (Status status =
             read_from_region(port, kRegionIscsiInitBlock, port.physicalPortNum ? kSecondPort : 0, block))
@@ -167,7 +169,8 @@ Status set_boot_dhcp(const Slot& port, BootcodeDhcpSettings& record) {
 
 Status restore_defaults_without_acb(Slot& port, u32 blocks, u32 fields) {
     TRACE(kDetails, "SDRestoreDefaults(): blockMask = %#x, IFCBMask = %#x\n", blocks, fields);
-    if (port.acbNotSupported == 0) {
+    if (Status status = learn_address_block(port)) return status;
+    if (port.acbNotSupported == ISCSI_OK) {
         InitFwControlBlock running{};
         get_running_settings(port, running);
         return FAIL(ISCSI_WRONG_FIRMWARE, kChecks,
@@ -177,12 +180,13 @@ Status restore_defaults_without_acb(Slot& port, u32 blocks, u32 fields) {
     return OSD_ioctl(port, {INT_CC_RESTORE_DEFAULTS, 0, room_of(request)}).status;
 }
 
-Status restore_defaults_with_acb(const Slot& port, u32 blocks, u32 fields1, u32 fields2) {
+Status restore_defaults_with_acb(Slot& port, u32 blocks, u32 fields1, u32 fields2) {
     TRACE(kDetails, "SDRestoreDefaults(): blockMask = %#x, IFCBMask1 = %#x, IFCBMask2 = %#x\n", blocks,
           fields1, fields2);
-    if (port.acbNotSupported)
+    if (Status status = learn_address_block(port)) return status;
+    if (port.acbNotSupported != ISCSI_OK)
         return FAIL(ISCSI_WRONG_FIRMWARE, kChecks, "SDRestoreDefaultsV2(): ACB not supported. reason = %d\n",
-                    port.acbNotSupported);
+                    *port.acbNotSupported);
     u32 request[8] = {blocks, fields1, fields2};
     return ask(port, {INT_CC_RESTORE_DEFAULTS, 0, room_of(request)}, tdr::RestoreFactorDefaults, request);
 }

@@ -19,6 +19,6 @@ Status set_boot_dhcp(const Slot& port, BootcodeDhcpSettings& record);
 
 // The masks' bits are the firmware's.
 Status restore_defaults_without_acb(Slot& port, u32 blocks, u32 fields);
-Status restore_defaults_with_acb(const Slot& port, u32 blocks, u32 fields1, u32 fields2);
+Status restore_defaults_with_acb(Slot& port, u32 blocks, u32 fields1, u32 fields2);
 
 }  // namespace iscsi

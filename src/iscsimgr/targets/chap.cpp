@@ -7,6 +7,7 @@
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/records/entry.h"
 #include "iscsimgr/route/flash_regions.h"
+#include "iscsimgr/route/nvram.h"
 
 namespace iscsi {
 
@@ -33,6 +34,7 @@ Status place_in_region(Slot& port, u32 index, std::size_t length, u32& offset) {
     if (Status status = GetGen2FlashLayoutEntry(port, kRegionIscsiChap, region)) return status;
     const u32 half = region.size / 2;
     offset = index * static_cast<u32>(sizeof(FlashChapEntry));
+    learn_port_number(port);
     if (port.physicalPortNum < 0 || offset + length > half) return ISCSI_INVALID_PARAMETER;
     if (port.physicalPortNum != 0) offset += half;
     return ISCSI_OK;

@@ -5,6 +5,7 @@
 #include "iscsimgr/ground/lock.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/route/flash_regions.h"
+#include "iscsimgr/route/nvram.h"
 
 namespace iscsi {
 
@@ -13,7 +14,8 @@ constexpr u32 kSlotSize = sizeof(FlashSlot);
 constexpr std::chrono::milliseconds kBetweenChunks(100);
 
 // Within the region. A port whose number is not known must not guess: the other half is another port's.
-std::optional<u32> offset_of(const Slot& port, u32 index) {
+std::optional<u32> offset_of(Slot& port, u32 index) {
+    learn_port_number(port);
     if (port.physicalPortNum < 0 || !has_slot(port, index)) return std::nullopt;
     return ((port.physicalPortNum ? static_cast<u32>(port.maxFlashDDBs) : 0) + index) * kSlotSize;
 }

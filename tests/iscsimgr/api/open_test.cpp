@@ -396,6 +396,33 @@ TEST_F(Iscsi, TheHostTellsItsDriverAndItsBootTime) {
         static_cast<double>(base::host::wall_clock()) - static_cast<double>(base::host::now_us()) / 1e6, 90);
 }
 
+TEST_P(BothRoutes, WhatAPortDidNotTellWhenItWasOpenedItIsAskedAgain) {
+    const std::string address_block =
+                          by_route(request(EXT_CC_GET_DATA, EXT_SC_GET_ACB), std::string("TDRGetACB")),
+                      board = by_route("mbox:0x78", "TDRHBAGetSysInfo");
+    for (const IscsiPort& port : kTwoPortCards) {
+        SCOPED_TRACE(port.record);
+        const auto open_half = [&] {
+            fault({{"call", address_block}, {"on", port.record}, {"status", "1"}});
+            return open(port);
+        };
+        if (port.converged()) fault({{"call", board}, {"on", port.record}, {"status", "1"}});
+        u32 handle = open_half();
+        if (port.converged()) {
+            EXPECT_EQ(got(SDGetiDeviceLimits, handle).NumPhysPorts, 2);
+        }
+        EXPECT_EQ(SDRestoreDefaults(handle, 1, 0), ISCSI_WRONG_FIRMWARE);
+        handle = open_half();
+        EXPECT_EQ(SDRestoreDefaultsV2(handle, 1, 0, 0), ISCSI_OK);
+        handle = open_half();
+        EXPECT_NE(got(SDGetACB, handle).acbByte86, 0);
+
+        machine.set(port.record, "acb", "0");  // an older driver
+        EXPECT_EQ(got(SDGetACBNotSupported, open(port)), ISCSI_WRONG_DRIVER);
+        EXPECT_EQ(SDRestoreDefaultsV2(handle, 1, 0, 0), ISCSI_WRONG_FIRMWARE);
+    }
+}
+
 TEST_P(BothRoutes, AFailedSecondOpenLeavesTheFirstOpenerHisHandle) {
     const u32 handle = open(k9410);
     machine.fault(by_route(request(0, 8), std::string("TDRGetChipInfo")), "", 11);
