@@ -1,9 +1,9 @@
 #include "iscsimgr/dumps/firmware_dump.h"
 
-#include "iscsimgr/dumps/dump_file.h"
 #include "iscsimgr/dumps/saved_dumps.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/port/node.h"
+#include "iscsimgr/port/portal.h"
 #include "iscsimgr/route/items.h"
 
 namespace iscsi {
@@ -100,7 +100,9 @@ Status copy_blocks(const Slot& port, const Extent& extent, DumpFile& file, u32& 
 template <typename Source>
 Status from_either_port(Slot& port, Source source) {
     const Status status = source(port);
-    Slot* other = status == ISCSI_NO_DUMP ? cvutil_GetOtherPortDevice(port) : nullptr;
+    if (status != ISCSI_NO_DUMP) return status;
+    learn_serial_numbers();
+    Slot* other = cvutil_GetOtherPortDevice(port);
     return other ? source(*other) : status;
 }
 }  // namespace
@@ -151,19 +153,18 @@ Status set_dump_configuration(const Slot& port, const MiniDumpConfig& config) {
     return ask(port, {INT_CC_SET_MINI_DUMP_CONFIG, 0, room_of(request)}, tdr::SetMiniDumpConfig, &request);
 }
 
-Status get_crash_record(const Slot& port, const char* path) {
+Status read_crash_record(const Slot& port, const DumpFile& file, std::vector<u8>& dump) {
     if (port.hbaModel != ISCSI_MODEL_7610)
         return FAIL(ISCSI_NO_CRASH_RECORD, kDetails,
                     "***Exit: SDGetCrashRecord is only supported for VKA7610\n");
     std::vector<u8> record(4096);
     if (read_item(port, PASSTHRU_CRASH_RECORD, record) != ISCSI_OK)
         return FAIL(ISCSI_NO_CRASH_RECORD, kDetails, "SDGetCrashRecord: No crash record.\n");
-    DumpFile file(path);
     if (!file)
         return FAIL(ISCSI_FILE_ERROR, kErrors, "SDGetCrashRecord: Could not open crash rec file - %s !\n",
-                    path);
-    if (Status status = file.write(record)) return status;
-    return file.close();
+                    file.path.c_str());
+    dump = std::move(record);
+    return ISCSI_OK;
 }
 
 }  // namespace iscsi

@@ -1,6 +1,9 @@
 // Dumps of the firmware's state.
 #pragma once
+#include <vector>
+
 #include "iscsimgr/dumps.h"
+#include "iscsimgr/dumps/dump_file.h"
 #include "iscsimgr/ground/slots.h"
 #include "iscsimgr/ground/status.h"
 
@@ -14,6 +17,6 @@ Status trigger_dump(Slot& port);
 Status get_dump_configuration(const Slot& port, MiniDumpConfig& config);
 Status set_dump_configuration(const Slot& port, const MiniDumpConfig& config);
 
-Status get_crash_record(const Slot& port, const char* path);
+Status read_crash_record(const Slot& port, const DumpFile& file, std::vector<u8>& dump);  // for the file
 
 }  // namespace iscsi

@@ -1,8 +1,8 @@
 #include "iscsimgr/dumps/flash_dump.h"
 
-#include "iscsimgr/dumps/dump_file.h"
 #include "iscsimgr/ground/lock.h"
 #include "iscsimgr/ground/trace.h"
+#include "iscsimgr/port/portal.h"
 #include "iscsimgr/route/flash_areas.h"
 #include "iscsimgr/route/nvram.h"
 
@@ -77,7 +77,8 @@ Status read_piece(const Slot* port, const Zone& zone, u32 offset, base::MutableB
     return read_item(*port, zone.item, piece, offset, zone.options);
 }
 
-Status copy_zone(const Slot& port, const Zone& zone, DumpFile& file, const char* caller) {
+Status add_zone(const Slot& port, const Zone& zone, const DumpFile& file, std::vector<u8>& dump,
+                const char* caller) {
     const Slot* reader = reader_of(port, zone.through);
     std::vector<u8> piece;
     return in_chunks(zone.size, Commit::Never, [&](const Chunk& chunk) {
@@ -85,7 +86,7 @@ Status copy_zone(const Slot& port, const Zone& zone, DumpFile& file, const char*
         if (Status status = read_piece(reader, zone, chunk.offset, piece))
             return FAIL(status, kErrors, "%s: get passthru failed.\n", caller);
         TRACE(kDetails, "%s: writing fileName: %s - %d\n", caller, file.path.c_str(), chunk.offset);
-        if (Status status = file.write(piece)) return status;
+        dump.insert(dump.end(), piece.begin(), piece.end());
 
         // This one takes long, and others may need their adapters meanwhile; one may even close this port.
         const bool pause =
@@ -95,33 +96,30 @@ Status copy_zone(const Slot& port, const Zone& zone, DumpFile& file, const char*
 }
 }  // namespace
 
-Status cvutil_DumpNVRAMFlashDetail(const Slot& port, const char* path) {
-    DumpFile file(path);
+Status cvutil_DumpNVRAMFlashDetail(const Slot& port, const DumpFile& file, std::vector<u8>& dump) {
+    dump.clear();
     if (!file)
         return FAIL(ISCSI_FILE_ERROR, kErrors, "cvutil_DumpNVRAMFlashDetail: could not open file %s.\n",
-                    path);
+                    file.path.c_str());
     if (!port.converged()) {
         std::vector<u8> nvram(nvram_places(port.hbaModel).size);
         if (Status status = cvutil_GetHBA_NVRAM(port, nvram, 0)) return status;
-        if (Status status = file.write(nvram)) return status;
+        dump = std::move(nvram);
     }
+    learn_serial_numbers();
     for (const Zone& zone : zones_of(port.hbaModel)) {
-        if (Status status = copy_zone(port, zone, file, "cvutil_DumpNVRAMFlashDetail"))
-            return file.break_off(status);
-        TRACE(kDetails, "cvutil_DumpNVRAMFlashDetail: done writing fileName - dataType: %s - %x\n", path,
-              zone.item);
+        if (Status status = add_zone(port, zone, file, dump, "cvutil_DumpNVRAMFlashDetail")) return status;
+        TRACE(kDetails, "cvutil_DumpNVRAMFlashDetail: done writing fileName - dataType: %s - %x\n",
+              file.path.c_str(), zone.item);
     }
-    return file.close();
+    return ISCSI_OK;
 }
 
-Status dump_boot_code(const Slot& port) {
+Status read_boot_code(const Slot& port, const DumpFile& file, std::vector<u8>& dump) {
     constexpr Status kNoFile = 1;
-    DumpFile file(
-        "c:/temp/bootcode.dl0.dl");  // a relative path here, but the one that support's scripts know
+    dump.clear();
     if (!file) return FAIL(kNoFile, kChecks, "SDdumpBootcode: could not open file %s.\n", file.path.c_str());
-    if (Status status = copy_zone(port, {PASSTHRU_BOOTCODE_IMAGE, kBootCodeRoom}, file, "SDdumpBootcode"))
-        return file.break_off(status);
-    return file.close();
+    return add_zone(port, {PASSTHRU_BOOTCODE_IMAGE, kBootCodeRoom}, file, dump, "SDdumpBootcode");
 }
 
 }  // namespace iscsi

@@ -41,6 +41,7 @@ bool keeps_others_waiting() {
 }
 
 bool pause_unlocked(std::chrono::milliseconds length) {
+    if (base::AdaptersLock::is_held_here()) return true;
     g_AccessMutexHandle.release();
     base::host::wait(length);
     return g_AccessMutexHandle.take(kTimeout);

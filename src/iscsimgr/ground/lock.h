@@ -35,7 +35,8 @@ std::optional<Status> with_access(const std::function<Status()>& work);
 // This thread holds one of the two locks. So it must not wait for a thread that may want to have it.
 bool keeps_others_waiting();
 
-// Lets others at the adapters during a long job. False when the lock could not be had back.
+// Lets others at the adapters during a long job. False when the lock could not be had back. No pause while
+// writers would wait all the same.
 bool pause_unlocked(std::chrono::milliseconds length);
 
 }  // namespace iscsi

@@ -136,7 +136,10 @@ void Dumps::expect_flash_dump(const IscsiPort& port, std::size_t size) {
     EXPECT_EQ(SDDumpNVRAMFlash(handle, "/dev/full"), ISCSI_FILE_ERROR);
 }
 TEST_P(Dumps, NvramAndFlashOf7610) { expect_flash_dump(k7610, 2097664); }
-TEST_P(Dumps, NvramAndFlashOf7620) { expect_flash_dump(k7620, 2099200); }
+TEST_P(Dumps, NvramAndFlashOf7620) {
+    fault({{"call", "item:0x02"}, {"on", k7620.record}, {"status", "1"}});  // its card, when it is opened
+    expect_flash_dump(k7620, 2099200);
+}
 TEST_P(Dumps, NvramAndFlashOf7630) { expect_flash_dump(k7630, 2099200); }
 TEST_P(Dumps, FlashOf9410) { expect_flash_dump(k9410, 8388608); }
 

@@ -1,9 +1,14 @@
 // What a port tells while somebody writes to an adapter.
+#include <sys/stat.h>
+
 #include <atomic>
+#include <fstream>
 #include <thread>
 
 #include "base/adapter_writes.h"
 #include "base/file.h"
+#include "base/host.h"
+#include "base/host_ipc.h"
 #include "base/text.h"
 #include "tests/iscsimgr/support/host.h"
 
@@ -79,5 +84,37 @@ TEST_P(ReadersAmongThreads, AnswerDuringAWriteAsWithoutOne) {
             during_a_write([&] { beside_a_writer.status = get(handle, beside_a_writer); });
             EXPECT_TRUE(quiet == beside_a_writer);
         }
+    }
+}
+
+TEST_P(ReadersAmongThreads, ADumpThatMetAWriterComesOnceAndKeepsNobodyWaiting) {
+    for (const IscsiPort& port : {k7630, k9410}) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        const std::string pipe = file(port.record);
+        ASSERT_EQ(::mkfifo(pipe.c_str(), 0600), 0);
+        u64 taken = 0;
+        std::thread dump([&] {
+            during_a_write([&] {
+                const u64 start = base::host::now_us();
+                EXPECT_EQ(SDDumpNVRAMFlash(handle, pipe.c_str()), ISCSI_OK);
+                taken = base::host::now_us() - start;
+            });
+        });
+        std::ifstream reader(pipe, std::ios::binary);
+        reader.peek();  // more is to come than a pipe holds
+        EXPECT_TRUE(base::AdaptersLock(base::file::Turn::OnlyIfFree));
+        EXPECT_EQ(base::host::semaphore_value(base::host::get_semaphores(0x11016565, 2, 0), 0), 1);
+
+        std::vector<u8> expected = port.converged() ? std::vector<u8>() : nvram_of(port);
+        const std::vector<u8> flash = flash_of(port);
+        expected.insert(expected.end(), flash.begin(), flash.end());
+        expected.resize(std::min<std::size_t>(expected.size(), 0x800000));
+        std::vector<u8> dumped(2 * expected.size());
+        reader.read(reinterpret_cast<char*>(dumped.data()), static_cast<std::streamsize>(dumped.size()));
+        dumped.resize(static_cast<std::size_t>(reader.gcount()));
+        dump.join();
+        EXPECT_TRUE(dumped == expected);
+        EXPECT_LT(taken, 20'000'000u);  // without the pauses that are for others
     }
 }
