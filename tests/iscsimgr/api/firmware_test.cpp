@@ -242,6 +242,15 @@ TEST_P(BothRoutes, MultibootFileOn9320) { expect_multiboot_update(k9320, Family:
 TEST_P(BothRoutes, MultibootFileOn9410) { expect_multiboot_update(k9410, Family::Orvell); }
 TEST_P(BothRoutes, MultibootFileOn9520) { expect_multiboot_update(k9520, Family::Breska); }
 
+TEST_F(Iscsi, TheBootCodeGetsItsBoardsNameThoughThatWasNotReadWhenThePortWasOpened) {
+    set_features(0, kAllUpdates);
+    machine.set(k9410.card, "model", "RACK9410");
+    fault({{"call", "item:0x8E"}, {"region", "0x4000"}, {"status", "1"}});
+    const std::string path = write("multiboot", multiboot_file(Family::Orvell));
+    ASSERT_EQ(SDUpdateiSCSIFW(open(k9410), path.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_OK);
+    EXPECT_EQ(SDValidateCardFlashiSCSI(open(k9410), path.c_str()), ISCSI_OK);
+}
+
 TEST_F(Iscsi, ConvergedUpdatesWaitForTheirFeatureBits) {
     const std::string absent = file("absent");
     const auto update = [&](const IscsiPort& port) {
