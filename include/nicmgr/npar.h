@@ -40,7 +40,9 @@ CNA_STATUS cnaNparGetESwitchGLBStats(const char* device, CNA_NPAR_ESW_GLB_STATS_
 CNA_STATUS cnaNparR7VReadActiveNparRegion(const char* device, CNA_UINT32 size, void* buffer);
 CNA_STATUS cnaNparR7VWriteActiveNparRegion(const char* device, CNA_UINT32 size,
                                            CNA_NPAR_ROM_SETTINGS_T* blocks);
-CNA_STATUS cnaSaveNparSettings(const char* device, const CNA_NPAR_CFG_T* data); /* the mapped bandwidths */
+/* The mapped bandwidths. A function that waits for the next start has 0 to 0 in what the driver runs: saved,
+ * that keeps what is stored. */
+CNA_STATUS cnaSaveNparSettings(const char* device, const CNA_NPAR_CFG_T* data);
 
 enum {
     /* Of R7V and Orvell the second function of the port. Of Breska the function that is named: disabled, it

@@ -81,6 +81,20 @@ TEST_F(Npar, BandwidthsRunAtOnceAndAreSavedForTheNextStart) {
     EXPECT_EQ(std::tuple(saved[0].max_bw, saved[1].min_bw, saved[1].max_bw), std::tuple(100, 10, 40));
 }
 
+// It has no rows for functions that wait for the next start.
+TEST_F(Npar, WhatTheDriverTellsIsSavedWholeAndChangesJustWhatWasChanged) {
+    const Blocks before = blocks("eth8");
+    CNA_NPAR_CFG_T data = {};
+    data.npar_map = 0xFFFFFFFF;
+    ASSERT_EQ(cnaNparGetNparConfig("eth8", &data), CNA_STATUS_OK);
+    data.np_cfg[0].max_bw = 0;
+    data.np_cfg[1].max_bw = 40;
+    ASSERT_EQ(cnaSaveNparSettings("eth9", &data), CNA_STATUS_OK);
+    const Blocks after = blocks("eth8");
+    EXPECT_EQ(std::tuple(after[0].max_bw, after[1].max_bw), std::tuple(0, 40));
+    for (u32 i = 2; i < after.size(); ++i) EXPECT_EQ(after[i].max_bw, before[i].max_bw) << i;
+}
+
 TEST_F(Npar, AFunctionWithoutABlockGetsNone) {
     constexpr u32 kLast = 2;
     Blocks area = blocks("eth8");
@@ -89,7 +103,7 @@ TEST_F(Npar, AFunctionWithoutABlockGetsNone) {
     ASSERT_EQ(cnaSDSetOptionRomRegion(port("eth8"), kRegionActivePartitions, sizeof area, bytes),
               CNA_STATUS_OK);
     CNA_NPAR_CFG_T data = {};
-    data.np_cfg[1].max_bw = 40;
+    data.np_cfg[1].max_bw = data.np_cfg[3].max_bw = 40;
     for (const auto& [map, status] : {std::pair(0x1010, CNA_STATUS_FLASH_DATA), {0x10, CNA_STATUS_OK}}) {
         data.npar_map = map;
         EXPECT_EQ(cnaSaveNparSettings("eth8", &data), status);

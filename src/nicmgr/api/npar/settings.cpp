@@ -70,8 +70,16 @@ CNA_STATUS change_in_region(const char* device, u32 change, u32 function, u32 re
     return STEP(kCall, cnaSDSetOptionRomRegion, port.handle, region, size, bytes);
 }
 
+bool is_empty(const CNA_NPAR_FUNC_CFG_T& row) { return row.min_bw == 0 && row.max_bw == 0; }
+
+// What the driver runs, asked through the adapter's management function.
+CNA_STATUS read_functions(const char* device, CNA_NPAR_PCI_CFG_T& functions) {
+    std::string serial;
+    const CNA_STATUS status = get_npar_serial(device, serial);
+    return status ? status : cnaNparGetPCIFunctionConfigBySerialID(serial.c_str(), &functions);
+}
+
 CNA_STATUS save_bandwidths(const char* device, const CNA_NPAR_CFG_T& data) {
-    constexpr u32 kLastMapBit = 28;
     const WriteLock lock;
     if (!lock) return CNA_STATUS_MUTEX;
     auto step = [&](const char* name, CV_STATUS status) {
@@ -84,14 +92,19 @@ CNA_STATUS save_bandwidths(const char* device, const CNA_NPAR_CFG_T& data) {
         return status;
     if (nic::check_sound(kRegionActivePartitions, {reinterpret_cast<u8*>(blocks.data()), kActiveSize}))
         return CNA_STATUS_FLASH_DATA;
-    for (u32 bit = 0; bit <= kLastMapBit; ++bit) {
-        if (!(data.npar_map >> bit & 1)) continue;
-        const int function = static_cast<int>(bit / 4);
+    std::optional<CNA_NPAR_PCI_CFG_T> running;
+    for (u32 function = 0; function < CNA_NPAR_FUNCTIONS; ++function) {
+        const CNA_NPAR_FUNC_CFG_T& row = data.np_cfg[function];
+        if (!maps_function(data.npar_map, function)) continue;
+        if (is_empty(row) && !running)
+            if (CNA_STATUS status = read_functions(device, running.emplace())) return status;
+        // One that waits for the next start has no bandwidths yet, and keeps those that are stored.
+        if (is_empty(row) && running->func_cfg[function].func_type == 0) continue;
         CNA_NPAR_ROM_SETTINGS_T& block = blocks[function];
         if (!base::is_partition(bytes_of(block))) return CNA_STATUS_FLASH_DATA;
-        block.min_bw = static_cast<u16>(data.np_cfg[function].min_bw);
-        block.max_bw = static_cast<u16>(data.np_cfg[function].max_bw);
-        std::printf("Saving in nicmgr k=%d,min,max=%d,%d\n", function, block.min_bw, block.max_bw);
+        block.min_bw = static_cast<u16>(row.min_bw);
+        block.max_bw = static_cast<u16>(row.max_bw);
+        std::printf("Saving in nicmgr k=%u,min,max=%d,%d\n", function, block.min_bw, block.max_bw);
     }
     return step("cv_r7v_write_active_npar_region",
                 nic::cv_r7v_write_active_npar_region(device, kActiveSize, blocks.data()));
