@@ -32,7 +32,7 @@ bool SerialFlash::rom_lock() {
         grant = poll(kRomLock, kAnyBit, kLockPolls);
     }
     if (grant != Poll::Seen) return false;
-    if (set(kRomLockOwner, RomLockOwnerId)) return true;
+    if (set(kRomLockOwner, RomLockOwnerId) && rom_wip_poll()) return true;
     give_back(kRomUnlock);
     return false;
 }

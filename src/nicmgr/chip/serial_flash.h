@@ -15,7 +15,8 @@ class SerialFlash {
     explicit SerialFlash(Interface ifname) : registers(ifname) {}
 
     // The ROM semaphore around a scope. Whoever works gives it back long before the wait of the others ends;
-    // a holder that died never does, and is dismissed.
+    // a holder that died never does, and is dismissed. What it had begun may still go on: a busy flash
+    // ignores every instruction, so its end comes first.
     class Lock {
       public:
         explicit Lock(SerialFlash& flash) : flash_(flash), held_(flash.rom_lock()) {}

@@ -141,6 +141,11 @@ TEST_F(Regions, ASemaphoreLeftTakenIsFreedAndOneInUseIsNot) {
     EXPECT_TRUE(SerialFlash(r7).cv_pcie_sem_lock());
 }
 
+TEST_F(Regions, AFlashThatIsStillErasingIsWaitedFor) {
+    machine.set("card11", "romstatus", "0x1");
+    EXPECT_EQ(answer<std::string>(cv_get_serial_id, r7v), machine.get("card11", "serial"));
+}
+
 TEST_F(Regions, AStatusRegisterThatCannotBeWrittenStopsTheWrite) {
     machine.set("card11", "romstatus", "0x88");
     machine.set("card11", "romwp", "1");
