@@ -45,7 +45,8 @@ CNA_STATUS cnaGetAdapterPorts(CNA_HANDLE adapter, CNA_UINT32* count, CNA_PORT_PR
 CNA_STATUS cnaGetAdapterVPDInfo(CNA_HANDLE adapter, CNA_VPD_INFO* info);
 CNA_BOOLEAN cnaIsBlankVpdBuf(const CNA_UINT8* buffer, CNA_UINT32 length);
 
-/* The chip family. The short forms answer false after a failure. */
+/* The chip family. The R7V and R7VGeneration calls are true for the R7, too. The short forms answer false
+ * after a failure. */
 CNA_STATUS cnaGetIsKallorAdapter(CNA_HANDLE adapter, CNA_BOOLEAN* result);
 CNA_STATUS cnaGetIsR7VAdapter(CNA_HANDLE adapter, CNA_BOOLEAN* result);
 CNA_STATUS cnaGetIsOrvellAdapter(CNA_HANDLE adapter, CNA_BOOLEAN* result);

@@ -1,5 +1,5 @@
 /* Data center bridging: how a port shares its link between FCoE and Ethernet. Only Kallor ports can be
- * changed; cnaGetDCBXCapabilities() tells what can be read. */
+ * changed. cnaGetDCBXCapabilities() does not tell what can be read: only the status of a getter does. */
 #ifndef NICMGR_BRIDGING_H
 #define NICMGR_BRIDGING_H
 #include "types.h"
@@ -109,8 +109,9 @@ CNA_STATUS cnaGetRawDCBXTLVParams(CNA_HANDLE port, CNA_UINT8* buffer, CNA_UINT32
 CNA_STATUS cnaGetBandwidthConfig(CNA_HANDLE port, CNA_BANDWIDTH_CONFIG* config);
 CNA_STATUS cnaGetOperBandwidthConfig(CNA_HANDLE port, CNA_BANDWIDTH_CONFIG* config);
 CNA_STATUS cnaSetBandwidthConfig(CNA_HANDLE port, CNA_BANDWIDTH_CONFIG config);
+/* FCoE's class of service, 0 to 7; 8 for none. Of several the lowest is read, and a write leaves one. */
 CNA_STATUS cnaGetFCTrafficCOS(CNA_HANDLE port, CNA_UINT8* cos);
-CNA_STATUS cnaSetFCTrafficCOS(CNA_HANDLE port, int cos); /* above 7: no class at all */
+CNA_STATUS cnaSetFCTrafficCOS(CNA_HANDLE port, int cos); /* above 7: none */
 
 /* A new block. */
 CNA_STATUS cnaGetFCoELinkage(CNA_HANDLE port, CNA_FCOE_LINKAGE** rows, CNA_UINT32* count);

@@ -14,9 +14,11 @@ typedef void (*CNA_FLASH_PROGRESS)(CNA_INT32 stage);
 enum { CNA_FLASH_RESETTING = 101, CNA_FLASH_FINISHED = 102, CNA_FLASH_READING_BACK = 103 };
 enum { CNA_FLASH_WHOLE_IMAGE = 255 }; /* the only `region` */
 
-/* Of the switches the low byte counts. A failure of the read-back or the reset is the result, although the
- * flash has been written. R7 adapters, and R7V adapters on a host that is no VMkernel, answer with the
- * numbers of their flasher or of the host's flash tool, which cnaGetStatusDescription() does not explain. */
+/* Of the switches the low byte counts. Where the chip cannot be reset (cnaIsChipResetSupported()),
+ * `resetChip` refuses the update, and nothing is written. A failure of the read-back or the reset is the
+ * result, although the flash has been written. R7 adapters, and R7V adapters on a host that is no VMkernel,
+ * answer with the numbers of their flasher or of the host's flash tool, which cnaGetStatusDescription() does
+ * not explain. */
 CNA_STATUS cnaLoadFlashImage(CNA_HANDLE adapter, const char* path, CNA_UINT32 region);
 CNA_STATUS cnaLoadFlashImageV2(CNA_HANDLE adapter, const char* path, CNA_INT32 resetChip,
                                CNA_FLASH_PROGRESS progress);

@@ -78,7 +78,9 @@ typedef struct cvcnic_esw_mib_t {
 } CNA_NPAR_ESW_MIB_T;
 
 typedef struct cvcnic_esw_glb_stats_t {
-    uint32_t op_type, esw_map, clear_flag, pad1;
+    uint32_t op_type;
+    uint32_t esw_map; /* a number, no map: 0 or 1 for one switch, 2 for both */
+    uint32_t clear_flag, pad1;
     CNA_NPAR_ESW_MIB_T esw_stats[CNA_NPAR_ESWITCHES];
     uint64_t gstats_datap;
 } CNA_NPAR_ESW_GLB_STATS_T;

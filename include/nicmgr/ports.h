@@ -45,7 +45,8 @@ CNA_STATUS cnaClosePort(CNA_HANDLE port);
 CNA_STATUS cnaGetPortProperties(CNA_HANDLE port, CNA_PORT_PROPERTIES* properties);
 CNA_STATUS cnaGetPortPropertiesV2(CNA_HANDLE port, CNA_PORT_PROPERTIES* properties, int forceNonCache);
 
-/* The chip family. The short forms answer false after a failure. */
+/* The chip family. The R7V and R7VGeneration calls are true for the R7, too. The short forms answer false
+ * after a failure. */
 CNA_STATUS cnaGetIsKallorPort(CNA_HANDLE port, CNA_BOOLEAN* result);
 CNA_STATUS cnaGetIsR7VPort(CNA_HANDLE port, CNA_BOOLEAN* result);
 CNA_STATUS cnaGetIsOrvellPort(CNA_HANDLE port, CNA_BOOLEAN* result);

@@ -119,7 +119,8 @@ CNA_STATUS cnaGetPortVLANIDV2(CNA_HANDLE port, CNA_UINT32* id, int forceNonCache
 CNA_STATUS cnaSetPortVLANID(CNA_HANDLE port, CNA_UINT32 id);
 CNA_STATUS cnaSetPortVLANID_V2(CNA_HANDLE port, CNA_UINT32 id, int needReset);
 
-/* Pause: CNA_FLOWCONTROL_... */
+/* Pause: CNA_FLOWCONTROL_... A Kallor port ignores values other than on and off, with status 0. There, each
+ * kind of pause that is switched on ends the other. */
 CNA_STATUS cnaGetFlowControl(CNA_HANDLE port, CNA_UINT32* setting, CNA_UINT32* operational);
 CNA_STATUS cnaSetFlowControl(CNA_HANDLE port, CNA_UINT32 setting);
 CNA_STATUS cnaSetFlowControl_V2(CNA_HANDLE port, CNA_UINT32 setting, int needReset);

@@ -9,9 +9,9 @@ CNA_STATUS check_port(const char* call, CNA_HANDLE handle, u32 flags, Port& port
     return status;
 }
 
-CachedPort cached_answer(const char* call, const Port& port, bool force_non_cache) {
+CachedPort cached_answer(const char* call, const char* setting, const Port& port, bool force_non_cache) {
     if (force_non_cache || port.accessMode == AccessMode::Demo || !cnaIsCacheDataMode()) return nullptr;
     CachedPort record = FindCacheCNAPortByCNAPortHandle(port);
     if (!record) LOG_WARNING("%s: FindCacheCNAPortByCNAPortHandle() failed", call);
-    return record;
+    return record && record->knows(setting) ? record : nullptr;
 }

@@ -20,12 +20,12 @@ CNA_STATUS on_port(const char* call, CNA_HANDLE handle, u32 flags, bool argument
     }));
 }
 
-// Null when the back end is to be asked.
-CachedPort cached_answer(const char* call, const Port& port, bool force_non_cache);
+// Null when the back end is to be asked, as for a setting that the refresh could not read.
+CachedPort cached_answer(const char* call, const char* setting, const Port& port, bool force_non_cache);
 
 template <typename T>
 CNA_STATUS read_setting(const char* call, const Setting<T>& row, Port& port, T& value, bool force_non_cache) {
-    const CachedPort record = row.cached ? cached_answer(call, port, force_non_cache) : nullptr;
+    const CachedPort record = row.cached ? cached_answer(call, row.name, port, force_non_cache) : nullptr;
     if (!record) return row.get(port, value);
     value = record->CnaPortProperties.*row.cached;
     return CNA_STATUS_OK;

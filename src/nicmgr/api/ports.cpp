@@ -2,6 +2,7 @@
 #include "nicmgr/api/port_call.h"
 #include "nicmgr/cache/open.h"
 #include "nicmgr/cache/port_properties.h"
+#include "nicmgr/ground/addresses.h"
 #include "nicmgr/ground/chips.h"
 
 namespace {
@@ -96,8 +97,9 @@ GETTER(cnaGetPortBandwidth, PortBandwidth)
 
 CNA_STATUS cnaGetPhysicalMACAddress(CNA_HANDLE handle, CNA_MACADDR* address) {
     return on_port(__func__, handle, setting::PhysicalMACAddress.flags, address, [&](Port& port) {
-        const CachedPort record = cached_answer("cnaGetPhysicalMACAddress", port, !gNPAREnabled);
-        if (!record) return setting::PhysicalMACAddress.get(port, *address);
+        const auto& row = setting::PhysicalMACAddress;
+        const CachedPort record = cached_answer("cnaGetPhysicalMACAddress", row.name, port, !gNPAREnabled);
+        if (!record || !is_set(record->CnaFlashMacAddr)) return row.get(port, *address);
         *address = record->CnaFlashMacAddr;
         return CNA_STATUS_OK;
     });
@@ -108,7 +110,7 @@ CNA_STATUS cnaGetIfName(CNA_HANDLE handle, char* ifName, CNA_UINT32 size, int fo
     if (ifName) hand_out_text("", ifName, size);
     return on_port(__func__, handle, 0, ifName, [&](Port& port) {
         if (port.accessMode == AccessMode::Demo) return get_port_alias(port, ifName, size);
-        const CachedPort record = cached_answer("cnaGetIfName", port, forceNonCache);
+        const CachedPort record = cached_answer("cnaGetIfName", setting::IfName.name, port, forceNonCache);
         std::string name = record ? record->CnaPortProperties.IfName : "";
         const CNA_STATUS status = record ? CNA_STATUS_OK : setting::IfName.get(port, name);
         if (status) LOG_ERROR("findInterfaceFromMACAddr() returned error %u:%s", WITH_TEXT(status));

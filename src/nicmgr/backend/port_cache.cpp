@@ -156,8 +156,14 @@ CachedPort FindCacheCNAPortByAdapterAndPortIndex(u32 adapter, u32 index) {
 }
 
 CachedPort FindCacheCNAPortByCNAPortHandle(const Port& port) {
-    CachedPort found = FindCacheCNAPortByMacAddr(port.portPhysAddr);
-    return found ? found : FindCacheCNAPortBySNAndPortNumber(port.serialNo, port.devicePortNo);
+    if (CachedPort found = FindCacheCNAPortByMacAddr(port.portPhysAddr)) return found;
+    if (port.accessMode != AccessMode::Fr)
+        return FindCacheCNAPortBySNAndPortNumber(port.serialNo, port.devicePortNo);
+    // Several partitions have the same port number. An interface can be renamed: where there is an address,
+    // its name does not count.
+    return search_adapter(port.serialNo, [&](const CacheCNAPort& one) {
+        return !is_set(one.CnaFlashMacAddr) && one.WMI_GuidInstName == port.netCfgGuid;
+    });
 }
 
 u32 getNumCNAPorts(std::string_view serial) {

@@ -67,7 +67,10 @@ void add_port_properties(CacheCNAPort& record, Port& port) {
     CNA_PORT_PROPERTIES& properties = record.CnaPortProperties;
     if (record.PortType == AccessMode::Sd) getCacheWolFlashParams(record);
     properties.PortIndex = record.PortIndex;
-    if (!confirm(port)) read_port_properties(port, properties, true);
+    if (!confirm(port)) {
+        record.DeviceChipProperty.DeviceID = port.deviceID;  // learned by now, if it was not
+        read_port_properties(port, properties, true, &record.unread.emplace());
+    }
     if (is_set(record.CnaCurrentMacAddr)) properties.LocalAdminAddr = record.CnaCurrentMacAddr;
     properties.isReconstructedFCoEPort = record.isReconstructedFCoEPort;
 }

@@ -51,7 +51,7 @@ bool read_flash_port(const FcDevice& device, u32 number, FlashPort& port) {
         return false;
     port.address = addresses.permanent;
     port.current_address = addresses.current();
-    port.wwn = names.wwn;
+    port.wwn = port.linkage.FCPortWWN = names.wwn;
     port.linkage.MACAddr = names.address;
     return true;
 }
@@ -62,6 +62,8 @@ bool find_own_port(CacheCNAPort& record) {
         FlashPort& port = record.flash_ports[number];
         if (!read_flash_port(*record.device, number, port)) return false;
         if (!std::ranges::equal(port.wwn.Data, record.DevicePortProperty.WWN)) continue;
+        port.linkage.FCNodeWWN = address_at<CNA_WWN>(record.DeviceNodeProperty.WWN);
+        port.linkage.FCAddr = address_at<CNA_FCADDR>(record.DevicePortProperty.PortID);
         record.CnaFlashMacAddr = port.address;
         record.CnaCurrentMacAddr = port.current_address;
         record.CnaPortProperties.PhysPortNo = record.CnaPortProperties.FunctionID = record.PortNumber =

@@ -85,7 +85,7 @@ void read_place(const std::string& ifname, const Known& known, CacheCNAPort& rec
         LOG_DEBUG(" function_id=%u", function);
     }
     // From R7V on, an adapter's functions alternate between its two ports.
-    record.PortNumber = has_text && record.DeviceChipProperty.DeviceID != kR7Nic ? function & 1 : function;
+    record.PortNumber = record.DeviceChipProperty.DeviceID != kR7Nic ? function & 1 : function;
 }
 
 bool cna_get_cached_fw_flash_version(const std::string& ifname, const std::string& serial, Known& known) {

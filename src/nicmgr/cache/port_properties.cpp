@@ -10,13 +10,21 @@
 namespace {
 using namespace setting;
 
+// The driver layer's "not supported" keeps its number.
+bool is_lacking(CNA_STATUS status) {
+    return status == CNA_STATUS_NOT_SUPPORTED || status == CNA_STATUS_INVALID_HANDLE;
+}
+
 struct Reader {
     Port& port;
+    std::vector<std::string_view>* unread;
 
     template <typename T>
     CNA_STATUS operator()(const Setting<T>& row, T& member) const {
         if (row.flags & kCleared && row.served(port).get) member = {};
-        return noted(port, "Get", row.name, row.get(port, member));
+        const CNA_STATUS status = noted(port, "Get", row.name, row.get(port, member));
+        if (status && !is_lacking(status) && unread) unread->push_back(row.name);
+        return status;
     }
 };
 
@@ -61,7 +69,8 @@ CNA_STATUS read_fr(const Reader& read, CNA_PORT_PROPERTIES& p) {
 }
 }  // namespace
 
-CNA_STATUS read_port_properties(Port& port, CNA_PORT_PROPERTIES& properties, bool force_non_cache) {
+CNA_STATUS read_port_properties(Port& port, CNA_PORT_PROPERTIES& properties, bool force_non_cache,
+                                std::vector<std::string_view>* unread) {
     const bool is_demo = port.accessMode == AccessMode::Demo;
     if (Place place; is_demo)
         if (CNA_STATUS status = demoGetPortIndex(port, place)) return status;
@@ -72,11 +81,11 @@ CNA_STATUS read_port_properties(Port& port, CNA_PORT_PROPERTIES& properties, boo
         }
         LOG_WARNING("cnaGetPortPropertiesV2: FindCacheCNAPortByCNAPortHandle() failed");
     }
-    properties.PortID = getPortID(port.serialNo, port.portPhysAddr);
+    properties.PortID = getPortID(port);
     if (is_demo) return CNA_STATUS_OK;
 
     const NparLock lock;  // nobody partitions the adapter meanwhile
-    const Reader read{port};
+    const Reader read{port, unread};
     read_common(read, properties);
     return port.accessMode == AccessMode::Sd ? read_sd(read, properties) : read_fr(read, properties);
 }

@@ -29,12 +29,13 @@ struct cna_adapter_data {
 struct cna_port_data {
     AccessMode accessMode = AccessMode::None;
     std::string serialNo{};
-    u16 deviceID = 0;
+    u16 deviceID = 0;                            // Fr: 0 until it has been asked for
     CNA_MACADDR portPhysAddr{}, portCurrAddr{};  // the first is its identity
     u32 devicePortNo = 0;
-    u32 demoAdapterIndex = 0, demoPortIndex = 0;  // its place in the property file, as far as known
-    SharedFcDevice device{};                      // Sd; null until the function has been looked for
-    std::string netCfgGuid{};                     // Fr: its interface
+    // Its place in the property file, as far as known. The second is an Fr port's PCI function.
+    u32 demoAdapterIndex = 0, demoPortIndex = 0;
+    SharedFcDevice device{};   // Sd; null until the function has been looked for
+    std::string netCfgGuid{};  // Fr: its interface
 };
 
 // A payload, for the length of one call. The cache build has ports without a handle.

@@ -9,7 +9,7 @@ namespace {
 constexpr std::size_t kMostRemembered = 128;  // the others get the next free number each time
 
 std::vector<std::string> adapters;
-std::vector<std::pair<std::string, CNA_MACADDR>> ports;
+std::vector<std::pair<std::string, std::string>> ports;
 }  // namespace
 
 u32 getAdapterID(const std::string& serial) {
@@ -20,15 +20,16 @@ u32 getAdapterID(const std::string& serial) {
     return id;
 }
 
-u32 getPortID(const std::string& serial, const CNA_MACADDR& address) {
+u32 getPortID(const cna_port_data& port) {
+    const std::string name = is_set(port.portPhysAddr) ? text_of(port.portPhysAddr) : port.netCfgGuid;
     ProcessLock lock;
     if (!lock) return 0;
     u32 id = 0;
-    for (const auto& [its_serial, its_address] : ports) {
-        if (its_serial != serial) continue;
-        if (its_address == address) return id;
+    for (const auto& [serial, its_name] : ports) {
+        if (serial != port.serialNo) continue;
+        if (its_name == name) return id;
         ++id;
     }
-    if (ports.size() < kMostRemembered) ports.emplace_back(serial, address);
+    if (ports.size() < kMostRemembered) ports.emplace_back(port.serialNo, name);
     return id;
 }

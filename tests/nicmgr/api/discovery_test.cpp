@@ -1,3 +1,6 @@
+#include <array>
+#include <set>
+
 #include "base/blowfish.h"
 #include "base/host.h"
 #include "tests/nicmgr/api/library.h"
@@ -140,7 +143,7 @@ TEST_F(Discovery, VpdAndBootVersionsComeFromTheFlash) {
 }
 
 TEST_F(Discovery, KallorTellsItsTransceiverAndItsFcPort) {
-    cnaLoadLibrary();  // the cache would not know the FC port's names
+    cnaLoadLibrary();
     CNA_DMI_MEDIA media;
     CNA_DMI_ENVIRONMENT sensors;
     ASSERT_EQ(cnaGetParsedTransceiverDMIData(port("eth3"), &media, &sensors), CNA_STATUS_OK);
@@ -152,13 +155,104 @@ TEST_F(Discovery, KallorTellsItsTransceiverAndItsFcPort) {
     CNA_SIZE size = sizeof pages;
     EXPECT_EQ(cnaGetTransceiverDMIData(port("eth3"), &size, pages), CNA_STATUS_BUFFER_TOO_SMALL);
 
-    CNA_FCOE_LINKAGE* linkage = nullptr;
-    u32 count = 0;
-    ASSERT_EQ(cnaGetFCoELinkage(port("eth3"), &linkage, &count), CNA_STATUS_OK);
-    EXPECT_EQ(count, 1u);
-    EXPECT_STREQ(cnaWWNToStr(linkage->FCPortWWN), "21:01:b4:c0:4a:07:00:03");
-    EXPECT_STREQ(cnaFCADDRToStr(linkage->FCAddr), "010B00");
-    cnaFreeMem(linkage);
+    for (bool cached : {false, true}) {
+        SCOPED_TRACE(cached);
+        if (cached) start();
+        CNA_FCOE_LINKAGE* linkage = nullptr;
+        u32 count = 0;
+        ASSERT_EQ(cnaGetFCoELinkage(port("eth3"), &linkage, &count), CNA_STATUS_OK);
+        EXPECT_EQ(count, 1u);
+        EXPECT_STREQ(cnaWWNToStr(linkage->FCPortWWN), "21:01:b4:c0:4a:07:00:03");
+        EXPECT_STREQ(cnaWWNToStr(linkage->FCNodeWWN), "20:01:b4:c0:4a:07:00:03");
+        EXPECT_STREQ(cnaFCADDRToStr(linkage->FCAddr), "010B00");
+        cnaFreeMem(linkage);
+    }
+}
+
+// One that fails leaves a gap in the cache. Each row has requests of which every single one is tried.
+TEST_F(Discovery, AFailedRequestOfARefreshIsTakenForNoAnswer) {
+    using Answers = std::vector<std::string>;
+    const auto add = [](Answers& answers, CNA_STATUS status, const auto& value) {
+        const auto* bytes = reinterpret_cast<const char*>(&value);
+        answers.push_back(status ? "" : std::string(bytes, sizeof value));
+    };
+    const auto ask = [&](CNA_HANDLE port, CNA_HANDLE adapter) {
+        Answers answers;
+        CNA_BOOLEAN on{};
+        CNA_DCBX_PORT_CONFIG bridging{};
+        CNA_WAKEONLAN_CFG wake{};
+        CNA_BOOTINFO boot{};
+        CNA_JUMBOFRAMES_CFG frames{};
+        std::array<char, 32> name{};
+        std::array<u8, 512> transceiver{};
+        CNA_SIZE size = transceiver.size();
+        add(answers, cnaGetDCBXEnabled(port, &on), on);
+        add(answers, cnaGetDCBXConfig(port, &bridging), bridging);
+        add(answers, cnaGetWOLConfig(port, &wake), wake);
+        add(answers, cnaGetAdapterBootInfo(adapter, &boot), boot);
+        add(answers, cnaGetJumboFramesConfig(port, &frames), frames);
+        add(answers, cnaGetIfName(port, name.data(), name.size(), false), name);
+        add(answers, cnaGetTransceiverDMIData(port, &size, transceiver.data()), transceiver);
+        return answers;
+    };
+    const struct {
+        const char *ifname, *model, *call, *on, *item;
+        int requests;
+    } rows[] = {{"eth8", "VKE9410", "nic:0x89F1/5", "eth8", "0x0", 26},
+                {"eth2", "VKE9242", "SDOpenDevice", "fc9", "", 1},
+                {"eth2", "VKE9242", "nic:0x8921", "eth2", "", 1}};
+    machine.only({"card7", "card12"});
+    start();
+    for (const auto& row : rows) {
+        const Answers right = ask(port(row.ifname), adapter(row.model));
+        for (int nth = 1; nth <= row.requests; ++nth) {
+            SCOPED_TRACE(std::string(row.call) + " " + std::to_string(nth));
+            const std::string fault = row.call + std::to_string(nth);
+            machine.add("fault", fault,
+                        {{"call", row.call},
+                         {"on", row.on},
+                         {"region", row.item},
+                         {"nth", std::to_string(nth)},
+                         {"times", "1"},
+                         {row.call[0] == 'S' ? "status" : "errno", "5"}});
+            cnaRefreshCacheData();
+            machine.remove(fault);
+            CNA_HANDLE handle = 0;
+            if (cnaOpenPortByPhysMACAddr(address_of(row.ifname), &handle)) continue;
+            const Answers now = ask(handle, adapter(row.model));
+            for (std::size_t i = 0; i < now.size(); ++i)
+                EXPECT_TRUE(now[i].empty() || now[i] == right[i]) << i;
+            cnaRefreshCacheData();
+            EXPECT_TRUE(ask(handle, adapter(row.model)) == right);
+        }
+    }
+}
+
+TEST_F(Discovery, APartitionWithoutAnAddressAnswersForItself) {
+    machine.only({"card12"});
+    for (const char* function : {"8", "10"})
+        machine.add("nic", "eth2" + std::string(function),
+                    {{"card", "card12"},
+                     {"ifname", "eth2" + std::string(function)},
+                     {"driver", "cvcnic"},
+                     {"function", function},
+                     {"port", "0"},
+                     {"device", "0x9130"},
+                     {"mac", "B4-C0-4A-0C-01-0" + std::string(function).substr(0, 1)},
+                     {"permanent_mac", "00-00-00-00-00-00"},
+                     {"link", "up"},
+                     {"driver_version", "5.3.41"}});
+    start();
+    std::set<u32> ids;
+    for (const char* ifname : {"eth8", "eth28", "eth210"}) {
+        CNA_HANDLE handle = 0;
+        ASSERT_EQ(cnaOpenPortByIfName(ifname, &handle), CNA_STATUS_OK);
+        const auto properties = got(cnaGetPortProperties, handle);
+        EXPECT_STREQ(properties.IfName, ifname);
+        EXPECT_EQ(cnaMAC_CMP(got(cnaGetCurrentAddress, handle, false), address_of(ifname)), 0) << ifname;
+        ids.insert(properties.PortID);
+    }
+    EXPECT_EQ(ids.size(), 3u);
 }
 
 TEST_F(Discovery, EachDriversCountersReachTheSameMembers) {

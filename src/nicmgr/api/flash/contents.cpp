@@ -94,8 +94,7 @@ CNA_STATUS read_boot_settings(CNA_HANDLE handle, CNA_BOOTINFO& info) {
     return with_interface(Use::Reads, adapter, [&] {
         CNA_STATUS result = CNA_STATUS_OK;
         for (u32 port : storage_ports(ifname)) {
-            const CNA_STATUS status =
-                add_boot_settings(ifname, cached->CnaAdapterProperty.DeviceID, port, info);
+            const CNA_STATUS status = add_boot_settings(ifname, adapter.deviceID, port, info);
             if (result == CNA_STATUS_OK) result = status;
         }
         return result;

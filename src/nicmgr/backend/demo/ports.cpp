@@ -36,12 +36,11 @@ CNA_STATUS demoInitPortIdentifiers() {
     u32 adapters;
     CNA_STATUS status = cnaDemoGet(file, kAdapterCountKey, adapters);  // the last read decides
     for (u32 adapter = 0; adapter < std::min(adapters, kMostListed); ++adapter) {
-        std::string serial;
-        if ((status = read_serial(file, {adapter, 0}, serial))) continue;
+        cna_port_data port;
+        if ((status = read_serial(file, {adapter, 0}, port.serialNo))) continue;
         const u32 ports = std::min(port_count(file, adapter), kMostListed);
         for (Place place{adapter, 0}; place.port < ports; ++place.port)
-            if (CNA_MACADDR address; !(status = cnaDemoGet(file, place.key("mac.address"), address)))
-                getPortID(serial, address);
+            if (!(status = cnaDemoGet(file, place.key("mac.address"), port.portPhysAddr))) getPortID(port);
     }
     return status;
 }

@@ -2,11 +2,10 @@
 
 #include "nicmgr/backend/fr/parameters.h"
 #include "nicmgr/backend/npar_call.h"
-#include "nicmgr/backend/port_cache.h"
 #include "nicmgr/chip/front.h"
 #include "nicmgr/ground/chips.h"
 #include "nicmgr/ground/nic_calls.h"
-#include "nicmgr/ground/state.h"
+#include "nicmgr/interfaces.h"
 
 namespace {
 constexpr i32 kAnyCaptureMask = 0xFFFF;
@@ -71,11 +70,10 @@ CNA_STATUS frGetFlowControlCapabilities(Port& port, CNA_FLOWCONTROL_CAPABILITIES
 
 // Hosts know most of these bits by their values alone.
 CNA_STATUS frGetCNAParamSupportInfo(Port& port, CNA_PARAM_SUPPORT& support) {
-    const CachedPort record = cnaIsCacheDataMode() ? FindCacheCNAPortByCNAPortHandle(port) : nullptr;
     u32 wake_modes = 0;
     cnaGetIfSupportsWOL(port.netCfgGuid.c_str(), &wake_modes);
     const u32 mask = 0xD811000 | (wake_modes ? CNA_PARAM_WAKE_ON_LAN : 0);
-    const u32 mask2 = 0x2 | (record && record->CnaPortProperties.FunctionID <= 1 ? 0x1 : 0);
+    const u32 mask2 = 0x2 | (port.demoPortIndex <= 1 ? 0x1 : 0);
     support = {mask | CNA_PARAM_IPV4_CHECKSUM, mask | CNA_PARAM_IPV4_CHECKSUM, mask2, mask2};
     if (!isR7VDevice(port.deviceID)) return CNA_STATUS_OK;
 

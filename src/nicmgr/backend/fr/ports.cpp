@@ -156,7 +156,7 @@ CNA_STATUS frGetAdapterDeviceHandle(Adapter& adapter) {
 
 CNA_STATUS frGetPhysicalMACAddress(Port& port, CNA_MACADDR& address) {
     Profile profile(__func__);
-    if (gNPAREnabled) {
+    if (gNPAREnabled && is_set(port.portPhysAddr)) {
         address = port.portPhysAddr;
         return CNA_STATUS_OK;
     }

@@ -32,17 +32,19 @@ bool has_other_address(const CNA_INTERFACE_ATTR& interface) {
     return cna_get_current_mac(interface.Name, now) || now != interface.MacAddr;
 }
 
-bool wake_on_lan_request(const char* caller, const nic::Device& socket, u32 command, ethtool_wolinfo& wol) {
+CNA_STATUS wake_on_lan_request(const char* caller, const nic::Device& socket, u32 command,
+                               ethtool_wolinfo& wol) {
     wol.cmd = command;
-    if (socket.ethtool(wol)) return true;
+    if (socket.ethtool(wol)) return CNA_STATUS_OK;
+    const CNA_STATUS status = errno == EOPNOTSUPP ? CNA_STATUS_NOT_SUPPORTED : CNA_STATUS_SYSTEM_CALL;
     LOG_ERROR("Error %d calling ioctl(fd, SIOCETHTOOL, &ifr) for %s", errno, socket.name().c_str());
-    LOG_ERROR("Error %d %s() for %s", CNA_STATUS_SYSTEM_CALL, caller, socket.name().c_str());
-    return false;
+    LOG_ERROR("Error %d %s() for %s", status, caller, socket.name().c_str());
+    return status;
 }
 
 CNA_STATUS nicmgr_lnx_check_wol_status(const nic::Device& socket, CNA_WAKEONLAN_CFG& config) {
     ethtool_wolinfo wol{};
-    if (!wake_on_lan_request(__func__, socket, ETHTOOL_GWOL, wol)) return CNA_STATUS_SYSTEM_CALL;
+    if (CNA_STATUS status = wake_on_lan_request(__func__, socket, ETHTOOL_GWOL, wol)) return status;
     config.Enabled = (wol.wolopts & WAKE_MAGIC) != 0;
     config.WakeUpEvents = 1;
     return CNA_STATUS_OK;
@@ -50,9 +52,9 @@ CNA_STATUS nicmgr_lnx_check_wol_status(const nic::Device& socket, CNA_WAKEONLAN_
 
 CNA_STATUS nicmgr_lnx_change_wol_status(const nic::Device& socket, bool enable) {
     ethtool_wolinfo wol{};
-    if (!wake_on_lan_request(__func__, socket, ETHTOOL_GWOL, wol)) return CNA_STATUS_SYSTEM_CALL;
+    if (CNA_STATUS status = wake_on_lan_request(__func__, socket, ETHTOOL_GWOL, wol)) return status;
     wol.wolopts = enable ? WAKE_MAGIC : 0;
-    return wake_on_lan_request(__func__, socket, ETHTOOL_SWOL, wol) ? CNA_STATUS_OK : CNA_STATUS_SYSTEM_CALL;
+    return wake_on_lan_request(__func__, socket, ETHTOOL_SWOL, wol);
 }
 
 // A request that fails leaves its members.
@@ -80,7 +82,7 @@ void read_link(const nic::Device& device, CNA_LINK_PROPERTIES& link) {
 CNA_STATUS sdGetIfName(Port& port, std::string& ifname) {
     CNA_INTERFACE_ATTR interface;
     CNA_STATUS status = find_interface(port, interface);
-    if (!status && has_other_address(interface)) {
+    if (status || has_other_address(interface)) {
         known_interfaces(true);
         status = find_interface(port, interface);
     }

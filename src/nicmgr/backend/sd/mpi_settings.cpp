@@ -137,8 +137,9 @@ CNA_STATUS sdGetDCBXFlashParams(Port& port, DcbxFlashRecord& record) {
 }
 
 CNA_STATUS sdGetFCTrafficCOS(Port& port, u8& service_class) {
+    constexpr u8 kNoClass = 8;  // to the setter, too
     return read_config(__func__, port, [&](base::Bytes config) {
-        service_class = mpi::fcoe_class(config).value_or(service_class);
+        service_class = mpi::fcoe_class(config).value_or(kNoClass);
     });
 }
 
@@ -198,10 +199,13 @@ CNA_STATUS sdGetFCoELinkage(Port& port, CNA_FCOE_LINKAGE& linkage) {
         LOG_ERROR("sdGetPortDeviceHandle() failed with error %u:%s", WITH_TEXT(status));
         return status;
     }
-    if (const CachedPort record = cnaIsCacheDataMode() ? FindCacheCNAPortByCNAPortHandle(port) : nullptr) {
+    const CachedPort record = cnaIsCacheDataMode() ? FindCacheCNAPortByCNAPortHandle(port) : nullptr;
+    // A function that was silent at the refresh may answer by now; else the flash has the names.
+    if (record && (!record->isReconstructedFCoEPort || sdGetOwnFunction(port))) {
         linkage = record->flash_ports[record->PortNumber != 0].linkage;
         return CNA_STATUS_OK;
     }
+    if (CNA_STATUS status = sdGetOwnFunction(port)) return status;
     FcoeNames names;
     if (CNA_STATUS status = read_fc_names(*port.device, linkage)) return status;
     if (CNA_STATUS status = getDeviceFCoELinkInfo(*port.device, port.devicePortNo, linkage)) {

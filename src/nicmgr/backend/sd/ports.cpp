@@ -57,6 +57,12 @@ CNA_STATUS has_address(const FcDevice& device, u32 number, const CNA_MACADDR& ad
     return addresses.permanent == address ? CNA_STATUS_OK : CNA_STATUS_INVALID_HANDLE;
 }
 
+// By its PCI function, which virtual ports share.
+bool is_function_of(const FcDevice& device, u32 port) {
+    CHIPPROPERTY chip{};
+    return !sdSDGetHbaDeviceChipProperty(device.handle(), &chip) && (chip.PciSlotNumber & 1) == port;
+}
+
 CNA_STATUS find_again(Port& port, CNA_STATUS otherwise) {
     for (KallorScan scan("sdGetPortDeviceHandle", kMostFcInstances); auto function = scan.next();) {
         if (function->serial != port.serialNo || function->port >= kPortsOfAdapter) continue;
@@ -82,7 +88,7 @@ CNA_STATUS move_to(Adapter& adapter, u32 instance, SharedFcDevice device) {
 void sdInitPortIdentifiers() {
     if (cnaIsCacheDataMode()) return;  // there the refresh is the first to ask
     for (KallorScan scan(__func__, kMostFcInstances); auto function = scan.next();)
-        if (Port port; !port_of(*function, function->port, port)) getPortID(port.serialNo, port.portPhysAddr);
+        if (Port port; !port_of(*function, function->port, port)) getPortID(port);
 }
 
 CNA_STATUS sdOpenPortByPhysMACAddr(const CNA_MACADDR& address, Port& port) {
@@ -196,6 +202,19 @@ CNA_STATUS sdGetAdapterDeviceHandle(Adapter& adapter) {
         if (function->serial == adapter.serialNo)
             return move_to(adapter, function->instance, function->device);
     return CNA_STATUS_INVALID_HANDLE;
+}
+
+CNA_STATUS sdGetOwnFunction(Port& port) {
+    if (CNA_STATUS status = sdGetPortDeviceHandle(port)) return status;
+    if (is_function_of(*port.device, port.devicePortNo)) return CNA_STATUS_OK;
+    for (KallorScan scan(__func__, kMostFcInstances); auto function = scan.next();) {
+        if (function->serial != port.serialNo || !is_function_of(*function->device, port.devicePortNo))
+            continue;
+        port.device = function->device;
+        remember(port);
+        return CNA_STATUS_OK;
+    }
+    return CNA_STATUS_NOT_FOUND;
 }
 
 CNA_STATUS sdGetPortNo(Port& port, u32& number) {

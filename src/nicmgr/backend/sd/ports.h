@@ -13,6 +13,8 @@ CNA_STATUS sdOpenPortByPortWWN(const CNA_WWN& wwn, Port& port);
 // After a success `port.device` has the port's serial number and address. It is checked once in a call.
 CNA_STATUS sdGetPortDeviceHandle(Port& port);
 CNA_STATUS sdGetAdapterDeviceHandle(Adapter& adapter);  // likewise, by the serial number
+// The same for what belongs to the port's own function: flash is read through that of its neighbour, too.
+CNA_STATUS sdGetOwnFunction(Port& port);
 
 Getter<u32> sdGetPortNo;
 

@@ -28,8 +28,8 @@ void copySFPString(char (&field)[N], const char* name, Place place, const Image&
 
 CNA_STATUS sdGetTransceiverDMIData(Port& port, Image& pages) {
     if (port.accessMode != AccessMode::Sd) return CNA_STATUS_NOT_SUPPORTED;
-    if (CNA_STATUS status = sdGetPortDeviceHandle(port)) {
-        LOG_ERROR("sdGetPortDeviceHandle() failed with error %u:%s", WITH_TEXT(status));
+    if (CNA_STATUS status = sdGetOwnFunction(port)) {
+        LOG_ERROR("sdGetOwnFunction() failed with error %u:%s", WITH_TEXT(status));
         return status;
     }
     pages = {};
