@@ -52,10 +52,10 @@ Status write_by_mailbox(const Slot& port, const IscsiDdbEntry& entry, u32 id, ba
                 id, reply.received, reply.firmware, reply.out[1], reply.out[2], reply.out[3]);
 }
 
-Status read_running(const Slot& port, u32 id, FlashSlot& slot) {
+Status read_running(const Slot& port, const IscsiDdbEntry& entry, u32 id, FlashSlot& slot) {
     RamDdbRecord record{};
     record.id = id;
-    if (Status status = read_ram_entry(port, true, record)) return status;
+    if (Status status = read_ram_entry(port, is_disabled(entry), record)) return status;
     std::copy_n(record.entry, kEntrySize, slot.begin());
     mark_in_use(slot, record.state);
     return ISCSI_OK;
@@ -63,14 +63,16 @@ Status read_running(const Slot& port, u32 id, FlashSlot& slot) {
 
 // What a record does not carry comes from the slot, as after a reset: the same settings run before and after
 // it. An entry that is not stored keeps it as it runs.
-Status running_form(const Slot& port, const IscsiDdbEntry& entry, u32 id, FlashSlot& slot) {
+Status running_form(const Slot& port, const IscsiDdbEntry& entry, u32 id, FlashSlot& slot, u8& failed_steps) {
     constexpr u32 kLink = 448, kNoSlot = 0xFFFF;
     const bool is_stored = is_for_flash(port, entry, id);
     FlashSlot present{};
-    if (is_stored)
-        cvutil_GetSpecifiedFLASHDDBs(port, present, id);  // the flash step tells a failure
-    else if (Status status = read_running(port, id, present))
+    if (is_stored) {
+        // The flash step may still succeed, but the entry will run without those bytes.
+        if (cvutil_GetSpecifiedFLASHDDBs(port, present, id)) failed_steps |= ISCSI_STEP_FLASH;
+    } else if (Status status = read_running(port, entry, id, present)) {
         return status;
+    }
     slot = slot_of(port, entry, present);
     base::store_le16(slot, kLink, static_cast<u16>(is_stored ? id : kNoSlot));
     return ISCSI_OK;
@@ -78,10 +80,12 @@ Status running_form(const Slot& port, const IscsiDdbEntry& entry, u32 id, FlashS
 
 void ram_steps(const Slot& port, const IscsiDdbEntry& entry, u32 id, u8& failed_steps) {
     FlashSlot slot;
-    const Status read = running_form(port, entry, id, slot);  // before a logout frees the entry
+    if (running_form(port, entry, id, slot, failed_steps)) {  // before a logout frees the entry
+        failed_steps |= ISCSI_STEP_RAM;
+        return;
+    }
     if (is_disabled(entry) && log_out(port, id) != ISCSI_OK) failed_steps |= ISCSI_STEP_LOGOUT;
-    if (read ||
-        by_route(
+    if (by_route(
             port, [&] { return write_by_mailbox(port, entry, id, std::span(slot).first(kEntrySize)); },
             [&] {
                 RamDdbRecord record = library_record(entry, id, slot);

@@ -312,6 +312,16 @@ TEST_F(Iscsi, AWriteTellsWhichOfItsStepsFailed) {
     EXPECT_EQ(SDSetDDBEntryFlashOnly(handle, &entry, 9), ISCSI_INVALID_PARAMETER);
 }
 
+TEST_F(Iscsi, AWriteThatCannotReadWhatItMustKeepFails) {
+    const u32 handle = open(k9410);
+    IscsiDdbEntry entry = new_entry(handle, kArray1);
+    machine.fault("item:0x8A", k9410.record, 1);
+    EXPECT_EQ(store(handle, entry, 4), ISCSI_FLASH_SAVE_FAILED);
+    entry.ramOnlyFlag = 1;
+    machine.fault("mbox:0x64", k9410.record, 1);
+    EXPECT_EQ(store(handle, entry, 4), ISCSI_RAM_SAVE_FAILED);
+}
+
 TEST_P(BothRoutes, ASlotAndAChapEntryChangeNoOtherByteOfTheFlash) {
     for (const IscsiPort& port : kTwoPortCards) {
         SCOPED_TRACE(port.record);
