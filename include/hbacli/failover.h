@@ -79,7 +79,7 @@ uint32_t ISDFoGetStatistics(uint32_t handle, int instance);  // hands no counter
 uint32_t ISDFoResetStatistics(uint32_t handle, int instance);
 
 // `persistent` 0 asks the driver, else the store that it reads when it is loaded; `adapter` is the store's
-// key.
+// key. An adapter for which nothing is stored has an empty table.
 uint32_t ISDFoGetLunData(uint32_t handle, int instance, const FOHBADATA* adapter, FOLUNDATALIST* luns,
                          int persistent);
 uint32_t ISDFoSetLunData(uint32_t handle, int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,

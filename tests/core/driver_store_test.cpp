@@ -70,8 +70,8 @@ class DriverStore : public testing::Test {
     // The ids of the stored targets, and whether LUN 5 of the first one is enabled.
     std::pair<std::vector<int>, bool> stored(int instance) {
         FOHBADATA adapter = adapter_of(instance);
-        auto target_table = targets({});
-        auto lun_table = luns({}, 0);
+        auto target_table = targets({9});
+        auto lun_table = luns({9}, 0x80);
         EXPECT_EQ(FoGetDataFromPersistentStorage(instance, lun_table.get(), target_table.get(), &adapter),
                   SDM_OK);
         std::vector<int> ids;
@@ -304,6 +304,16 @@ TEST_F(DriverStore, OptionsFilesKeepWhatIsNotOurs) {
         {"modprobe.conf", upkeep, "options cva6xxx\n", "options cva6xxx ConfigRequired=1\n"},
         {"modprobe.conf", upkeep, "options cva6xxx", "options cva6xxx ConfigRequired=1"},
         {"modprobe.conf", upkeep, "", "\noptions cva6xxx ConfigRequired=1\n"},
+        {"modprobe.conf", upkeep, "options\tcva6xxx   ConfigRequired=0\n",
+         "options\tcva6xxx   ConfigRequired=0\n"},
+        {"modprobe.conf", upkeep, "options \\\n cva6xxx a=1 Config\\\nRequired=0\n",
+         "options \\\n cva6xxx a=1 Config\\\nRequired=0\n"},
+        {"modprobe.conf", upkeep, "options cva6xxx a=1\noptions cva6xxx ConfigRequired=0\n",
+         "options cva6xxx a=1\noptions cva6xxx ConfigRequired=0\n"},
+        {"modprobe.conf", upkeep, "# a \\\noptions cva6xxx ConfigRequired=0\n# b \\",
+         "# a \\\noptions cva6xxx ConfigRequired=0\n# b \\\n\noptions cva6xxx ConfigRequired=1\n"},
+        {"modules.conf", upkeep, "options cva6xxx a=1\noptions\tcva6xxx\tcv2xopts=" + items + " \\\n b=1\n",
+         "options cva6xxx ConfigRequired=1 a=1\noptions\tcva6xxx \\\n b=1 cv2xuseextopts=1\n"},
         {"modules.conf", upkeep, "\toptions cva6xxx  debug=\"a  b\" ConfigRequired=2\n",
          "\toptions cva6xxx  debug=\"a  b\" ConfigRequired=2 cv2xuseextopts=1\n"},
         {"modules.conf", upkeep, "options cva6xxx cv2xopts=" + items + " debug=1\n",
@@ -311,9 +321,12 @@ TEST_F(DriverStore, OptionsFilesKeepWhatIsNotOurs) {
         {"modprobe.conf", bind_by_id, "options cva6xxx debug=1 ConfigRequired=1\n",
          "options cva6xxx debug=1 ConfigRequired=1 Bind=1\n"},
         {"modprobe.conf", bind_by_id, "options cva6xxx Bind=0 \\\n  debug=1\noptions cva6xxx more=1\n",
-         "options cva6xxx Bind=1 \\\n  debug=1\noptions cva6xxx more=1 Bind=1\n"},
-        {"modprobe.conf", bind_by_id, "options cva6xxx Bind=0\noptions cva6xxx ConfigRequired=1\n",
-         "options cva6xxx Bind=1\noptions cva6xxx ConfigRequired=1 Bind=1\n"},
+         "options cva6xxx Bind=1 \\\n  debug=1\noptions cva6xxx more=1\n"},
+        {"modprobe.conf", bind_by_id, "options cva6xxx Bind=0 a=1\noptions\tcva6xxx\tBind=1  b=1\n",
+         "options cva6xxx Bind=0 a=1\noptions\tcva6xxx\tBind=1  b=1\n"},  // the last one holds
+        {"modprobe.conf", bind_by_name,
+         "options cva6xxx a=1 \\\n\tBind=1\noptions cva6xxx note=\"a Bind=1\"\n",
+         "options cva6xxx a=1 \\\n\noptions cva6xxx note=\"a Bind=1\"\n"},
         {"modprobe.conf", list_by_id, "options cva6xxx ConfigRequired=1 debug=1\n",
          "options cva6xxx ConfigRequired=0 debug=1 Bind=1\n"},  // what a list does not name is switched off
         {"modprobe.conf", bind_by_name, "options cva6xxx Bind=1 ConfigRequired=1 NoBind=1\n",
@@ -340,6 +353,9 @@ TEST_F(DriverStore, OlderDriversHaveTheirTargetsOnTheLine) {
     FOHBADATA first = adapter_of(0), second = adapter_of(1);
     EXPECT_EQ(cvapi_set_data_to_old_persist_store(0, &first, luns({1, 2}, 0).get(), nullptr), SDM_OK);
     EXPECT_EQ(cvapi_set_data_to_old_persist_store(1, &second, nullptr, targets({3}).get()), SDM_OK);
+    // An administrator may write the line anew.
+    write("/etc/modules.conf",
+          "options cva6xxx more=1\n" + content("/etc/modules.conf").replace(7, 1, "\t\\\n "));
 
     auto target_table = targets({9});
     auto lun_table = luns({9}, 0);

@@ -56,6 +56,8 @@ TEST(OptionText, SurvivesARoundTrip) {
          kAdapter + kTarget + "scsi-cva31-adapter-port=2100b4c04a020000\\;" +
              target("31-tgt-0-di-0", "5000000000000012") + "scsi-lbtype-2-key0-tgtname=5000000000000001\\;",
          none_stored},
+        {"targets whose adapter is not named", kTarget + "scsi-cva1-adapter-port=2100b4c04a020000\\;",
+         none_stored},
     };
     for (const auto& [what, text, paths] : cases) {
         EXPECT_EQ(cvapi_set_data_to_line(read(text, paths), paths), text) << what;

@@ -43,12 +43,10 @@ using IntFeatures = std::array<IntFeatureEntry, std::size(kKeys)>;
 
 // A driver without a line has all defaults. Nothing when the line cannot be read.
 std::optional<IntFeatures> fea_load_int_features(const std::string& driver) {
-    auto file = OptionsFile::open();
+    auto file = OptionsFile::open(driver);
     if (!file) return std::nullopt;
     IntFeatures options;
-    const auto lines = file->lines(driver);
-    for (std::size_t i = 0; i < options.size() && !lines.empty(); ++i)
-        options[i].value = lines[0].number(kKeys[i]);
+    for (std::size_t i = 0; i < options.size(); ++i) options[i].value = file->number(kKeys[i]);
     return options;
 }
 
@@ -56,20 +54,16 @@ std::optional<IntFeatures> fea_load_int_features(const std::string& driver) {
 u32 fea_write_int_features(const std::string& driver, const IntFeatures& options,
                            std::optional<i32> others = std::nullopt) {
     const ChangingDriverStore changing;
-    auto file = OptionsFile::open();
+    auto file = OptionsFile::open(driver);
     if (!changing.lock || !file) return SDM_FILE_ERROR;
-    auto lines = file->lines(driver);
-    if (lines.empty()) lines.push_back(file->add_line(driver));
-    for (OptionsLine& line : lines) {
-        for (std::size_t i = 0; i < options.size(); ++i) {
-            bool stands = line.has(kKeys[i]);
-            std::optional<i32> value = options[i].value;
-            if (stands && !value) value = others;
-            if (stands && options[i].remove)
-                line.remove(kKeys[i]);
-            else if (value)
-                line.set(kKeys[i], std::to_string(*value));
-        }
+    for (std::size_t i = 0; i < options.size(); ++i) {
+        const bool stands = file->has(kKeys[i]);
+        const std::optional<i32> value = options[i].value || !stands ? options[i].value : others;
+        if (!value || file->number(kKeys[i]) == value) continue;
+        if (stands && options[i].remove)
+            file->remove(kKeys[i]);
+        else
+            file->set(kKeys[i], std::to_string(*value));
     }
     bool saved = file->save();
     publish_driver_options();
@@ -142,11 +136,9 @@ u32 SDSetHbaFeature(u32 handle, u32 feature, u32 current, u32 operation) {
     return driver_call([&]() -> u32 {
         auto driver = driver_of(handle);
         if (!driver) return SDM_INVALID_PARAMETER;
-        const ChangingDriverStore changing;
-        auto options = fea_load_int_features(*driver);
-        if (!options) return SDM_FILE_ERROR;
-        const u32 status = choose(feature, current, operation, *options);
-        return status == SDM_OK ? fea_write_int_features(*driver, *options) : status;
+        IntFeatures options;
+        const u32 status = choose(feature, current, operation, options);
+        return status == SDM_OK ? fea_write_int_features(*driver, options) : status;
     });
 }
 

@@ -50,8 +50,8 @@ u32 get_tables(StoreKind kind, int instance, FOLUNDATALIST* luns, FOPORTSUMMARYL
                const FOHBADATA* adapter) {
     const ApiInstance* data = instance_data(instance);
     if (!data || !adapter) return SDM_INVALID_PARAMETER;
-    if (kind == StoreKind::kOlder && luns) std::memset(luns, 0, sizeof *luns);
-    if (kind == StoreKind::kOlder && targets) std::memset(targets, 0, sizeof *targets);
+    if (luns) std::memset(luns, 0, sizeof *luns);
+    if (targets) std::memset(targets, 0, sizeof *targets);
     DriverStore store(base::field_text(data->DriverName), kind);
     if (store.load() != Stored::kText) return SDM_FILE_ERROR;
     const HbaListEntry* stored = store.content.find(base::Wwn(adapter->PortName));
@@ -121,6 +121,7 @@ u32 set_table(StoreKind kind, int instance, const FOHBADATA* adapter, const FOLU
         if (data->DriverInstance >= store.content.adapters.size()) return SDM_DRIVER_MEMORY;
         HbaListEntry* numbered = &store.content.adapters[data->DriverInstance];
         if (place->is_damaged() || numbered->is_damaged()) return store.refuse();
+        numbered->nameless.clear();  // its own
         if (place != numbered) std::swap(*place, *numbered);
         place = numbered;
     }

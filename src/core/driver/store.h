@@ -12,8 +12,7 @@
 #include "core/board/failover_tables.h"
 #include "hbacli/failover.h"
 
-// One adapter's tables; either may be left out. The newer store leaves the tables of an adapter that it does
-// not hold as they are, the older one empties them.
+// One adapter's tables; either may be left out. Those of an adapter that the store does not hold are emptied.
 u32 FoGetDataFromPersistentStorage(int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,
                                    const FOHBADATA* adapter);
 u32 cvapi_get_data_from_old_persist_store(int instance, FOLUNDATALIST* luns, FOPORTSUMMARYLISTBUFFER* targets,

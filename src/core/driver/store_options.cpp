@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <ranges>
 #include <span>
 #include <stdexcept>
+#include <vector>
 
 #include "base/file.h"
 #include "base/host.h"
@@ -20,21 +22,36 @@ constexpr const char* kOlderPlaces[] = {"/etc/conf.modules", "/etc/modules.conf"
 constexpr std::string_view kStoreKey = "cv2xopts=", kItems = "scsi-cva", kOwnStoreKey = "cv2xuseextopts=";
 constexpr std::size_t kLongestLine = 65535;  // drivers and their loader read no more
 
-// Length of the blank at a place, 0 for any other character. A line that ends with a backslash goes on.
-std::size_t blank(std::string_view text, std::size_t at) {
-    if (text.substr(at, 2) == "\\\n") return 2;
-    return text[at] == ' ' || text[at] == '\t' || text[at] == '\r' || text[at] == '\n';
-}
+struct Word {
+    std::size_t begin, end;  // in the file
+    std::string text;        // as the driver gets it
+};
 
-// Where the options of the driver begin; npos on lines about anything else.
-std::size_t options_of(std::string_view line, const std::string& driver) {
-    if (base::trim(line).starts_with('#')) return line.npos;
-    std::string words = "options " + driver;
-    for (std::size_t at = line.find(words); at != line.npos; at = line.find(words, at + 1)) {
-        std::size_t end = at + words.size();
-        if (end == line.size() || blank(line, end)) return end;
+// The next line's words, up to its end. Behind a backslash a line goes on, and any other character stands for
+// itself.
+std::vector<Word> read_line(const std::string& file, std::size_t& at) {
+    std::vector<Word> words;
+    bool in_word = false, quoted = false;
+    while (at < file.size()) {
+        const std::size_t begin = at;
+        const bool escaped = file[at] == '\\' && at + 1 < file.size();
+        const char c = file[at + escaped];
+        at += 1 + escaped;
+        if (c == '\n' && escaped) continue;
+        if (c == '\n') break;
+        if (base::is_space(c) && !quoted) {
+            in_word = false;
+            continue;
+        }
+        if (!in_word) words.push_back({begin, at, ""});
+        in_word = true;
+        words.back().end = at;
+        if (c == '"')
+            quoted = !quoted;
+        else
+            words.back().text += c;
     }
-    return line.npos;
+    return words;
 }
 
 auto begins_with(std::string_view key) {
@@ -69,144 +86,133 @@ DriverStoreLock::DriverStoreLock() {
     if (lock_->is_busy()) throw std::runtime_error("Another program changes the settings of the driver!");
 }
 
-bool OptionsLine::next(Option& option) const {
-    std::size_t at = option.end;
-    while (at < text_.size() && blank(text_, at)) at += blank(text_, at);
-    option.begin = at;
-    while (at < text_.size() && !blank(text_, at)) ++at;
-    option.end = at;
-    return option.begin < option.end;
+struct OptionsFile::Options {
+    std::vector<Word> words;
+    std::size_t first = 0, last = 0;  // where options are added
+};
+
+OptionsFile::Options OptionsFile::options() const {
+    Options found;
+    for (std::size_t at = 0; at < text_.size();) {
+        std::vector<Word> line = read_line(text_, at);
+        if (!line.empty() && line[0].text == "add") line.erase(line.begin());
+        if (line.size() < 2 || line[0].text != "options" || line[1].text != driver_) continue;
+        if (!found.first) found.first = line[1].end;
+        found.last = line.back().end;
+        found.words.insert(found.words.end(), line.begin() + 2, line.end());
+    }
+    return found;
 }
 
-// Puts an option where the first such one stands, or at the end, and takes the others out. An empty one only
+// Puts an option where the last such one stands, or at the end, and takes the others out. An empty one only
 // takes out.
 template <typename Is>
-void OptionsLine::place(Is is, const std::string& wanted) {
+void OptionsFile::place_option(Is is, const std::string& wanted) {
     bool placed = wanted.empty();
-    std::size_t last = options_;
-    for (Option option{options_, options_}; next(option); last = option.end) {
-        if (!is(std::string_view(text_).substr(option.begin, option.end - option.begin))) continue;
-        if (placed && text_[option.begin - 1] == ' ') --option.begin;
-        text_.replace(option.begin, option.end - option.begin, placed ? "" : wanted);
-        option.end = option.begin + (placed ? 0 : wanted.size());
+    const Options found = options();
+    for (const Word& word : found.words | std::views::reverse) {
+        if (!is(word.text)) continue;
+        const std::size_t blank = placed && (text_[word.begin - 1] == ' ' || text_[word.begin - 1] == '\t');
+        text_.replace(word.begin - blank, word.end - word.begin + blank, placed ? "" : wanted);
         placed = true;
     }
-    if (!placed) text_.insert(last, " " + wanted);
+    if (!placed) add(wanted, false);
 }
 
-bool OptionsLine::has(std::string_view key) const {
-    for (Option option{options_, options_}; next(option);)
-        if (text_.compare(option.begin, key.size(), key) == 0) return true;
-    return false;
+void OptionsFile::add(const std::string& option, bool first) {
+    if (!has_line()) text_ += (text_.ends_with('\\') ? "\n\noptions " : "\noptions ") + driver_ + "\n";
+    const Options found = options();
+    text_.insert(first ? found.first : found.last, " " + option);
 }
 
-std::optional<i32> OptionsLine::number(std::string_view key) const {
+bool OptionsFile::has_line() const { return options().first != 0; }
+bool OptionsFile::has(std::string_view key) const {
+    return std::ranges::any_of(options().words, begins_with(key), &Word::text);
+}
+
+std::optional<i32> OptionsFile::number(std::string_view key) const {
     std::optional<i32> value;
-    for (Option option{options_, options_}; next(option);) {
-        std::string_view word = std::string_view(text_).substr(option.begin, option.end - option.begin);
-        if (!word.starts_with(key)) continue;
-        word.remove_prefix(key.size());
-        bool negative = word.starts_with('-');
-        auto digits = base::parse_number(word.substr(negative));
+    for (const Word& word : options().words) {
+        if (!word.text.starts_with(key)) continue;
+        const std::string_view text = std::string_view(word.text).substr(key.size());
+        const bool negative = text.starts_with('-');
+        const auto digits = base::parse_number(text.substr(negative));
         if (digits && *digits <= 0x7FFFFFFF) value = static_cast<i32>(*digits) * (negative ? -1 : 1);
     }
     return value;
 }
 
-void OptionsLine::set(std::string_view key, std::string_view value) {
-    place(begins_with(key), std::string(key).append(value));
+void OptionsFile::set(std::string_view key, std::string_view value) {
+    place_option(begins_with(key), std::string(key).append(value));
 }
-void OptionsLine::remove(std::string_view key) { place(begins_with(key), ""); }
-void OptionsLine::insert(std::string_view option) { text_.insert(options_, " " + std::string(option)); }
+void OptionsFile::insert(const std::string& option) { add(option, true); }
+void OptionsFile::remove(std::string_view key) { place_option(begins_with(key), ""); }
 
-bool OptionsLine::has_store() const {
-    for (Option option{options_, options_}; next(option);)
-        if (is_store(std::string_view(text_).substr(option.begin, option.end - option.begin))) return true;
-    return false;
+std::string OptionsFile::older_store() const {
+    std::string store;
+    for (const Word& word : options().words) {
+        if (!is_store(word.text)) continue;
+        if (word.text.starts_with(kStoreKey)) store.clear();
+        store += word.text + " ";
+    }
+    return store;
 }
-void OptionsLine::set_store(std::string_view items) { place(is_store, std::string(kStoreKey).append(items)); }
-void OptionsLine::remove_store() { place(is_store, ""); }
+std::string OptionsFile::store_in_use() const {
+    const std::string store = has(kOwnStoreKey) ? "" : older_store();
+    return store.find(kItems) == store.npos ? "" : store;
+}
+void OptionsFile::set_store(std::string_view items) {
+    place_option(is_store, std::string(kStoreKey).append(items));
+}
+void OptionsFile::remove_store() { place_option(is_store, ""); }
 
 std::string OptionsFile::place(bool older_driver) { return first_place(older_driver).name; }
 
-std::optional<OptionsFile> OptionsFile::open(bool older_driver) {
+std::optional<OptionsFile> OptionsFile::open(const std::string& driver, bool older_driver) {
     const Place place = first_place(older_driver);
-    const auto text = place.name.empty() ? std::string() : base::file::read_text(place.path);
+    auto text = place.name.empty() ? std::string() : base::file::read_text(place.path);
     if (!text) return std::nullopt;
     OptionsFile file;
+    file.driver_ = driver;
     file.path_ = place.name;
-    for (std::size_t at = 0, end; at < text->size(); at = end) {
-        end = text->find('\n', at);
-        while (end != text->npos && end > at && (*text)[end - 1] == '\\') end = text->find('\n', end + 1);
-        end = end == text->npos ? text->size() : end + 1;
-        file.text_.push_back(text->substr(at, end - at));
-    }
+    file.text_ = std::move(*text);
     return file;
-}
-
-std::vector<OptionsLine> OptionsFile::lines(const std::string& driver) {
-    std::vector<OptionsLine> found;
-    for (std::string& line : text_)
-        if (std::size_t options = options_of(line, driver); options != line.npos)
-            found.emplace_back(line, options);
-    return found;
-}
-
-OptionsLine OptionsFile::add_line(const std::string& driver) {
-    std::string& line = text_.emplace_back("\noptions " + driver + "\n");
-    return {line, line.size() - 1};
-}
-
-std::string OptionsFile::older_store(const std::string& driver) {
-    for (const OptionsLine& line : lines(driver))
-        if (line.has_store() && !line.has(kOwnStoreKey) && line.text().find(kItems) != std::string::npos)
-            return line.text();
-    return "";
 }
 
 bool OptionsFile::save(bool keep_old) const {
     if (path_.empty()) return false;
-    std::string text;
-    for (const std::string& line : text_) {
-        if (line.size() > kLongestLine) return false;
-        text += line;
+    for (std::size_t at = 0, begin = 0; at < text_.size(); begin = at) {
+        read_line(text_, at);
+        if (at - begin > kLongestLine) return false;
     }
-    std::string path = base::host::path(path_);
+    const std::string path = base::host::path(path_);
     if (keep_old) {
         auto old = base::file::read(path);
         if (!old || !base::file::replace_in_turn(path + ".vbak", *old)) return false;
     }
-    return base::file::replace_in_turn(path, base::bytes_of(text));
-}
-
-bool cvapi_read_old_conf_file(const std::string& driver) {
-    auto file = OptionsFile::open(true);
-    return file && std::ranges::any_of(file->lines(driver), &OptionsLine::has_store);
+    return base::file::replace_in_turn(path, base::bytes_of(text_));
 }
 
 bool is_older_store_in_use(const std::string& driver) {
-    auto file = OptionsFile::open();
-    return !file || (!file->modprobe_style() && !file->older_store(driver).empty());
+    auto file = OptionsFile::open(driver);
+    return !file || (!file->modprobe_style() && !file->store_in_use().empty());
 }
 
 u32 cvapi_update_old_conf_file(const std::string& driver) {
-    auto file = OptionsFile::open();
+    auto file = OptionsFile::open(driver);
     if (!file) return SDM_FILE_ERROR;
-    auto lines = file->lines(driver);
-    if (lines.empty()) lines.push_back(file->add_line(driver));
+    if (!file->has("ConfigRequired=")) file->insert("ConfigRequired=1");
     bool cut = false;
-    for (OptionsLine& line : lines) {
-        if (!line.has("ConfigRequired=")) line.insert("ConfigRequired=1");
-        if (file->modprobe_style() || line.has(kOwnStoreKey)) continue;
-        cut |= line.has_store();
-        line.remove_store();
-        line.set(kOwnStoreKey, "1");
+    if (!file->modprobe_style() && !file->has(kOwnStoreKey)) {
+        cut = !file->older_store().empty();
+        file->remove_store();
+        file->set(kOwnStoreKey, "1");
     }
     bool saved = file->save(cut);
-    if (file->modprobe_style() && cvapi_read_old_conf_file(driver)) {  // in a file that is no longer read
-        auto older = OptionsFile::open(true);
-        if (!older) return SDM_FILE_ERROR;
-        for (OptionsLine& line : older->lines(driver)) line.remove_store();
+    auto older = OptionsFile::open(driver, true);
+    if (file->modprobe_style() && older &&
+        !older->older_store().empty()) {  // in a file that is no longer read
+        older->remove_store();
         saved &= older->save(true);
     }
     return saved ? SDM_OK : SDM_FILE_ERROR;

@@ -1,11 +1,9 @@
 // The driver's line in the system's module options: "options cva6410 ConfigRequired=1 Bind=0". The file
 // belongs to the administrator: single options change in their place, everything else stays as it is.
 #pragma once
-#include <deque>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "base/file.h"
 #include "base/types.h"
@@ -32,62 +30,47 @@ struct ChangingDriverStore {
 // Certainly no file: after any other answer than this, one may be there that cannot be read now.
 bool is_missing(const std::string& path);
 
-// A line within its file. Keys end with "=".
-class OptionsLine {
-  public:
-    OptionsLine(std::string& text, std::size_t options) : text_(text), options_(options) {}
-
-    bool has(std::string_view key) const;
-    std::optional<i32> number(std::string_view key) const;   // the last one that is a number
-    void set(std::string_view key, std::string_view value);  // in its place, else as the last option
-    void remove(std::string_view key);
-    void insert(std::string_view option);  // as the first option
-
-    // The targets and LUNs that older drivers take from this line.
-    bool has_store() const;
-    void set_store(std::string_view items);
-    void remove_store();
-
-    const std::string& text() const { return text_; }
-
-  private:
-    struct Option {
-        std::size_t begin, end;
-    };
-    bool next(Option& option) const;
-    template <typename Is>
-    void place(Is is, const std::string& option);
-
-    std::string& text_;
-    std::size_t options_;  // where they begin, behind the driver's name
-};
-
+// The options of one driver, read as the module loader reads them: several lines count as one, and the last
+// value of an option holds. Keys end with "=".
 class OptionsFile {
   public:
     // The first file that exists: the system reads no other. Older drivers have their line in two of the four
-    // places only. Without any, it has no name and no lines; nothing when it cannot be read.
-    static std::optional<OptionsFile> open(bool older_driver = false);
+    // places only. Without any, it has no name and no options; nothing when it cannot be read.
+    static std::optional<OptionsFile> open(const std::string& driver, bool older_driver = false);
     static std::string place(bool older_driver = false);  // its name
 
     bool modprobe_style() const { return path_.find("modprobe") != path_.npos; }
-    std::vector<OptionsLine> lines(const std::string& driver);  // nearly always one
-    OptionsLine add_line(const std::string& driver);
+    bool has_line() const;  // of the driver; the first option that is added brings one
+    bool has(std::string_view key) const;
+    std::optional<i32> number(std::string_view key) const;  // the last one that is a number
 
-    // The line, if it has targets and LUNs for an older driver that a current one takes, too: nobody has told
-    // it to read its own store. Else an empty text.
-    std::string older_store(const std::string& driver);
+    // An option changes where its value counts, and a new one is the last; or the first.
+    void set(std::string_view key, std::string_view value);
+    void insert(const std::string& option);
+    void remove(std::string_view key);
+
+    // The targets and LUNs that older drivers take from their line; a current one does so, too, as long as
+    // nobody has told it to read its own store. Else an empty text.
+    std::string older_store() const;
+    std::string store_in_use() const;
+    void set_store(std::string_view items);
+    void remove_store();
 
     // False when the file could not be replaced and is as it was. `keep_old` leaves the old one as FILE.vbak.
     bool save(bool keep_old = false) const;
 
   private:
-    std::string path_;
-    std::deque<std::string> text_;  // lines with their ends
+    struct Options;
+    Options options() const;
+    template <typename Is>
+    void place_option(Is is, const std::string& wanted);
+    void add(const std::string& option, bool first);
+
+    std::string driver_, path_, text_;
 };
 
-// Whether the line still carries targets and LUNs for an older driver; and whether the system hands them to a
-// current one when it is loaded, or may do so.
-bool cvapi_read_old_conf_file(const std::string& driver);
+// Whether the system hands an older driver's targets and LUNs to a current one when it is loaded, or may do
+// so.
 bool is_older_store_in_use(const std::string& driver);
 
 // Tells a current driver on its line to read its own store, and takes out the older one's targets and LUNs,

@@ -78,21 +78,18 @@ Stored DriverStore::find_text(std::string& text) {
     if (!text.empty()) return Stored::kText;
 
     place_ = OptionsFile::place(true);
-    auto older = OptionsFile::open(true);
+    auto older = OptionsFile::open(driver_, true);
     if (!older) return Stored::kUnreadable;
-    text = older->older_store(driver_);
+    text = older->store_in_use();
     return !text.empty() || file ? Stored::kText : Stored::kNothing;
 }
 
 Stored DriverStore::find_older_text(std::string& text) {
     place_ = OptionsFile::place(true);
-    auto file = OptionsFile::open(true);
+    auto file = OptionsFile::open(driver_, true);
     if (!file) return Stored::kUnreadable;
-    auto lines = file->lines(driver_);
-    if (lines.empty()) return Stored::kNothing;
-    auto with_store = std::ranges::find_if(lines, &OptionsLine::has_store);
-    text = (with_store == lines.end() ? lines.front() : *with_store).text();
-    return Stored::kText;
+    text = file->older_store();
+    return file->has_line() ? Stored::kText : Stored::kNothing;
 }
 
 // Current drivers know their adapters by name alone: what stands under none that can be read is nobody's.
@@ -122,14 +119,10 @@ u32 DriverStore::save() {
         if (status != SDM_OK || !is_older_store_in_use(driver_)) return status;
         return cvapi_update_old_conf_file(driver_);
     }
-    auto file = OptionsFile::open(true);
+    auto file = OptionsFile::open(driver_, true);
     if (!file) return SDM_FILE_ERROR;
-    auto lines = file->lines(driver_);
-    if (lines.empty()) {
-        lines.push_back(file->add_line(driver_));
-        lines[0].set("ConfigRequired=", "1");
-    }
-    for (OptionsLine& line : lines) line.set_store(items);
+    if (!file->has_line()) file->set("ConfigRequired=", "1");
+    file->set_store(items);
     return file->save() ? SDM_OK : SDM_FILE_ERROR;
 }
 

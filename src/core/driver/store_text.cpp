@@ -187,6 +187,8 @@ u32 cvapi_get_data_from_line(std::string_view text, PreferredPaths paths, Driver
             if (state == Reading::NotBegun && item.starts_with("-adapter-port")) {
                 adapter.name.bytes = bytes_at<8>(after(item, "="));
                 state = Reading::TargetBegins;
+            } else if (state == Reading::NotBegun && item.starts_with("-tgt-")) {
+                adapter.nameless.append(whole) += "\\;";
             } else if (state == Reading::TargetBegins || state == Reading::Target) {
                 if (!item.starts_with("-tgt-") || item.find("-di") == item.npos) continue;
                 if (state == Reading::TargetBegins) {
@@ -212,6 +214,7 @@ std::string cvapi_set_data_to_line(const DriverPersistentConfigText& store, Pref
     std::string text;
     for (std::size_t i = 0; i < store.adapters.size(); ++i) {
         const HbaListEntry& adapter = store.adapters[i];
+        text += adapter.nameless;
         if (adapter.name.empty() || adapter.is_damaged()) continue;
         text += base::format("scsi-cva%zu-adapter-port=%s\\;", i, digits(adapter.name.bytes).c_str());
         for (const StoredTarget& target : adapter.targets)

@@ -25,10 +25,11 @@ struct StoredTarget {
 struct HbaListEntry {
     base::Wwn name;  // the adapter's port name
     std::vector<StoredTarget> targets;
-    std::string damaged;  // all items of an adapter that has one which cannot be read: written as they came
+    std::string damaged;   // all items of an adapter that has one which cannot be read: written as they came
+    std::string nameless;  // those of targets for which the text has named no adapter: likewise
 
     bool is_damaged() const { return !damaged.empty(); }
-    bool is_free() const { return name.empty() && !is_damaged(); }
+    bool is_free() const { return name.empty() && !is_damaged() && nameless.empty(); }
     StoredTarget* find(const base::Wwn& port);
 };
 

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/board/board.h"
+#include "core/driver/store_kind.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
@@ -209,7 +210,7 @@ int commit_features(const SDMDevice& port, UserFeatures wanted, LunsAfterwards l
 
     // The settings come first: a driver that presents bound targets only would be left without any.
     AddUserFeatureConfig(wanted, kFeaturePersistentPlusNew, 1);
-    const auto before = OptionsFile::open();
+    const auto before = OptionsFile::open(driver_of(port.port()).value_or(""));
     const Told stored = store_features(port, wanted);
     if (stored.status() != kSuccess || bound.empty()) return report(stored);
     const Tally unbound = unbind_driver(port, luns);
