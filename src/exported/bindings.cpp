@@ -369,7 +369,7 @@ int UpdateBindingEntryWithBootSettings(SDMDevice* port, int selectable_boot,
         const SDMTarget* target =
             selectable_boot ? FindTargetInTargetListByWWPN(*port, wanted.port) : nullptr;
         if (!target) return kSuccess;
-        const int status = AddNewEntryToTargetItemList(list, item_of(*target, wanted.id));
+        const int status = AddNewEntryToTargetItemList(*port, list, item_of(*target, wanted.id));
         return status ? status : saveTargetData(*port, list);
     });
 }

@@ -47,7 +47,8 @@ constexpr char DrvFeatureUsage[] = R"(   -fg <hba instance>|<hba wwpn> view|info
 )";
 
 constexpr char DrvFeatureUsage2[] = R"(Driver settings apply to all HBAs of the driver, from its next start.
-A change to BindPortID removes all persistent bindings.
+Only BP 1 and BW 0 remove persistent bindings: all of the driver's, when it
+has bound by port name. As none is left then, PN is set to 1.
 )";
 
 constexpr char DriverFeatureTable[] = R"(Table 3: Driver Settings

@@ -111,7 +111,7 @@ int updateBindingEntriesFromCmdLine(const SDMDevice& port, const TargetItems& re
     for (const TargetItem& wanted : requests) {
         if (!is_discovered(port, wanted, list.by_port_name)) return kTargetNotFound;
         holder = away_holder(port, list, wanted.id);
-        if (const int status = AddNewEntryToTargetItemList(list, wanted)) return status;
+        if (const int status = AddNewEntryToTargetItemList(port, list, wanted)) return status;
     }
     return kSuccess;
 }

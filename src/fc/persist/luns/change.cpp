@@ -24,11 +24,10 @@ constexpr char kSaved[] =
 
 void select(u8& lun, bool selected) { lun = selected ? lun | kLunEnabled : 0; }
 
-// While its LUNs are not known yet, all that a target may have are meant. Hidden so, they come back so. An
-// array that has none for this host yet lists LUN 0 all the same.
+// Also LUNs that are away come back. While its LUNs are not known yet, all that a target may have are hidden:
+// an array that has none for this host yet lists LUN 0 all the same.
 void select_all(const SDMTarget& target, FOEXTERNALLUNDATAENTRY& entry, bool selected) {
-    const bool is_hidden = std::ranges::none_of(entry.Data, [](u8 lun) { return lun & kLunEnabled; });
-    if (target.LunList.empty() || target.ListedLuns.empty() || is_hidden)
+    if (selected || target.LunList.empty() || target.ListedLuns.empty())
         for (u8& lun : entry.Data) select(lun, selected);
     for (const u16 lun : target.ListedLuns)
         if (lun < kLunsInTable) select(entry.Data[lun], selected);

@@ -56,7 +56,7 @@ void ask_target_id(Pending& pending, const SDMTarget& target) {
     auto refusal = [&](i64 id) -> std::optional<std::string> {
         if (id < 0 || id > kLastTargetId) return "Valid target ID is from 0 - 254!\n";
         const TargetItem wanted = item_of(target, static_cast<u16>(id));
-        if (AddNewEntryToTargetItemList(pending.list, wanted) != kSuccess)
+        if (AddNewEntryToTargetItemList(pending.port, pending.list, wanted) != kSuccess)
             return base::format("Duplicate target ID (%d)!%s\n", wanted.id,
                                 away_holder(pending.port, pending.list, wanted.id).c_str());
         pending.edits.push_back(wanted);
