@@ -38,20 +38,24 @@ const std::string* Preferences::find(std::string_view key) const {
     return found != values_.end() && found->second ? &*found->second : nullptr;
 }
 
-void Preferences::set(const std::string& key, std::string_view value, bool replace) {
+void Preferences::set(const PreferenceValues& values, bool replace) {
     std::string text;
-    auto add = [&](std::string_view value) { text.append(key).append("=").append(value).append("\n"); };
+    auto add = [&](std::string_view key, std::string_view value) {
+        text.append(key).append("=").append(value).append("\n");
+    };
     for (std::string_view line : lines(text_, rules_.longest_line)) {
         const auto found = entries(line, rules_);
-        const auto own = std::ranges::find(found, key, &Entry::key);
+        const auto own =
+            std::ranges::find_if(found, [&](const Entry& entry) { return values.contains(entry.key); });
         if (own == found.end())
             text += line;
         else
-            add(replace ? value : own->value.value_or(""));
+            add(own->key, replace ? values.find(own->key)->second : own->value.value_or(""));
     }
-    if (!has(key)) {
+    for (const auto& [key, value] : values) {
+        if (has(key)) continue;
         if (!text.empty() && !text.ends_with('\n')) text += '\n';
-        add(value);
+        add(key, value);
     }
     *this = Preferences(std::move(text), rules_);
 }

@@ -8,6 +8,8 @@
 
 namespace base {
 
+using PreferenceValues = std::map<std::string, std::string, std::less<>>;
+
 struct PreferenceRules {
     std::size_t longest_line = 511;  // a longer one counts as several
     bool keys_anywhere = false;      // a value is also the key of what follows it; else a line has one key
@@ -24,7 +26,10 @@ class Preferences {
     bool has(std::string_view key) const { return values_.contains(key); }  // with or without a value
     const std::string* find(std::string_view key) const;
     // Sets all lines with the key, or adds one. Without `replace`, lines that are there keep their values.
-    void set(const std::string& key, std::string_view value, bool replace = true);
+    void set(const std::string& key, const std::string& value, bool replace = true) {
+        set({{key, value}}, replace);
+    }
+    void set(const PreferenceValues& values, bool replace = true);
     const std::string& text() const { return text_; }
 
   private:

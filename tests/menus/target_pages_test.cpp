@@ -61,7 +61,7 @@ TEST_F(TargetPages, ALunIsPickedBehindItsTarget) {
 
 TEST_F(TargetPages, ListsOfAllPortsCountWithinEach) {
     SDMDevice& own = port(0);
-    const LinkSpeeds pending = {{(*own.Targets)[2]->port(), 0x10}};
+    const LinkSpeeds pending = {{{(*own.Targets)[2]->port(), own.port()}, 0x10}};
     const auto target =
         answering("8", [&] { return MENU_Display_Select_Targets_From_ALL_HBAS("", &pending); });
     EXPECT_EQ(target.item.port->DeviceNumber, 1u);

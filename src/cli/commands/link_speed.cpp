@@ -44,14 +44,14 @@ Parsed choose_change(const LinkSpeeds& speeds, int (*change)(const SDMDevice&, c
 }
 
 // A target that is named twice keeps its first speed.
-Refusal AddTargetToTargetCmdList(const base::Wwn& target, const std::string& speed, LinkSpeeds& speeds) {
+Refusal AddTargetToTargetCmdList(const SpeedFor& who, const std::string& speed, LinkSpeeds& speeds) {
     VTCXLogMessage(kDebug, "AddTargetToTargetCmdList: enter...");
     VTCXLogMessage(kDebug, "AddTargetToTargetCmdList: Set Link Speed Mode");
     const std::optional<u32> code = parse_link_speed(speed);
     if (!code) return refuse_word(kOptionUnrecognized, speed);
-    if (speeds.emplace(target, *code).second)
+    if (speeds.emplace(who, *code).second)
         VTCXLogMessage(kDebug, "AddTargetToTargetCmdList: Calling AddTargetToBeaconTargetList with WWPN %s",
-                       base::to_text(target).c_str());
+                       base::to_text(who.target).c_str());
     return {};
 }
 
@@ -63,7 +63,7 @@ Parsed parse_speeds_of_targets() {
     if (typed.all_adapters) return refuse(kHbaNotGiven, kNameOneAdapter);
     auto read = [&](const std::string& name, const std::string& speed) -> Refusal {
         if (RetrieveTargetWWPN(name, target)) return refuse_word(kOptionUnrecognized, speed);  // not the name
-        return AddTargetToTargetCmdList(target, speed, speeds);
+        return AddTargetToTargetCmdList({target}, speed, speeds);
     };
     if (auto bad = read_pairs(3, read)) return *bad;
     return choose_change(speeds, SetFCTargetLinkSpeedSelectedTargets);

@@ -8,7 +8,6 @@
 #include <map>
 
 #include "base/file.h"
-#include "base/preferences.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
 
@@ -71,8 +70,13 @@ int GetAsciiAbortConfigKey(std::string* value) {
 
 int VTCXPrefSetProperty(const std::string& path, const std::string& key, const std::string& value,
                         bool replace) {
-    VTCXLogMessage(kDebug, "VTCXPrefSetProperty: Open file %s with prefKey=%s and value=%s", path.c_str(),
-                   key.c_str(), value.c_str());
+    return set_preferences(path, {{key, value}}, replace);
+}
+
+int set_preferences(const std::string& path, const base::PreferenceValues& values, bool replace) {
+    for (const auto& [key, value] : values)
+        VTCXLogMessage(kDebug, "VTCXPrefSetProperty: Open file %s with prefKey=%s and value=%s", path.c_str(),
+                       key.c_str(), value.c_str());
     const base::file::Lock lock(path);
     if (!lock) {
         VTCXLogMessage(kDebug, "Unable to open preference file (%s)!", path.c_str());
@@ -88,7 +92,7 @@ int VTCXPrefSetProperty(const std::string& path, const std::string& key, const s
         return opens ? 2 : 1;
     }
     base::Preferences file(std::move(*old));
-    file.set(key, value, replace);
+    file.set(values, replace);
     bool written = base::file::replace(path, base::bytes_of(file.text()));
     forget_preferences();
     if (written) return 0;
@@ -104,11 +108,15 @@ std::optional<std::string> read_host_property(const std::string& key) {
 }
 
 int set_host_property(const std::string& key, const std::string& value) {
+    return set_host_properties({{key, value}});
+}
+
+int set_host_properties(const base::PreferenceValues& values) {
     const std::string &file = VTCXGetGlobalAliasFileName(), &copy = VTCXGetAliasFileName();
     const base::file::Lock lock(file);  // over the copying, too: the last change must be the last one copied
     bool has_copy_alone = ::access(file.c_str(), F_OK) != 0 && ::access(copy.c_str(), F_OK) == 0;
     if (!lock || (has_copy_alone && !base::file::copy(copy, file))) return 1;
-    if (int failed = VTCXPrefSetProperty(file, key, value)) return failed;
+    if (int failed = set_preferences(file, values)) return failed;
     base::file::copy(file, copy);
     return 0;
 }

@@ -43,8 +43,8 @@ std::string lun_line(const SDMLun& lun) { return detail_line("LUN ID", std::to_s
 std::string speed_line(const SDMDevice& port, const SDMTarget& target, const LinkSpeeds& pending) {
     constexpr u32 kCodes[] = {0x1, 0x2, 0x3, 0x4, 0x8, 0x10, 0x16};  // their digits spell Gb/s
     u32 code = 0;
-    if (const auto chosen = pending.find(target.port()); chosen != pending.end())
-        code = chosen->second;
+    if (const auto chosen = wanted_speed(pending, port, target))
+        code = *chosen;
     else
         GetFCTargetLinkSpeed(port, target, code);
     return "\n\t   Adaptive Distribution Factor: " +

@@ -34,8 +34,46 @@ std::optional<Told> refusal_of(const SDMDevice& port) {
         about(port, "Target link speed (adDMA) option is unsupported with current HBA (Instance %d - %s)!")};
 }
 
-int set_and_say(const SDMDevice& port, const SDMTarget& target, u32 code) {
-    const int status = SetFCTargetADDMA(port, target, code);
+// 0, kLinkSpeedInvalid or kLinkSpeedSetFailed.
+int SetFCTargetADDMA(const SDMDevice& port, const SDMTarget& target, u32 code) {
+    VTCXLogMessage(kDebug, "SetFCTargetADDMA: Enter with adDMA=0x%x", code);
+    if (!takes(port, code)) return kLinkSpeedInvalid;
+    DESTINATIONADDRESS address = scsi::address_of(target.port());
+    const u32 status = SDSetTargetIDMALinkSpeed(port.DeviceHandle, 0, 1, &address, code);
+    VTCXLogMessage(kDebug, "SetFCTargetADDMA: SDSetTargetIDMALinkSpeed returned 0x%x (%s)", status,
+                   SDGetErrorString(status));
+    return status == SDM_OK ? kSuccess : kLinkSpeedSetFailed;
+}
+
+struct SetTarget {
+    const SDMTarget& target;
+    u32 code;
+    int status;
+};
+
+// On the adapter, then all at once in the alias files, which may hold thousands. The last one may be
+// kLinkSpeedInvalid: then no later one is tried.
+std::vector<SetTarget> set_speeds(const SDMDevice& port, const LinkSpeeds& speeds) {
+    const CoreLockGuard lock;
+    std::vector<SetTarget> targets;
+    base::PreferenceValues saved;
+    for (const auto& target : *port.Targets) {
+        const std::optional<u32> code = wanted_speed(speeds, port, *target);
+        if (!code) continue;
+        const int status = SetFCTargetADDMA(port, *target, *code);
+        targets.push_back({*target, *code, status});
+        if (status == kSuccess) saved[CoreBuildadDMAKey(port.port(), target->port())] = std::to_string(*code);
+        if (status == kLinkSpeedInvalid) break;
+    }
+    if (saved.empty() || set_host_properties(saved) == 0) return targets;
+    VTCXLogMessage(kError, "SetFCTargetADDMA: Unable to save adDMA value to config file!");
+    for (SetTarget& target : targets)
+        if (target.status == kSuccess) target.status = kLinkSpeedSaveFailed;
+    return targets;
+}
+
+void say(const SDMDevice& port, const SetTarget& set) {
+    const auto& [target, code, status] = set;
     const u32 speed = gigabits_of(code), instance = port.DeviceNumber;
     const std::string name = base::to_text(target.port());
     if (status == kLinkSpeedInvalid)
@@ -53,7 +91,6 @@ int set_and_say(const SDMDevice& port, const SDMTarget& target, u32 code) {
             status == kLinkSpeedSaveFailed ? ". Warning: Configuration will be lost upon reboot since data "
                                              "was not succesfully written to config file!"
                                            : ""));
-    return status;
 }
 
 // Text has a line for each target and no more words; XML has only the outcome. Nothing when no target is
@@ -61,21 +98,18 @@ int set_and_say(const SDMDevice& port, const SDMTarget& target, u32 code) {
 std::optional<Told> set_targets(const SDMDevice& port, const LinkSpeeds& speeds) {
     const WritingAdapter writing;
     std::optional<Told> told;
-    for (const auto& target : *port.Targets) {
-        auto wanted = speeds.find(target->port());
-        if (wanted == speeds.end()) wanted = speeds.find(kEveryOtherTarget);
-        if (wanted == speeds.end()) continue;
-        const int status = set_and_say(port, *target, wanted->second);
+    for (const SetTarget& set : set_speeds(port, speeds)) {
+        const int status = set.status;
+        say(port, set);
         if (!told) told.emplace();
         if (status == kLinkSpeedSaveFailed) {
             if (!command.xml() && told->status() == kSuccess) told = Told{status};
         } else if (status != kSuccess) {
             const std::string why = base::format(
                 "Unable to apply new adDMA setting (%d Gbps) to all targets on this HBA (Instance %u)!",
-                gigabits_of(wanted->second), port.DeviceNumber);
+                gigabits_of(set.code), port.DeviceNumber);
             told = command.xml() ? Told{kLinkSpeedSetFailed, why} : Told{status};
         }
-        if (status == kLinkSpeedInvalid) break;
     }
     return told;
 }
@@ -100,19 +134,10 @@ u32 gigabits_of(u32 code) { return std::ranges::count(kSpeedCodes, code) ? code 
 
 bool has_no_link_speeds(const SDMDevice& port) { return isR7VHBA(port) || isBreskaHBA(port); }
 
-int SetFCTargetADDMA(const SDMDevice& port, const SDMTarget& target, u32 code) {
-    const CoreLockGuard lock;
-    VTCXLogMessage(kDebug, "SetFCTargetADDMA: Enter with adDMA=0x%x", code);
-    if (!takes(port, code)) return kLinkSpeedInvalid;
-    DESTINATIONADDRESS address = scsi::address_of(target.port());
-    const u32 status = SDSetTargetIDMALinkSpeed(port.DeviceHandle, 0, 1, &address, code);
-    VTCXLogMessage(kDebug, "SetFCTargetADDMA: SDSetTargetIDMALinkSpeed returned 0x%x (%s)", status,
-                   SDGetErrorString(status));
-    if (status != SDM_OK) return kLinkSpeedSetFailed;
-    if (set_host_property(CoreBuildadDMAKey(port.port(), target.port()), std::to_string(code)) == 0)
-        return kSuccess;
-    VTCXLogMessage(kError, "SetFCTargetADDMA: Unable to save adDMA value to config file!");
-    return kLinkSpeedSaveFailed;
+std::optional<u32> wanted_speed(const LinkSpeeds& speeds, const SDMDevice& port, const SDMTarget& target) {
+    for (const SpeedFor& one : {SpeedFor{target.port(), port.port()}, {target.port()}, kEveryOtherTarget})
+        if (const auto found = speeds.find(one); found != speeds.end()) return found->second;
+    return std::nullopt;
 }
 
 int SetFCTargetLinkSpeedSelectedTargets(const SDMDevice& port, const LinkSpeeds& speeds) {
@@ -120,8 +145,8 @@ int SetFCTargetLinkSpeedSelectedTargets(const SDMDevice& port, const LinkSpeeds&
     LinkSpeeds named = speeds;
     named.erase(kEveryOtherTarget);
     std::string missing;
-    for (const auto& [name, code] : named)
-        if (!port.Targets->find(name)) missing += " " + base::to_text(name);
+    for (const auto& [one, code] : named)
+        if (!port.Targets->find(one.target)) missing += " " + base::to_text(one.target);
     const std::optional<Told> told = set_targets(port, named);
     if (!told)
         return report(

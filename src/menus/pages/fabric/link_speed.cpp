@@ -33,7 +33,7 @@ void set_speeds(LinkSpeeds& pending, const std::function<int(const LinkSpeeds&)>
 u32 current_speed(const SDMDevice* port, const SDMTarget* target, const LinkSpeeds& pending) {
     u32 code = 0, last = 0;
     if (target) {
-        if (const auto chosen = pending.find(target->port()); chosen != pending.end()) return chosen->second;
+        if (const auto chosen = wanted_speed(pending, *port, *target)) return *chosen;
         GetFCTargetLinkSpeed(*port, *target, code);
         return code;
     }
@@ -101,7 +101,7 @@ int HBA_Configure_adDMA_SelectedTargets(SDMDevice& port) {
         const Chosen chosen = adDMASelectMenu(&port, target, pending);
         if (chosen.code == kToMainMenu) return kToMainMenu;
         if (chosen.value)
-            pending[target->port()] = chosen.value;
+            pending[{target->port(), port.port()}] = chosen.value;
         else if (chosen.code == 0)
             say_and_wait("Unable to set link speed to selected target!");
     }
@@ -119,7 +119,7 @@ int configure_targets_of_all_ports() {
         } else {
             const Chosen chosen = adDMASelectMenu(place.port, place.target, pending);
             if (chosen.code) return chosen.code;
-            if (chosen.value) pending[place.target->port()] = chosen.value;
+            if (chosen.value) pending[{place.target->port(), place.port->port()}] = chosen.value;
         }
     }
 }
