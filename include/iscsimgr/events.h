@@ -44,8 +44,9 @@ ISCSI_API uint32_t SDStartAENPoll(uint32_t handle, uint32_t intervalMs, AenCallb
 ISCSI_API uint32_t SDStopAENPoll(uint32_t handle);
 
 /* Looks `attempts` times for an event of this code whose payload is like the pattern, in which 0xFFFFFFFF
- * stands for any word; one of nothing else matches no event. All events that it reads on its way are used up:
- * no later call has them. 1: it came, and is in *event unless that is null; 0: it did not; -1: no events. */
+ * stands for any word; a pattern of nothing else matches no event. All events that it reads on its way are
+ * used up: no later call has them. 1: it came, and is in *event unless that is null; 0: it did not; -1: no
+ * events. */
 ISCSI_API int32_t cvutil_WaitForAEN(uint32_t handle, uint32_t eventCode, const uint32_t pattern[7],
                                     uint32_t stopOnMismatch, uint32_t intervalMs, uint32_t attempts,
                                     AenQueueEntry* event);
