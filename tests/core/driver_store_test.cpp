@@ -337,6 +337,9 @@ TEST_F(DriverStore, OptionsFilesKeepWhatIsNotOurs) {
          "options cva6xxx debug=1 cv2xopts=" + items + "\n"},
         {"modules.conf", older_store, "options cva6xxx " + items + " Bind=1\n",
          "options cva6xxx cv2xopts=" + items + " Bind=1\n"},
+        {"modules.conf", older_store,
+         "options cva6xxx cv2xopts=old a=1\noptions cva6xxx cv2xopts= " + items + "\n",
+         "options cva6xxx cv2xopts=old a=1\noptions cva6xxx cv2xopts=" + items + "\n"},
         {"modules.conf", older_store, "", "\noptions cva6xxx ConfigRequired=1 cv2xopts=" + items + "\n"},
     };
     for (const auto& [file, change, before, after] : cases) {

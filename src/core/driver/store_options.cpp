@@ -104,10 +104,11 @@ OptionsFile::Options OptionsFile::options() const {
     return found;
 }
 
-// Puts an option where the last such one stands, or at the end, and takes the others out. An empty one only
-// takes out.
+// Puts an option where the last such one stands, or at the end. Earlier ones with its key do not count, and
+// stay. An empty one takes all out.
 template <typename Is>
 void OptionsFile::place_option(Is is, const std::string& wanted) {
+    const std::string key = wanted.substr(0, wanted.find('=') + 1);
     bool placed = wanted.empty();
     const Options found = options();
     for (const Word& word : found.words | std::views::reverse) {
@@ -115,6 +116,7 @@ void OptionsFile::place_option(Is is, const std::string& wanted) {
         const std::size_t blank = placed && (text_[word.begin - 1] == ' ' || text_[word.begin - 1] == '\t');
         text_.replace(word.begin - blank, word.end - word.begin + blank, placed ? "" : wanted);
         placed = true;
+        if (!wanted.empty() && word.text.starts_with(key)) break;
     }
     if (!placed) add(wanted, false);
 }
@@ -209,9 +211,8 @@ u32 cvapi_update_old_conf_file(const std::string& driver) {
         file->set(kOwnStoreKey, "1");
     }
     bool saved = file->save(cut);
-    auto older = OptionsFile::open(driver, true);
-    if (file->modprobe_style() && older &&
-        !older->older_store().empty()) {  // in a file that is no longer read
+    auto older = OptionsFile::open(driver, true);  // perhaps a file that the system no longer reads
+    if (file->modprobe_style() && older && !older->older_store().empty()) {
         older->remove_store();
         saved &= older->save(true);
     }
