@@ -146,7 +146,6 @@ int LoadHBAParametersFromTemplateFileAllHBAs(int oem_type) {
         Told told = apply(port, oem_type, chip_of(port).nvram.oem_types_all);
         VTCXLogMessage(kDebug, "LoadHBAParametersFromTemplateFileAllHBAs: HBA %d %s status=%d",
                        port.DeviceNumber, model_text(port).c_str(), told.status());
-        if (told.status() == kSuccess) told.text = about(port, kUpdateComplete);
         if (told.status() == kHbaNotSupported) told.text = about(port, kUnsupportedOption);
         return told;
     });
