@@ -7,6 +7,7 @@
 #include "core/runtime/writing.h"
 #include "fc/nvram/parameters/table.h"
 #include "fc/nvram/told.h"
+#include "port/targets/lookup.h"
 
 namespace {
 
@@ -34,6 +35,13 @@ int check_and_read(SDMDevice& port, HBAParameters& settings) {
     return held_nvram(port).is_sound() ? kSuccess : report(not_to_be_changed(port));
 }
 
+// The names of a target are easily swapped, and no BIOS would find it. One that is away is taken as it is
+// named.
+bool is_node_name(const SDMDevice& port, const base::Wwn& port_name) {
+    return !port_name.empty() && FindTargetInTargetListByWWNN(port, port_name) &&
+           !FindTargetInTargetListByWWPN(port, port_name);
+}
+
 }  // namespace
 
 std::string unsupported_adapter(const SDMDevice& port) {
@@ -49,6 +57,9 @@ int SetAdapterBootDevices(SDMDevice& port, const BootDeviceList& requests) {
     const WritingAdapter writing;
     HBAParameters settings;
     if (const int status = check_and_read(port, settings)) return status;
+    for (const BootDeviceEntry& request : requests)
+        if (is_node_name(port, request.TargetPortName))
+            return report(kTargetNotFound, target_not_found(request.TargetPortName));
     if (SearchBootDeviceEntryList(settings, requests) == BootRequest::kAlreadyConfigured)
         return report_no_change(
             port, "Selected device is already configured as current boot device of HBA instance %u");
