@@ -30,7 +30,12 @@ struct FactoryKeyword {
     int (*all)(const FactoryRequest& request) = nullptr;
     int (*port)(SDMDevice& port, const FactoryRequest& request) = nullptr;
     bool takes_region = false;  // a further word, before the file
+    bool changes = true;
 };
+constexpr FactoryKeyword only_saving(FactoryKeyword row) {
+    row.changes = false;
+    return row;
+}
 
 struct Subject {
     std::span<const Command> commands = {};

@@ -168,6 +168,51 @@ TEST_F(Grammar, ExplainsEachCommandWithoutAskingAnAdapter) {
     EXPECT_FALSE(has_asked_an_adapter());
 }
 
+// Who names more than a command reads means something else than it would change.
+TEST_F(Grammar, ReadsEachWordOfAChange) {
+    installation.write("image", "x");
+    const std::string image = installation.directory + "/image", log = installation.directory + "/log";
+    const struct {
+        std::string line;
+        std::set<std::string> reads = {};  // the switches that it does not refuse
+    } changes[] = {
+        {"-p all unbind all"},
+        {"-p 0 unbind " + kName},
+        {"-p all bind all"},
+        {"-n all default"},
+        {"-n all ksq"},
+        {"-r all f"},
+        {"-gnvl all f"},
+        {"-fs 0 pn 1"},
+        {"-vp 0 delete all"},
+        {"-fcoe 0 --loadfw " + image},
+        {"-fcoe 0 --setparam --port0 cs 1"},
+        {"-xmfgoem all --nvl f"},
+        {"-pc all --type fc"},
+        {"-fec all --enable", {"--ports"}},
+        {"-bbcr all --enable 8", {"--ports"}},
+        {"-b all " + image, {"--ports", "--66xx"}},
+    };
+    for (const auto& [line, reads] : changes) {
+        for (const std::string& sound :
+             {line, "-s " + line, line + " -s -x", "-s -o " + log + " " + line, line + " -s -o " + log,
+              "-brk -fc --force --prim -oxa -pr fc " + line})
+            EXPECT_TRUE(takes(sound)) << sound << ": " << message;
+        for (const std::string word : {"x", "x y", "x y z", "--ports", "--66xx"})
+            EXPECT_EQ(takes(line + " " + word), reads.contains(word)) << line << " " << word;
+        const std::size_t last = line.rfind(' ');
+        EXPECT_FALSE(takes(line.substr(0, last) + " -s" + line.substr(last))) << line;
+        installation.write("file", line);
+        EXPECT_TRUE(takes("-s -f " + installation.directory + "/file")) << message;
+        EXPECT_FALSE(takes("-f " + installation.directory + "/file 0")) << line;
+    }
+    for (const char* line : {"-p 0 view x --ports", "-i -s 0 --66xx", "-fec 0 --info x y z", "-r 0 -s save f",
+                             "-xmfgoem 0 --nvs f --ports", "-kl 0 -s tc 1 ti 1", "-e 0 view "})
+        EXPECT_TRUE(takes(line)) << line << ": " << message;
+    for (const char* line : {"-e 0 disable ", "-e 0  enable", "-fcoe 0 --setparam port0 cs 1"})
+        EXPECT_FALSE(takes(line)) << line;
+}
+
 // Scripts know these statuses.
 TEST_F(Grammar, ObeysTheRowsOfTheGatesFile) {
     constexpr int kMayRun = -1;

@@ -12,7 +12,7 @@ Parsed parse_alias(Alias kind) {
     if (word_count() != 3) return refuse(kOptionValueUnrecognized, kUnrecognized);
     if (auto bad = parse_one_hba(word(2))) return *bad;
     if (is_one_of(word(3), {"info", "view"}))
-        return choose(
+        return inspect(
             {.port = [=](SDMDevice& port) { return DisplayAdapterAlias(port, kind); }, .only_shows = true});
     if (word(3).size() > kLongestAlias)
         return refuse(

@@ -11,7 +11,7 @@ Parsed parse_beacon() {
     if (word_count() > 3) return refuse(kOptionUnrecognized, kUnrecognized);
     if (word_count() == 2) return choose({.port = SetAdapterBeacon, .refuses = kVirtualPorts});
     if (!is_one_of(word(3), {"info", "view"})) return refuse_word(kOptionUnrecognized, word(3));
-    return choose({.port = DisplayBeaconStatusOfSingleHBA, .refuses = kVirtualPorts, .only_shows = true});
+    return inspect({.port = DisplayBeaconStatusOfSingleHBA, .refuses = kVirtualPorts, .only_shows = true});
 }
 
 constexpr char HBABeaconUsage[] = R"(   -a <hba instance>|<hba wwpn> view|info

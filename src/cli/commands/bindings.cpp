@@ -65,10 +65,10 @@ Parsed parse_bindings() {
     if (word_count() < 3) return refuse_missing_input();
     if (ParseHBAId(word(2))) return refuse(kHbaNotGiven, kNameOneAdapter);
     if (is_view(word(3)))
-        return choose({.port = DisplayTargetPersistBinding,
-                       .all = DisplayAllTargetPersistBindings,
-                       .refuses = kForeignDrivers,
-                       .only_shows = true});
+        return inspect({.port = DisplayTargetPersistBinding,
+                        .all = DisplayAllTargetPersistBindings,
+                        .refuses = kForeignDrivers,
+                        .only_shows = true});
     if (!is_one_of(word(3), {"remove", "unbind", "bind"})) return parse_named_bindings();
     if (word_count() < 4) return refuse_missing_input();
     if (!base::same_word(word(3), "bind")) return parse_unbind();
@@ -86,7 +86,8 @@ Parsed choose_luns(Handler handler, bool only_shows) {
     };
     return choose({.port = std::move(by_port_name),
                    .refuses = only_shows ? kForeignDrivers : kRefusesChanges,
-                   .only_shows = only_shows});
+                   .only_shows = only_shows,
+                   .changes = !only_shows});
 }
 Parsed choose_lun_view(Handler show) { return choose_luns(std::move(show), true); }
 Parsed choose_lun_change(Handler change) { return choose_luns(std::move(change), false); }

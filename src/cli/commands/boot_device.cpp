@@ -60,10 +60,12 @@ Parsed parse_boot_device() {
     if (word_count() < 3) return refuse_missing_input();
     if (is_one_of(word(3), {"info", "view"})) {
         if (word_count() > 3) return refuse(kOptionValueUnrecognized, kUnrecognized);
-        if (typed.all_adapters) return choose({.run = ViewAllAdaptersAllBootDevices});
-        return choose({.port = ViewSingleAdapterBootDevices, .only_shows = true});
+        if (typed.all_adapters) return inspect({.run = ViewAllAdaptersAllBootDevices});
+        return inspect({.port = ViewSingleAdapterBootDevices, .only_shows = true});
     }
     if (typed.all_adapters) return refuse_word(kOptionValueUnrecognized, word(3));
+    // A script's variable without a value: what is left of the line would change another device.
+    if (typed.has_empty_word) return refuse_missing_input();
 
     if (is_one_of(word(3), {"Enable", "Disable"})) {
         const bool on = base::same_word(word(3), "Enable");

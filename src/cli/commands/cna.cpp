@@ -50,7 +50,7 @@ Parsed parse_cna() {
 Parsed parse_verify() {
     std::string file;
     if (auto bad = cna_file(file)) return *bad;
-    return choose({.port = [](SDMDevice& port) { return report_unsupported_option(port); }});
+    return inspect({.port = [](SDMDevice& port) { return report_unsupported_option(port); }});
 }
 
 constexpr char CNAUsage[] = R"(CNA Supported Commands:

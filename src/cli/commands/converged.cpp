@@ -17,7 +17,7 @@ Parsed refuse_form() { return refuse(kOptionValueUnrecognized, kUnrecognized); }
 
 Parsed parse_information() {
     if (word_count() > 4) return refuse_form();
-    return choose(
+    return inspect(
         {.port = [](SDMDevice& port) { return DisplayCNAGeneralInfo(port); }, .serves = is_supported});
 }
 
@@ -32,8 +32,8 @@ Parsed parse_update() {
 Parsed parse_save() {
     std::string file;
     if (auto bad = cna_file(file)) return *bad;
-    return choose({.port = [=](SDMDevice& port) { return SaveAdapterMpiCfgToDatFile(port, file); },
-                   .serves = is_supported_kallor});
+    return inspect({.port = [=](SDMDevice& port) { return SaveAdapterMpiCfgToDatFile(port, file); },
+                    .serves = is_supported_kallor});
 }
 
 Refusal ParseNicMpiParameterInputs(const std::string& name, const std::string& value, UserParameters& given) {
@@ -43,7 +43,7 @@ Refusal ParseNicMpiParameterInputs(const std::string& name, const std::string& v
 
 Parsed parse_bridging() {
     if (base::same_word(word(4), "--info") && word_count() == 4)
-        return choose({.port = [](SDMDevice& port) { return DisplayNicMpiParameters(port); }});
+        return inspect({.port = [](SDMDevice& port) { return DisplayNicMpiParameters(port); }});
     if (!base::same_word(word(4), "--set")) return refuse_form();
     if (word_count() % 2 != 0) return refuse_missing_input();
     UserParameters given(mpi_parameters());
@@ -58,15 +58,15 @@ Parsed parse_monitor() {
     if (!base::same_word(word(4), "--dce")) return refuse_form();
     if (word_count() % 2 != 0) return refuse_missing_input();
     if (auto bad = read_monitor_settings(kFirstPair, kDceSettings)) return *bad;
-    return choose({.port = StartGetCnaStatisticsData, .serves = is_supported});
+    return inspect({.port = StartGetCnaStatisticsData, .serves = is_supported});
 }
 
 Parsed parse_tlvs() {
     if (word_count() < 4) return refuse_form();
     if (!is_one_of(word(4), {"--detail", "--raw"})) return refuse_word(kOptionValueUnrecognized, word(4));
     const TlvForm form = base::same_word(word(4), "--raw") ? TlvForm::Raw : TlvForm::Decoded;
-    return choose({.port = [=](SDMDevice& port) { return GetCnaDcbxParametersInfo(port, form); },
-                   .serves = is_supported});
+    return inspect({.port = [=](SDMDevice& port) { return GetCnaDcbxParametersInfo(port, form); },
+                    .serves = is_supported});
 }
 
 constexpr CnaKeyword kCnaKeywords[] = {

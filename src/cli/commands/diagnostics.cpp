@@ -51,9 +51,9 @@ Parsed parse_test() {
     if (bad_pair && !kLoopback) return *bad_pair;
     if (auto bad = check_increment()) return *bad;
     if (bad_pair) return *bad_pair;
-    if (kLoopback) return choose({.port = DiagnosticsLoopbackTest});
-    return choose({.port = [](SDMDevice& port) { return test_targets(port, kMode); },
-                   .refuses = is_ping(kMode) ? kVirtualPorts : kNothing});
+    if (kLoopback) return inspect({.port = DiagnosticsLoopbackTest});
+    return inspect({.port = [](SDMDevice& port) { return test_targets(port, kMode); },
+                    .refuses = is_ping(kMode) ? kVirtualPorts : kNothing});
 }
 
 constexpr char DiagUsage[] = R"(   -kl <hba instance>|<hba wwpn> {[<param name>|<param alias> <param value>]}

@@ -11,7 +11,7 @@ Parsed parse_display() {
     if (word_count() < 3) return refuse(kOptionValueUnrecognized, kUnrecognized);
     if (auto bad = parse_one_hba(word(2))) return *bad;
     if (!is_one_of(word(3), {"info", "view"})) return refuse_word(kOptionValueUnrecognized, word(3));
-    return choose({.port = GetHBAFeatureList, .refuses = kRefuses, .only_shows = true});
+    return inspect({.port = GetHBAFeatureList, .refuses = kRefuses, .only_shows = true});
 }
 
 Refusal ParseFeatureParameter(const std::string& name, const std::string& text, UserFeatures& wanted) {

@@ -15,7 +15,7 @@ namespace {
 Parsed unrecognized() { return refuse(kOptionValueUnrecognized, kUnrecognized); }
 
 Parsed with_words(std::size_t count, std::function<int(SDMDevice&)> run) {
-    return word_count() == count ? choose({.port = std::move(run)}) : unrecognized();
+    return word_count() == count ? inspect({.port = std::move(run)}) : unrecognized();
 }
 
 // The first of the words --port0, --port1, --lif0 and --lif1, wherever it stands.
@@ -62,6 +62,7 @@ bool ParseVestraParameterInputs(const std::string& given_name, const std::string
 
 Parsed parse_set(int engine_port) {
     if (word_count() % 2) return refuse_missing_input();
+    if (!is_one_of(word(4), {"--port0", "--port1"})) return refuse_word(kOptionUnrecognized, word(4));
     UserParameters given = InitializeVestraParamTable();
     auto read = [&](const std::string& name, const std::string& value) -> Refusal {
         const bool taken = ParseVestraParameterInputs(name, value, given);
@@ -76,7 +77,6 @@ Parsed parse_set(int engine_port) {
 
 Parsed parse_load() {
     if (word_count() == 3) return refuse_missing_input();
-    if (word_count() > 4) return unrecognized();
     if (auto bad = check_image_file(word(4))) return *bad;
     return choose(
         {.port = [file = file_name(word(4))](SDMDevice& port) { return VestraFirmwareUpdate(port, file); }});
@@ -89,7 +89,7 @@ Parsed parse_log() {
     if (word_count() != 5) return unrecognized();
     const auto id = base::parse_number(word(5));
     if (!id || *id > INT32_MAX) return refuse(kOptionValueUnrecognized, "Invalid log id (" + word(5) + ")!");
-    return choose(
+    return inspect(
         {.port = [=](SDMDevice& port) { return DisplayVestraLogDataPerLogID(port, static_cast<int>(*id)); }});
 }
 
@@ -101,14 +101,14 @@ Parsed parse_counters(const Place& place) {
     if (word_count() != 5 || !is_one_of(word(4), {"--eth", "--fc", "--nsl"})) return unrecognized();
 
     if (is_one_of(word(4), {"--eth"}))
-        return choose({.port = [=](SDMDevice& port) {
+        return inspect({.port = [=](SDMDevice& port) {
             return number < 0 ? GetVestraStatisticsCPU(port) : GetVestraStatisticsEthernet(port, lif, number);
         }});
-    if (number < 0) return choose({.port = [](SDMDevice&) { return report_disabled(); }});
+    if (number < 0) return inspect({.port = [](SDMDevice&) { return report_disabled(); }});
     if (is_one_of(word(4), {"--fc"}))
-        return choose({.port = [=](SDMDevice& port) { return GetVestraStatisticsFC(port, lif, number); }});
+        return inspect({.port = [=](SDMDevice& port) { return GetVestraStatisticsFC(port, lif, number); }});
     if (lif) return refuse_word(kOptionUnrecognized, word(5));
-    return choose({.port = [=](SDMDevice& port) { return GetVestraStatisticsNSL(port, number); }});
+    return inspect({.port = [=](SDMDevice& port) { return GetVestraStatisticsNSL(port, number); }});
 }
 
 constexpr struct {
@@ -144,13 +144,15 @@ Parsed parse_memory() {
     };
     if (auto bad = read_pairs(5, read)) return *bad;
     const bool writes = !is_one_of(word(4), {"--read"}), modifies = is_one_of(word(4), {"--modwrite"});
-    return choose({.port = [=](SDMDevice& port) {
-        VTCXLogMessage(kDebug, "iStartAddress=0x%x", settings.address);
-        VTCXLogMessage(kDebug, "iReadSize=%d", settings.size);
-        EngineMemory unused;
-        return writes ? VestraWriteMemoryCmdLine(port, settings, modifies)
-                      : VestraReadMemory(port, settings.address, settings.size, unused);
-    }});
+    return choose({.port =
+                       [=](SDMDevice& port) {
+                           VTCXLogMessage(kDebug, "iStartAddress=0x%x", settings.address);
+                           VTCXLogMessage(kDebug, "iReadSize=%d", settings.size);
+                           EngineMemory unused;
+                           return writes ? VestraWriteMemoryCmdLine(port, settings, modifies)
+                                         : VestraReadMemory(port, settings.address, settings.size, unused);
+                       },
+                   .changes = writes});
 }
 
 Parsed parse_for_engine() {
@@ -172,7 +174,7 @@ Parsed parse_for_engine() {
     if (what == "--log") return parse_log();
     if (what == "--mon") return parse_counters(*place);
     if (what == "--diag") return parse_memory();
-    return choose({.port = [](SDMDevice&) { return report_disabled(); }});
+    return inspect({.port = [](SDMDevice&) { return report_disabled(); }});
 }
 
 Parsed parse_engine() {

@@ -29,14 +29,19 @@ std::optional<u64> region_number(std::string text) {
 
 Operation operation_of(const FactoryKeyword& row, const FactoryRequest& request) {
     if (typed.all_adapters)
-        return {.run = [=] {
-            VTCXLogMessage(kDebug, "%s", row.traced_for_all);
-            return row.all ? row.all(request) : report_disabled();
-        }};
-    return {.port = [=](SDMDevice& port) {
-        VTCXLogMessage(kDebug, "%s", row.traced_for_port ? row.traced_for_port : row.traced_for_all);
-        return row.port ? row.port(port, request) : report_disabled();
-    }};
+        return {.run =
+                    [=] {
+                        VTCXLogMessage(kDebug, "%s", row.traced_for_all);
+                        return row.all ? row.all(request) : report_disabled();
+                    },
+                .changes = row.changes};
+    return {.port =
+                [=](SDMDevice& port) {
+                    VTCXLogMessage(kDebug, "%s",
+                                   row.traced_for_port ? row.traced_for_port : row.traced_for_all);
+                    return row.port ? row.port(port, request) : report_disabled();
+                },
+            .changes = row.changes};
 }
 
 Parsed parse_factory() {

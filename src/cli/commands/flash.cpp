@@ -40,7 +40,7 @@ Parsed parse_save() {
                                                   base::to_text(port.port()) + " - " + model_text(port) +
                                                   ")!");
     };
-    return choose({.port = save, .refuses = kVirtualPorts});
+    return inspect({.port = save, .refuses = kVirtualPorts});
 }
 
 Parsed parse_wizard(const std::string& control_file) {
@@ -138,8 +138,12 @@ Parsed parse_flash() {
     if (is_switch(word(3), "-op")) return parse_wizard(control_file);
     ImageUpdate update;
     if (auto bad = read_image_update(update)) return *bad;
-    return choose(
-        {.port = update, .all = update, .refuses = kVirtualPorts, .gate = {"ENABLE_UTILITIES", kStrict}});
+    return choose({.port = update,
+                   .all = update,
+                   .refuses = kVirtualPorts,
+                   .takes_ports = true,
+                   .takes_model = true,
+                   .gate = {"ENABLE_UTILITIES", kStrict}});
 }
 
 Parsed parse_versions() {
@@ -150,8 +154,8 @@ Parsed parse_versions() {
                          : is_switch(word(3), "--crbinit") ? DisplayCRBInitVersionFromAdapter
                          : is_switch(word(3), "--info")    ? DisplayAdapterCurrentFlashStatusRegionInfo
                                                            : nullptr;
-    if (display) return choose({.port = display, .refuses = kVirtualPorts});
-    return choose({.run = [file = file_name(word(3))] { return DisplayMBImageVersionFromFile(file); }});
+    if (display) return inspect({.port = display, .refuses = kVirtualPorts});
+    return inspect({.run = [file = file_name(word(3))] { return DisplayMBImageVersionFromFile(file); }});
 }
 
 // ---- -xmfgoem ----
@@ -185,14 +189,14 @@ constexpr FactoryKeyword kKeywords[] = {
      XMFGUpdateFCoEFirmwareFromFileToAllHBAs, XMFGUpdateFCoEFirmwareFromFileToHBAPort},
     {"--srl", "Flashing Soft ROM Area to all HBAs..", "Flashing soft ROM Area to a specific HBA port...",
      XMFGUpdateSoftROMFirmwareFromFileToAllHBAs, XMFGUpdateSoftROMFirmwareFromFileToHBAPort},
-    {"--fbs", "Saving FC Board Config to File...", nullptr, save_all<kRegionFcBoardConfig>,
-     save_port<kRegionFcBoardConfig>},
-    {"--fcs", "Saving feature config from Flash to File...", nullptr, save_all<kRegionFeatureConfig>,
-     save_port<kRegionFeatureConfig>},
-    {"--efd", "Saving Flash to Files...", "Saving Flash to File...", save_all<kRegionWholeFlash>,
-     save_port<kRegionWholeFlash>},
-    {"--rfd", "Saving Flash to Files...", "Saving Flash to File...", save_all<kRegionNone>,
-     save_port<kRegionNone>, true},
+    only_saving({"--fbs", "Saving FC Board Config to File...", nullptr, save_all<kRegionFcBoardConfig>,
+                 save_port<kRegionFcBoardConfig>}),
+    only_saving({"--fcs", "Saving feature config from Flash to File...", nullptr,
+                 save_all<kRegionFeatureConfig>, save_port<kRegionFeatureConfig>}),
+    only_saving({"--efd", "Saving Flash to Files...", "Saving Flash to File...", save_all<kRegionWholeFlash>,
+                 save_port<kRegionWholeFlash>}),
+    only_saving({"--rfd", "Saving Flash to Files...", "Saving Flash to File...", save_all<kRegionNone>,
+                 save_port<kRegionNone>, true}),
     {"--rfl", "Updating Flash to binary file...", nullptr, load_all, load_port, true},
 };
 

@@ -16,7 +16,7 @@ int show_host() {
 }
 
 Parsed parse_host() {
-    return word_count() > 1 ? refuse(kOptionUnrecognized, kUnrecognized) : choose({.run = show_host});
+    return word_count() > 1 ? refuse(kOptionUnrecognized, kUnrecognized) : inspect({.run = show_host});
 }
 
 std::optional<Operation> named_page(const std::string& word) {
@@ -37,14 +37,14 @@ Parsed parse_information() {
         page = named_page(word(3));
         if (word_count() > 2 && !page) return refuse_word(kOptionUnrecognized, word(3));
     }
-    if (page) return choose(*page);
-    if (typed.all_adapters) return choose({.run = DisplayAllHBAGeneralInfo});
-    return choose({.run = [port = *typed.port] { return display_general_info(port); }});
+    if (page) return inspect(*page);
+    if (typed.all_adapters) return inspect({.run = DisplayAllHBAGeneralInfo});
+    return inspect({.run = [port = *typed.port] { return display_general_info(port); }});
 }
 
 Parsed parse_exit_codes() {
     return word_count() > 2 ? refuse(kOptionValueUnrecognized, kUnrecognized)
-                            : choose({.run = DisplayAppExitCodes});
+                            : inspect({.run = DisplayAppExitCodes});
 }
 
 // The frame shows it, before any adapter is opened.

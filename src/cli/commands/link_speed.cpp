@@ -13,14 +13,14 @@
 namespace {
 
 // This command has a refusal of its own for a VMware driver, before it looks for the port.
-Parsed choose_link_speed(std::function<int(SDMDevice&)> for_port, std::function<int()> for_all = {}) {
-    return choose({.run = [=, named = typed.port] {
+Operation for_link_speeds(std::function<int(SDMDevice&)> for_port, std::function<int()> for_all) {
+    return {.run = [=, named = typed.port] {
         if (DetectLinuxVmWareDriver())
             return report(kPlatformUnsupported, "Option is unsupported with current OS platform!");
         if (!named) return for_all();
         SDMDevice* port = find_port(*named);
         return port ? for_port(*port) : report_no_such_port();
-    }});
+    }};
 }
 
 // Without a target: all of them.
@@ -31,7 +31,7 @@ Parsed choose_view(std::optional<base::Wwn> target) {
         return target ? DisplaySpecificTargetInfo(port, *target, TargetForm::LinkSpeed)
                       : display_targets(port, TargetForm::LinkSpeed);
     };
-    return choose_link_speed(show, [] { return DisplayAllHBATargetInfo(TargetForm::LinkSpeed); });
+    return inspect(for_link_speeds(show, [] { return DisplayAllHBATargetInfo(TargetForm::LinkSpeed); }));
 }
 
 Parsed choose_change(const LinkSpeeds& speeds, int (*change)(const SDMDevice&, const LinkSpeeds&)) {
@@ -40,7 +40,7 @@ Parsed choose_change(const LinkSpeeds& speeds, int (*change)(const SDMDevice&, c
         if (has_no_link_speeds(port)) return report_unsupported_feature(port);
         return isVirtualPortHBA(port) ? report_virtual_port(port) : change(port, speeds);
     };
-    return choose_link_speed(for_port, [=] { return SetFCTargetLinkSpeedAllTargetsAllHBAs(speeds); });
+    return choose(for_link_speeds(for_port, [=] { return SetFCTargetLinkSpeedAllTargetsAllHBAs(speeds); }));
 }
 
 // A target that is named twice keeps its first speed.

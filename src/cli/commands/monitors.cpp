@@ -28,7 +28,7 @@ Parsed parse_port_monitor(const MonitorSettings& settings, int (*monitor)(SDMDev
     if (word_count() % 2 != 0) return refuse_missing_input();
     if (auto bad = ParseHBAId(word(2))) return *bad;
     if (auto bad = read_monitor_settings(3, settings)) return *bad;
-    return choose({.port = monitor});
+    return inspect({.port = monitor});
 }
 
 Parsed parse_statistics() { return parse_port_monitor(kStatisticsSettings, CreateThreadForHBAStatistics); }
@@ -37,7 +37,7 @@ Parsed parse_link_status() { return parse_port_monitor(kLinkStatusSettings, Crea
 Parsed parse_temperatures() {
     if (word_count() % 2 == 0) return refuse_missing_input();
     if (auto bad = read_monitor_settings(2, kTemperatureSettings)) return *bad;
-    return choose({.run = CreateThreadForHBAGetBoardTemp});
+    return inspect({.run = CreateThreadForHBAGetBoardTemp});
 }
 
 int flash_targets(SDMDevice& port, const std::vector<base::Wwn>& targets, const std::string& mode) {

@@ -27,14 +27,13 @@ Parsed parse_image() {
     if (word_count() == 3) return choose(load_from(file_name(word(3))));
     if (word_count() > 4) return refuse(kOptionUnrecognized, kUnrecognized);
     if (!save) return refuse_word(kOptionValueUnrecognized, word(3));
-    return choose({.port = [file = dat_file_name(word(4))](
-                               SDMDevice& port) { return SaveSingleAdapterNVRAMToFile(port, file); },
-                   .refuses = kVirtualPorts});
+    return inspect({.port = [file = dat_file_name(word(4))](
+                                SDMDevice& port) { return SaveSingleAdapterNVRAMToFile(port, file); },
+                    .refuses = kVirtualPorts});
 }
 
 Parsed parse_global() {
     if (word_count() < 3) return refuse_missing_input();
-    if (word_count() > 3) return refuse(kOptionUnrecognized, kUnrecognized);
     if (ParseHBAId(word(2))) return refuse(kHbaNotGiven, kNameOneAdapter);
     const std::string file = file_name(word(3));
     return choose({.port = [=](SDMDevice& port) { return UpdateAdapterGlobalNVRAMFromFile(port, file); },
@@ -141,7 +140,10 @@ constexpr FactoryKeyword keyword(const char* word, const char* traced_for_all, c
 template <NvramKind kKind>
 constexpr auto loading = keyword<XMFGUpdateNVRAMFromFileToAllHBAs, XMFGUpdateNVRAMFromFileToHBAPort, kKind>;
 template <NvramKind kKind>
-constexpr auto saving = keyword<XMFGSaveAllAdapterNVRAMToFiles, XMFGSaveAdapterNVRAMToFile, kKind>;
+constexpr FactoryKeyword saving(const char* word, const char* traced_for_all, const char* traced_for_port) {
+    return only_saving(keyword<XMFGSaveAllAdapterNVRAMToFiles, XMFGSaveAdapterNVRAMToFile, kKind>(
+        word, traced_for_all, traced_for_port));
+}
 
 constexpr FactoryKeyword kKeywords[] = {
     loading<NvramKind::Fc>("--nvl", "Flashing FC NVRAM to all HBAs..",

@@ -10,14 +10,14 @@
 namespace {
 
 Parsed parse_display() {
-    if (word_count() == 1) return choose({.run = DisplayAllHBAParamsInfo});
+    if (word_count() == 1) return inspect({.run = DisplayAllHBAParamsInfo});
     if (ParseHBAId(word(2))) return refuse_word(kOptionUnrecognized, word(2));
     if (word_count() > 2) return refuse(kOptionUnrecognized, kUnrecognized);
-    if (typed.all_adapters) return choose({.run = DisplayAllHBAParamsInfo});
+    if (typed.all_adapters) return inspect({.run = DisplayAllHBAParamsInfo});
     const bool by_name = std::holds_alternative<base::Wwn>(*typed.port);
-    return choose({.port = by_name ? DisplayHBAParamsInfoByDevWWPN : DisplayHBAParamsInfoByDevNum,
-                   .refuses = kVirtualPorts,
-                   .only_shows = true});
+    return inspect({.port = by_name ? DisplayHBAParamsInfoByDevWWPN : DisplayHBAParamsInfoByDevNum,
+                    .refuses = kVirtualPorts,
+                    .only_shows = true});
 }
 
 Refusal ParseNVRAMParameter(const std::string& name, std::string value, UserParameters& given) {
@@ -61,7 +61,7 @@ Parsed parse_change() {
 
 Parsed parse_fcf() {
     if (base::same_word(word(4), "--info") && word_count() == 4)
-        return choose({.port = DisplayFCFPrimaryVLanIdSettings, .only_shows = true});
+        return inspect({.port = DisplayFCFPrimaryVLanIdSettings, .only_shows = true});
     if (!base::same_word(word(4), "--set")) return refuse(kOptionValueUnrecognized, kUnrecognized);
     if (word_count() % 2 != 0) return refuse_missing_input();
     UserParameters given(UserFCFParamEntry);
@@ -78,8 +78,8 @@ constexpr char NVRAMConfigUsage[] =
     R"(   -n <hba instance>|<hba wwpn> {<param name>|<param alias> <param value>}
                      - Changes HBA parameters (see Table 1).
    -n <hba instance>|<hba wwpn>|<all> default
-                     - Restores the default parameters. Not supported on 2Gb
-                       HBAs.
+                     - Restores the default parameters and clears the boot
+                       settings (see -n -h). Not supported on 2Gb HBAs.
    -n <hba instance>|<hba wwpn>|<all> <OEM name>
                      - Applies the parameter template of an OEM.
 )";
@@ -159,6 +159,11 @@ USAGE:
       the host boots from the HBA. Values can be given to all HBAs, too. In
       place of default, the name of an OEM applies its template: ESMO, KESH,
       OXA, CRVN, RAVON or KSQ.
+
+      default also clears boot devices, selectable boot and EnableBIOS, and a
+      saved file (-r) does not bring them back: a host that boots from the SAN
+      no longer starts. Keep what -e <hba instance> view and -c <hba instance>
+      display.
 
 )" NVRAM_TABLE "   EnableFabricAssignWWN         FN     0,1                          4, 14\n" NVRAM_NOTES
                "   14. FC 16G/32G adapters only.\n\n"

@@ -14,7 +14,7 @@ Parsed parse_diagnostics() {
     const bool details = is_one_of(word(3), {"det", "details"});
     if (!details && !is_one_of(word(3), {"gen", "general"}))
         return refuse_word(kOptionValueUnrecognized, word(3));
-    return choose(
+    return inspect(
         {.port =
              [=](SDMDevice& port) { return details ? DisplayDMIDetailsHBA(port) : DisplayDMIGenHBA(port); },
          .all = details ? DisplayDMIDetailsAllHBAs : DisplayDMIGenAllHBAs,
@@ -27,6 +27,7 @@ struct EdcInputs {
     u16 address = kFirstPhyAddress;
     std::string file;
     bool gated = true;  // --info runs whatever the preferences say
+    bool shows = false;
 };
 
 Refusal read_address(const std::string& value, EdcInputs& inputs) {
@@ -49,7 +50,6 @@ Refusal read_firmware_file(const std::string& value, EdcInputs& inputs) {
         return refuse(kEdcFileUnsupported, "Incorrect file, please use non-BAV edc firmware file!");
     inputs.task = EdcInputs::kLoad;
     inputs.file = file_name(value);
-    inputs.gated = true;
     return {};
 }
 
@@ -60,6 +60,7 @@ Refusal parseUserEdcInputs(const std::string& option, const std::string& value, 
     if (base::same_word(option, "--load")) return read_firmware_file(value, inputs);
     if (base::same_word(option, "--save")) {  // the PHY cannot be read out: its status is all there is
         inputs.task = EdcInputs::kStatus;
+        inputs.shows = true;
         return {};
     }
     if (!base::same_word(option, "--info") || !is_one_of(value, {"version", "status", "config"}))
@@ -68,6 +69,7 @@ Refusal parseUserEdcInputs(const std::string& option, const std::string& value, 
                   : base::same_word(value, "status") ? EdcInputs::kStatus
                                                      : EdcInputs::kSettings;
     inputs.gated = false;
+    inputs.shows = true;
     return {};
 }
 
@@ -101,7 +103,9 @@ Parsed parse_phy() {
     if (auto bad = read_pairs(
             3, [&](auto& option, auto& value) { return parseUserEdcInputs(option, value, inputs); }))
         return *bad;
+    if (inputs.shows && !inputs.file.empty()) return refuse(kOptionUnrecognized, kUnrecognized);
     Operation operation = operation_of(inputs);
+    operation.changes = inputs.task == EdcInputs::kLoad;
     if (inputs.gated) operation.gate = {"node.hba.utility.edc.enable", {kOffWithPage, kOffWithPage}};
     return choose(operation);
 }

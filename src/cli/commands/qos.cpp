@@ -143,14 +143,14 @@ Parsed parse_info() {
     if (of_fabrics) {
         const std::optional<int> fabric = parse_fabric_number(word(5));
         if (!fabric && !is_one_of(word(5), {"all"})) return refuse_fabric();
-        return choose({.port = [=](SDMDevice& port) { return show_fabric_qos(port, fabric); }});
+        return inspect({.port = [=](SDMDevice& port) { return show_fabric_qos(port, fabric); }});
     }
     if (!is_one_of(word(4), {"--vp"})) return refuse_value(word(4));
     std::optional<base::Wwn> name;
     if (parse_vport_name(kListVportQos, word(5), name)) return refuse_name();
     if (word_count() == 6 && !is_one_of(word(6), {"--spd", "--per"})) return refuse_value(word(6));
     const i16 view = is_one_of(word(6), {"--spd"}) ? kAsRate : kAsPercent;
-    return choose({.port = [=](SDMDevice& port) { return show_virtual_port_qos(port, name, view); }});
+    return inspect({.port = [=](SDMDevice& port) { return show_virtual_port_qos(port, name, view); }});
 }
 
 Parsed parse_qos() {

@@ -12,13 +12,13 @@ Parsed parse_temperature() {
     if (word_count() < 3) return refuse_missing_input();
     if (auto bad = ParseHBAId(word(2))) return *bad;
     if (word_count() > 3 || !is_switch(word(3), "--info")) return refuse_word(kOptionUnrecognized, word(3));
-    return choose({.port = DisplayAdapterBoardTemperatureInfo, .only_shows = true});
+    return inspect({.port = DisplayAdapterBoardTemperatureInfo, .only_shows = true});
 }
 
 Parsed parse_serdes() {
     if (word_count() > 1 && ParseHBAId(word(2))) return refuse_word(kOptionUnrecognized, word(2));
     if (word_count() > 2) return refuse(kOptionUnrecognized, kUnrecognized);
-    return choose({.port = DisplayAdapterSerdesParams, .without_port = report_no_adapters});
+    return inspect({.port = DisplayAdapterSerdesParams, .without_port = report_no_adapters});
 }
 
 Operation dump_in_format(const char* format) {
@@ -38,9 +38,9 @@ Parsed parse_dump() {
     if (word_count() < 3) return refuse_missing_input();
     const bool typed = word_count() == 5 && is_switch(word(4), "--type");
     if (!parse_one_hba(word(2)) && (typed || word_count() == 3)) {
-        if (!typed || is_one_of(word(5), {"raw", "0"})) return choose(dump_in_format("raw"));
-        if (is_one_of(word(5), {"txt", "1"})) return choose(dump_in_format("txt"));
-        if (is_one_of(word(5), {"force", "2"})) return choose({.port = force_dump});
+        if (!typed || is_one_of(word(5), {"raw", "0"})) return inspect(dump_in_format("raw"));
+        if (is_one_of(word(5), {"txt", "1"})) return inspect(dump_in_format("txt"));
+        if (is_one_of(word(5), {"force", "2"})) return inspect({.port = force_dump});
     }
     return refuse_word(kOptionUnrecognized, word(3));
 }
@@ -48,7 +48,7 @@ Parsed parse_dump() {
 Parsed parse_trace() {
     if (word_count() < 3) return refuse_missing_input();
     if (parse_one_hba(word(2)) || word_count() != 3) return refuse_word(kOptionUnrecognized, word(3));
-    return choose(
+    return inspect(
         {.port = [file = file_name(word(3))](SDMDevice& port) { return GetAdapterFCTrace(port, file); },
          .refuses = kVirtualPorts});
 }
@@ -62,7 +62,7 @@ Parsed parse_traloq() {
     if (word_count() < 3) return refuse_missing_input();
     if (auto bad = ParseHBAId(word(2))) return *bad;
     const std::string option = word_count() == 3 ? word(3) : "";
-    if (is_switch(option, "--info")) return choose(traloq(GetTraloqStatusFC, GetTraloqStatusFCAllAdapters));
+    if (is_switch(option, "--info")) return inspect(traloq(GetTraloqStatusFC, GetTraloqStatusFCAllAdapters));
     const bool enable = is_switch(option, "--enable");
     if (!enable && !is_switch(option, "--disable")) return refuse(kOptionValueUnrecognized, kUnrecognized);
     return choose(traloq([=](SDMDevice& port) { return ConfigureTraloqFC(port, enable); },

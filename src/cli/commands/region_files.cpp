@@ -22,16 +22,16 @@ Parsed parse_table(const TableForms& forms) {
     if (word_count() < 3) return refuse_missing_input();
     const bool save = base::same_word(word(3), "save");
     if (auto bad = save ? parse_one_hba(word(2)) : ParseHBAId(word(2))) return *bad;
-    if (word_count() == 3)
-        return choose(base::same_word(word(3), "/version") ? forms.version : forms.load(file_name(word(3))));
+    if (word_count() == 3 && base::same_word(word(3), "/version")) return inspect(forms.version);
+    if (word_count() == 3) return choose(forms.load(file_name(word(3))));
     if (word_count() > 4) return refuse(kOptionUnrecognized, kUnrecognized);
-    return save ? choose(forms.save(dat_file_name(word(4))))
+    return save ? inspect(forms.save(dat_file_name(word(4))))
                 : refuse(kOptionValueUnrecognized, kUnrecognized);
 }
 
 Parsed parse_preload() {
     if (word_count() == 4 && base::same_word(word(3), "debug"))
-        return ParseHBAId(word(2)).value_or(choose({.run = report_disabled}));
+        return ParseHBAId(word(2)).value_or(inspect({.run = report_disabled}));
     return parse_table({
         [](const std::string& file) -> Operation {
             return {
@@ -146,8 +146,9 @@ template <auto kRead, auto kOperation>
 Parsed parse_for_r7v() {
     std::string file;
     if (auto bad = kRead(file)) return *bad;
-    return choose(
-        {.port = [=](SDMDevice& port) { return kOperation(port, file); }, .serves = is_supported_r7v});
+    return choose({.port = [=](SDMDevice& port) { return kOperation(port, file); },
+                   .serves = is_supported_r7v,
+                   .changes = kRead == cna_existing_file});
 }
 
 template <auto kLoad>
@@ -171,8 +172,8 @@ constexpr char kXtbForPort[] = "Flashing XTB Board Config to a specific HBA port
 constexpr FactoryKeyword kFactoryKeywords[] = {
     form_keyword<XMFGUpdateCNABoardConfigRegionFromFile>("--cfl",
         "Flashing Board Config to all HBAs...", "Flashing Board Config to a specific HBA port..."),
-    form_keyword<kSaveCnaBoardConfig>("--cfs",
-        "Saving CNA Board Config to files..", "Saving CNA Board Config to a file..."),
+    only_saving(form_keyword<kSaveCnaBoardConfig>("--cfs",
+        "Saving CNA Board Config to files..", "Saving CNA Board Config to a file...")),
     form_keyword<XMFGUpdateFirmwarePreloadTableFromFile>("--fal",
         "Flashing Firmware Preload table to all HBAs..", "Flashing Firmware Preload table to a specific HBA port..."),
     form_keyword<XMFGUpdatePreloadTableJumpAreaFromFile>("--fjl",

@@ -14,7 +14,9 @@ template <typename... Values>
 Parsed for_physical_ports(int (*one)(const SDMDevice&, Values...), int (*all)(Values...), Values... values) {
     return choose({.port = [=](SDMDevice& port) { return one(port, values...); },
                    .all = [=] { return all(values...); },
-                   .refuses = kVirtualPorts});
+                   .refuses = kVirtualPorts,
+                   .changes = !asks("--info"),
+                   .takes_ports = true});
 }
 
 Parsed parse_fec() {
@@ -43,7 +45,7 @@ Parsed parse_credit_recovery() {
                                   typed.all_ports,
                                   VTCXPreferenceGetKeyValue("node.hba.utility.bbcredit.enable") != 0);
     if (asks("--stats"))
-        return choose(
+        return inspect(
             {.port = DisplayAdapterBBCreditsStats, .all = report_disabled, .refuses = kVirtualPorts});
     const bool known = asks("--enable") || asks("--disable");
     const auto count = CheckBBCRCmdInputs(word(4), asks("--enable") ? 1 : 0);
@@ -56,7 +58,7 @@ Parsed parse_personality() {
     if (word_count() < 3) return refuse_missing_input();
     if (auto bad = ParseHBAId(word(2))) return *bad;
     if (asks("--info") && word_count() == 3)
-        return choose(
+        return inspect(
             {.port = DisplayAdapterActiveFeatureConfig, .all = DisplayAllAdapterActiveFeatureConfig});
     const bool converged = is_one_of(word(4), {"cna", "1"});
     if (!asks("--type") || word_count() != 4 || !(converged || is_one_of(word(4), {"fc", "fco", "0"})))

@@ -8,8 +8,8 @@ namespace {
 Parsed parse_full_report() {
     if (word_count() == 1) typed.all_adapters = true;
     if (auto bad = word_count() > 1 ? ParseHBAId(word(2)) : Refusal()) return *bad;
-    if (typed.all_adapters) return choose({.run = DisplayAllInformation});
-    return choose({.run = [port = *typed.port] { return display_all_information(port); }});
+    if (typed.all_adapters) return inspect({.run = DisplayAllInformation});
+    return inspect({.run = [port = *typed.port] { return display_all_information(port); }});
 }
 
 constexpr char AllInfoUsage[] = R"(   -z <hba instance>|<hba wwpn>|<all>

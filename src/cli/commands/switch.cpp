@@ -86,7 +86,7 @@ Parsed parse_topology() {
     if (is_one_of(word(1), {"/topology"}))  // the one command word that takes no slash
         return refuse(kOptionValueUnrecognized, kUnrecognized).with_page({});
     if (word_count() > 2) return refuse(kOptionValueUnrecognized, kUnrecognized);
-    return choose({.run = ShowHostTopology, .refuses = kForeignDrivers});
+    return inspect({.run = ShowHostTopology, .refuses = kForeignDrivers});
 }
 
 struct SwitchCommandInfo {
@@ -185,7 +185,9 @@ Parsed parse_switch() {
     if (word_count() % 2) return refuse_missing_input().with_page({Topic::Switch, DisplaySwitchInfoUsage});
     SwitchCommandInfo given;
     if (auto bad = read_switch_command(given)) return std::move(*bad).with_page(given.page());
-    return choose({.run = [given] { return run_switch_command(given); }, .refuses = kForeignDrivers});
+    return choose({.run = [given] { return run_switch_command(given); },
+                   .refuses = kForeignDrivers,
+                   .changes = given.form != given.kInformation});
 }
 
 constexpr Command kCommands[] = {

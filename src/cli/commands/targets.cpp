@@ -18,15 +18,15 @@ Refusal parse_target(const std::string& text, std::optional<TargetKey>& key) {
 Parsed parse_targets() {
     if (auto bad = ParseHBAId(word_count() == 1 ? "all" : word(2))) return *bad;
     if (typed.all_adapters && word_count() > 2) return refuse_word(kOptionUnrecognized, word(2));
-    if (typed.all_adapters) return choose({.all = [] { return DisplayAllHBATargetInfo(TargetForm::Full); }});
+    if (typed.all_adapters) return inspect({.all = [] { return DisplayAllHBATargetInfo(TargetForm::Full); }});
     std::optional<TargetKey> target;
     if (auto bad = parse_target(word(3), target)) return *bad;
-    return choose({.port =
-                       [=, named = *typed.port](SDMDevice& port) {
-                           return target ? display_target(named, *target)
-                                         : display_targets(port, TargetForm::Full);
-                       },
-                   .only_shows = true});
+    return inspect({.port =
+                        [=, named = *typed.port](SDMDevice& port) {
+                            return target ? display_target(named, *target)
+                                          : display_targets(port, TargetForm::Full);
+                        },
+                    .only_shows = true});
 }
 
 Parsed parse_luns() {
@@ -36,12 +36,12 @@ Parsed parse_luns() {
     std::optional<u16> lun;
     if (auto bad = parse_target(word(3), target)) return *bad;
     if (auto bad = word(4).empty() ? Refusal() : ParseLunId(word(4), lun.emplace())) return *bad;
-    return choose({.port =
-                       [=, named = *typed.port](SDMDevice&) {
-                           if (!target) return display_luns(named);
-                           return lun ? display_lun(named, *target, *lun) : display_luns(named, *target);
-                       },
-                   .only_shows = true});
+    return inspect({.port =
+                        [=, named = *typed.port](SDMDevice&) {
+                            if (!target) return display_luns(named);
+                            return lun ? display_lun(named, *target, *lun) : display_luns(named, *target);
+                        },
+                    .only_shows = true});
 }
 
 Refusal check_lun_name(const std::string& name) {
@@ -73,18 +73,17 @@ Parsed parse_lun_names() {
     const bool view = is_one_of(word(3), {"--info"}), set = is_one_of(word(3), {"--set"});
     if (!view && !set && !is_one_of(word(3), {"--del"}))
         return refuse_word(kOptionValueUnrecognized, word(3));
-    if (view && word_count() == 3) return choose({.port = DisplayLinuxUDevLunNamePerHBA});
+    if (view && word_count() == 3) return inspect({.port = DisplayLinuxUDevLunNamePerHBA});
 
     const std::size_t group = view ? 2 : 3;
     if (word_count() == 3 || (word_count() - 3) % group != 0)
         return refuse(kOptionValueUnrecognized, kUnrecognized);
     LunNameRequests requests;
     if (auto bad = ParseUDevParameters(group, requests)) return *bad;
-    return choose({.port = [=, last_name = word(word_count())](SDMDevice& port) {
-        if (view) return DisplayUDevPersistentLunName(port, requests);
-        return set ? SetUDevPersistentLunName(port, requests)
-                   : DeleteUDevPersistentLunName(port, requests, last_name);
-    }});
+    const auto handle = view  ? DisplayUDevPersistentLunName
+                        : set ? SetUDevPersistentLunName
+                              : DeleteUDevPersistentLunName;
+    return choose({.port = [=](SDMDevice& port) { return handle(port, requests); }, .changes = !view});
 }
 
 constexpr char TargetInfoUsage[] = R"(   -t [<all>]
@@ -129,7 +128,7 @@ USAGE:
 constexpr char PersistentDeviceNamingUsage[] = R"(   -pl <hba instance>|<hba wwpn> --info [<targetid> <lunid>]
                      - Displays the persistent names of LUNs.
    -pl <hba instance>|<hba wwpn> --del {<targetid> <lunid> <lunname>}
-                     - Deletes a persistent name of a LUN.
+                     - Deletes persistent names of LUNs.
    -pl <hba instance>|<hba wwpn> --set {<targetid> <lunid> <lunname>}
                      - Gives a LUN a persistent name: 1 to 80 letters, digits
                        and the characters _ @ # %.
@@ -145,7 +144,8 @@ USAGE:
              <lunname>}
 
       A name has up to 80 letters, digits and the characters _ @ # %.
-      One command deletes one name.
+      One command sets or deletes several names. When one cannot be deleted, all
+      stay.
 )");
 }
 

@@ -7,14 +7,14 @@
 
 namespace {
 
-Parsed choose_for_physical_port(std::function<int(SDMDevice&)> operation) {
-    return choose({.port = std::move(operation), .refuses = kVirtualPorts | kIoctlDriver});
+Operation for_physical_port(std::function<int(SDMDevice&)> run) {
+    return {.port = std::move(run), .refuses = kVirtualPorts | kIoctlDriver};
 }
 
 Parsed choose_change(std::function<int(SDMDevice&)> change) {
-    return choose_for_physical_port([=](SDMDevice& port) {
+    return choose(for_physical_port([=](SDMDevice& port) {
         return IsLinuxVPortSupportsDriver() ? change(port) : report_unsupported_driver();
-    });
+    }));
 }
 
 Parsed refuse_digits() {
@@ -38,7 +38,7 @@ Parsed parse_binding() {
     std::optional<base::Wwn> name;
     if (parse_vport_name(kBindVport, word(4), name)) return refuse_digits();
     if (!parse_fabric_number(word(5))) return refuse(kFabricValueInvalid, "Invalid Virtual Fabric number!");
-    return choose_for_physical_port([](SDMDevice&) { return report_disabled(); });
+    return choose(for_physical_port([](SDMDevice&) { return report_disabled(); }));
 }
 
 Parsed parse_virtual_ports() {
@@ -52,8 +52,8 @@ Parsed parse_virtual_ports() {
     if (parse_vport_name(lists ? kListVports : kDeleteVports, word(4), name))
         return refuse(kVportNameInvalid, "Invalid virtual port WWPN!");
     if (lists)
-        return choose_for_physical_port(
-            [=](SDMDevice& port) { return CmdLineListVirtualPortsHBA(port, name); });
+        return inspect(
+            for_physical_port([=](SDMDevice& port) { return CmdLineListVirtualPortsHBA(port, name); }));
     return choose_change([=](SDMDevice& port) { return CmdLineDeleteVirtualPortHBA(port, name); });
 }
 

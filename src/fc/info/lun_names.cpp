@@ -87,6 +87,20 @@ Result add_new_name(const SDMDevice& port, const LunNameRequest& request, UdevNa
     return add_name(port, request);
 }
 
+Result delete_name(const SDMDevice& port, LunNameRequest request) {
+    const SDMLun* lun = find_requested(port, request).lun;
+    if (!lun) return no_such_ids();
+    if (!IsSupportedUDevLunType(*lun)) return unsupported_type(request);
+    VTCXLogMessage(kDebug, "DeleteUDevPersistentLunName: TID=%d LID=%d UDevLunName=%s", request.target,
+                   request.lun, request.name.c_str());
+    if (u32 error =
+            SDDeleteLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
+        return not_applied(kLunNameDeleteFailed, request, error);
+    return {kSuccess,
+            base::format("Persistent LUN name %s of target %d LUN %d has been successfully deleted.",
+                         request.name.c_str(), request.target, request.lun)};
+}
+
 std::string identity_of(const SDMTarget& target) {
     const std::string vendor = base::field_text(target.TargetVendorID),
                       product = base::field_text(target.TargetProductID);
@@ -169,21 +183,18 @@ int SetUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests) {
     return say(shown.value_or(no_such_ids()));
 }
 
-int DeleteUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests, const std::string& name) {
+int DeleteUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests) {
     if (int refused = CheckUdevOSSupport()) return refused;
-    if (requests.empty() || requests[0].name != name) return say(no_such_ids());
-    LunNameRequest request = requests[0];
-    const SDMLun* lun = find_requested(port, request).lun;
-    if (!lun) return say(no_such_ids());
-    if (!IsSupportedUDevLunType(*lun)) return say(unsupported_type(request));
-    VTCXLogMessage(kDebug, "DeleteUDevPersistentLunName: TID=%d LID=%d UDevLunName=%s", request.target,
-                   request.lun, name.c_str());
-    if (u32 error =
-            SDDeleteLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
-        return say(not_applied(kLunNameDeleteFailed, request, error));
-    return report(kSuccess,
-                  base::format("Persistent LUN name %s of target %d LUN %d has been successfully deleted.",
-                               name.c_str(), request.target, request.lun));
+    std::string deleted;
+    for (auto request = requests.begin(); request != requests.end(); ++request) {
+        Result result = delete_name(port, *request);
+        deleted += (deleted.empty() ? "" : "\n") + result.message;
+        if (!result.status) continue;
+        for (const LunNameRequest& gone : std::span(requests.begin(), request))
+            if (const Result lost = add_name(port, gone); lost.status) result.message += "\n" + lost.message;
+        return say(result);
+    }
+    return say({kSuccess, deleted});
 }
 
 int SetLinuxLunUDevNamePerHBA(SDMDevice& port, const LunNameRequest& request) {
@@ -245,10 +256,7 @@ u32 GetUdevLunName(const SDMDevice& port, u16 target, u16 lun, std::string& name
 }
 
 void CreateUDevTargetLunList(LunNameRequests& requests, LunNameRequest request) {
-    auto same = std::ranges::find_if(requests, [&](const LunNameRequest& other) {
-        return other.target == request.target && other.lun == request.lun;
-    });
-    (same == requests.end() ? requests.emplace_back() : *same) = std::move(request);
+    if (!std::ranges::count(requests, request)) requests.push_back(std::move(request));
 }
 
 UdevNameList BuildUDevNameList(const std::string& names) {

@@ -5,17 +5,17 @@
 struct LunNameRequest {
     u16 target, lun;  // their ids
     std::string name;
+    bool operator==(const LunNameRequest&) const = default;
 };
 using LunNameRequests = std::vector<LunNameRequest>;
-// Adds one; a LUN that is there already gets the new name.
+// Adds one that is not there yet.
 void CreateUDevTargetLunList(LunNameRequests& requests, LunNameRequest request);
 
 // The commands.
 int DisplayLinuxUDevLunNamePerHBA(SDMDevice& port);
 int DisplayUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests);
 int SetUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests);
-// The first request's, when that is `name`.
-int DeleteUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests, const std::string& name);
+int DeleteUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests);  // all or none
 
 // What the menus make their pages of.
 int SetLinuxLunUDevNamePerHBA(SDMDevice& port, const LunNameRequest& request);  // a name twice is no mistake

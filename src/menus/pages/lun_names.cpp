@@ -62,7 +62,7 @@ int delete_name(const NamedLun& named) {
     if (code != 0) return main_menu_or_stay(code);
     show_between_rules(named.lun);
     say("Persistent LUN Name               : " + name + "\n");
-    DeleteUDevPersistentLunName(named.port, {{named.target, named.lun.LunID, name}}, name);
+    DeleteUDevPersistentLunName(named.port, {{named.target, named.lun.LunID, name}});
     wait_for_enter();
     return kStay;
 }
