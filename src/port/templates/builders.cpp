@@ -50,6 +50,14 @@ struct SerialArea {
     u64 number_offset() const { return offset + std::max(length(), kSerialLength) - kSerialLength; }
 };
 
+bool has_signature(base::Bytes image) { return base::find(image, NvramSignature) == 0; }
+
+// A port's own image ends with its ids and a checksum.
+bool is_of_port(const Template& file) {
+    const TemplateLine *vendor = file.find(FieldKey::VendorId), *device = file.find(FieldKey::DeviceId);
+    return vendor && device && vendor->offset == 504 && device->offset == 506;
+}
+
 int build(const Template& file, bool foreign, base::MutableBytes image) {
     if (file.file_size() < image.size()) return kFileSizeIncorrect;
     if (!file.is_sound()) return kFileDataInvalid;
@@ -92,6 +100,7 @@ int updateNvramBuffer(const Template& file, SubsystemIds own, IdCheck check, Nvr
                       const std::optional<SerialNumber>& serial) {
     if (int status = build(file, check == IdCheck::Compare && is_foreign(file, own, false), image.bytes()))
         return status;
+    if (!has_signature(image.bytes())) return kFileDataInvalid;
     // A file that expects its checksum or its ids elsewhere describes something else.
     const TemplateLine* checksum = file.find(FieldKey::Checksum);
     if (image.is_large() && (!checksum || checksum->offset < kLargeNvram - sizeof(u32)))
@@ -114,6 +123,8 @@ int updateGlobalNvramBuffer(const Template& file, SubsystemIds own, IdCheck chec
                             std::array<u8, kLargeNvram>& image) {
     if (int status = build(file, check == IdCheck::Compare && is_foreign(file, own, true), image))
         return status;
+    if (!has_signature(image)) return kFileDataInvalid;
+    if (is_of_port(file)) return kFileForOtherAdapter;
     const TemplateLine* checksum = file.find(FieldKey::Checksum);  // the end of a word
     if (!checksum || checksum->end() < sizeof(u32) || checksum->end() % sizeof(u32) != 0)
         return kFileDataInvalid;

@@ -36,6 +36,14 @@ std::optional<u32> leading_decimal(std::string_view text) {
     return negative ? -number : number;
 }
 
+// The word at the start of a text, which a remark may follow.
+std::optional<u32> decimal_word(std::string_view text) {
+    const std::string_view word = text.substr(0, text.find_first_of(" \t\r\n;"));
+    const std::size_t digits = word.find_first_of("0123456789");
+    const bool is_number = digits <= 1 && word.find_first_not_of("0123456789", digits) == npos;
+    return is_number ? leading_decimal(word) : std::nullopt;
+}
+
 // All of a text, in which blanks may stand anywhere.
 std::optional<u32> whole_hexadecimal(std::string_view text) {
     if (text.starts_with("0x") || text.starts_with("0X")) text.remove_prefix(2);
@@ -49,7 +57,7 @@ std::optional<u32> whole_hexadecimal(std::string_view text) {
 }
 
 std::optional<u32> value_of(std::string_view text, const Dialect& dialect) {
-    if (dialect.decimal()) return leading_decimal(text);
+    if (dialect.decimal()) return decimal_word(text);
     return whole_hexadecimal(text.substr(0, text.find_last_of("0123456789abcdefABCDEF") + 1));
 }
 
