@@ -118,8 +118,13 @@ TEST_F(DamagedRegion, TakesABoardConfigurationOfItsOwnBoardOrATemplateAlone) {
         EXPECT_EQ(load_on_damage(installed_folder("nvramdefs") + row.layout), 0) << said;
         EXPECT_EQ(base::load_le32(content(port(row.instance), kRegionBoardConfig), form.ids),
                   base::load_le32(sound, form.ids));
-        EXPECT_EQ(run(row.load + own), 0) << said;  // after the template, too
-        EXPECT_EQ(content(port(row.instance), kRegionBoardConfig), sound);
+        const std::string text = base::file::read_text(own).value_or("");
+        const std::string for_any_board =
+            with_value(with_value(text, "Subsystem vendor ID", "0"), "Subsystem device ID", "0");
+        for (const std::string& again : {text, for_any_board, for_any_board}) {  // after the template, too
+            EXPECT_EQ(run(row.load + holding(again)), 0) << said;
+            EXPECT_EQ(content(port(row.instance), kRegionBoardConfig), sound);
+        }
     }
     // On a sound board each word of the identity counts, those that are 0 too.
     ASSERT_EQ(run("-xmfgoem -orv 20 --cfs " + file), 0);

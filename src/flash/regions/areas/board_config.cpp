@@ -28,11 +28,11 @@ base::Bytes own_addresses(const BoardConfigForm& form, base::Bytes old) {
     return old.subspan(form.layout.mac_table, form.own_addresses * kMacEntrySize);
 }
 
-// A configuration that was damaged, or came from a template then, has neither addresses nor an identity: the
-// port's ids stand in.
+// Ids of 0 stand for the board's own. A configuration that was damaged, or came from a template then, has
+// neither addresses nor an identity: the port's ids stand in.
 int compare_with_board(const BoardConfigForm& form, base::MutableBytes image, base::Bytes old, BoardIds own) {
     const auto differs = [&](u32 place) {
-        return base::load_le32(image, place) != base::load_le32(old, place);
+        return place != form.ids && base::load_le32(image, place) != base::load_le32(old, place);
     };
     if (form.memory_type && !has_begun_empty(own_addresses(form, old)) && differs(form.memory_type)) {
         VTCXLogMessage(kDebug, "[Debug] BrdCfg file for %s adapter.\n",
@@ -43,9 +43,10 @@ int compare_with_board(const BoardConfigForm& form, base::MutableBytes image, ba
         form.identity, [&](u32 place) { return place != form.ids && base::load_le32(old, place) != 0; });
     if (is_known && std::ranges::any_of(form.identity, differs)) return kFileForOtherAdapter;
     for (const auto& [place, id] : {std::pair(form.ids, own.vendor), std::pair(form.ids + 2, own.device)}) {
-        const u16 given = base::load_le16(image, place);
-        if (given == 0) base::store_le16(image, place, id);
-        if (given != 0 && given != id && !is_known && !form.identity.empty()) return kFileForOtherAdapter;
+        const u16 given = base::load_le16(image, place), stored = is_known ? base::load_le16(old, place) : 0;
+        const u16 own_id = stored ? stored : id;
+        if (given == 0) base::store_le16(image, place, own_id);
+        if (given != 0 && given != own_id && !form.identity.empty()) return kFileForOtherAdapter;
     }
     return form.magic && base::load_le32(image, form.magic) != kMagic ? kFileCorrupted : kSuccess;
 }
