@@ -5,9 +5,13 @@
 
 struct Board {
     Board(const SDMDevice& port)
-        : chip(chip_of(port).regions), revision(GetAdapterChipRevision(&port)), ids(board_ids(port)) {}
+        : chip(chip_of(port).regions),
+          family(chip_of(port).nvram.family),
+          revision(GetAdapterChipRevision(&port)),
+          ids(board_ids(port)) {}
 
     const ChipRegions& chip;
+    FactoryFamily family;
     u16 revision;
     BoardIds ids;
 };

@@ -5,6 +5,7 @@
 #include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/writing.h"
+#include "port/regions/layouts.h"
 #include "port/regions/replace.h"
 
 namespace {
@@ -77,7 +78,8 @@ Obstacle prepare_load(const RegionLoad& row, const SDMDevice& port, const DataFi
     if (auto obstacle = refuse_port(row, port)) return obstacle;
     if (auto obstacle = refuse_file(file)) return obstacle;
     if (auto obstacle = begin_image(row, port, image)) return obstacle;
-    const int status = row.build(port, file, image);
+    int status = row.build(port, file, image);
+    if (status == kSuccess) status = compare_with_template(port, row.region, file);
     return status == kSuccess ? Obstacle() : told_about_file(status, port, file.path(), row.messages);
 }
 

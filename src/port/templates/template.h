@@ -25,6 +25,8 @@ enum class FieldKey : u8 {
     DeviceId,
     Signature,
     MajorVersion,
+    MinorVersion,
+    Count,
     ErrorCorrection,
     CreditRecovery,
     Other,  // nothing is done with it, but it keeps the later keys of its table from a line

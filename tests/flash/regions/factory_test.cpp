@@ -141,7 +141,10 @@ TEST_F(Regions, AnAreaGetsTheSumThatItsReadersMakeHoweverMuchAFileDescribes) {
         const std::string text = data_file(row.region, row.card.family, row.card.board);
         const u64 described = DataFile("", text).lines(kHexadecimal).image_size();
         const u64 end = row.region == kRegionUserInfo ? row.summed : content(adapter, row.region).size();
-        const Image whole = load(text + settings(described, end));
+        std::string rest = settings(described, end);
+        if (row.region == kRegionFcBoardConfig)  // is as long only with a second serdes part
+            rest = settings(described, 65532) + "Signature [0-FFFFFFFFh] = 27534C55\n" + settings(65536, end);
+        const Image whole = load(text + rest);
 
         std::size_t length = 0;
         for (int line = 0; line < row.lines; ++line) length = text.find('\n', length) + 1;
@@ -219,6 +222,48 @@ TEST_F(Regions, ALineTooFewDoesNotShiftTheRecordsBehindIt) {
     // Whatever sum the file names.
     ASSERT_EQ(load(XMFGUpdateActiveCfgFromFile, with_value(partitions, "Checksum", "5")), 0);
     EXPECT_EQ(writes(), one_good_write);
+}
+
+TEST_F(Regions, ARecordWithoutItsSignatureIsRefusedUnlessItIsBlank) {
+    const SDMDevice& adapter = port(kOrvellCna);
+    const auto record = [](const char* signature, const char* rest) {
+        std::string lines = base::format("Signature [0-FFFFFFFFh] = %s\n", signature);
+        for (int word = 1; word < 63; ++word) lines += base::format("Reserved [0-FFFFFFFFh] = %s\n", rest);
+        return lines + base::format("Reserved [0-FFFFh] = %.4s\nChecksum [0-FFFFh] = 0\n", rest);
+    };
+    const auto load = [&](const std::string& text) {
+        return run_factory_form(XMFGUpdateActiveCfgFromFile, adapter, {holding(text), kFactoryOrvell});
+    };
+    const std::string sound = record("FADEFADE", "0");
+    EXPECT_EQ(load(sound + record("FADEFACE", "0")), kFileSignatureInvalid);
+    EXPECT_TRUE(writes().empty());
+    ASSERT_EQ(load(sound + record("FFFFFFFF", "FFFFFFFF")), 0);
+    const Image after = content(adapter, kRegionActivePartitions);
+    EXPECT_TRUE(
+        std::ranges::all_of(base::Bytes(after).subspan(256, 256), [](u8 byte) { return byte == 0xFF; }));
+}
+
+TEST_F(Regions, AnFcBoardConfigurationHasTheSignatureOfItsChip) {
+    for (const Card& card : {orvell, tamber}) {
+        const std::string text = data_file(kRegionFcBoardConfig, card.family, 0);
+        EXPECT_EQ(run_factory_form(XMFGUpdateFCBoardConfigFromFile, port(card.instance),
+                                   {holding(with_value(text, "Signature", "42434648")), card.named}),
+                  kFileSignatureInvalid);
+    }
+    EXPECT_TRUE(writes().empty());
+}
+
+TEST_F(Regions, ALayoutTableListsRegions) {
+    const SDMDevice& adapter = port(kR7V);
+    const std::string text = data_file(kRegionLayoutTable, "r7v", 0);
+    const std::size_t line = text.find("Reserved [0-FFFFFFFFh]");
+    std::string shifted = text;
+    shifted.insert(line, "Reserved [0-FFFFFFFFh] = 0\n");
+    for (const std::string& wrong :
+         {shifted, std::string("Nothing [0-FFFFFFFFh] = 1\nChecksum [0-FFFFh] = 0\nNothing [0-FFFFh] = 0\n")})
+        EXPECT_NE(
+            run_factory_form(XMFGUpdateFlashLayoutTableFromFile, adapter, {holding(wrong), kFactoryR7V}), 0);
+    EXPECT_TRUE(writes().empty());
 }
 
 TEST_F(Regions, APartitionFileGivesAddressesOnlyToABoardThatHasNone) {

@@ -5,7 +5,9 @@
 #include "flash/regions/tables/save.h"
 #include "flash/regions/tables/versions.h"
 #include "hbacli/regions.h"
+#include "port/regions/layouts.h"
 #include "tests/flash/regions/fixture.h"
+#include "tests/support/command_line.h"
 
 namespace {
 
@@ -62,6 +64,82 @@ TEST_F(Regions, ASerdesTableOf32EntriesIsSavedWhole) {
     ASSERT_EQ(AppUpdateOptionRomEx2(adapter, image, kRegionSerdesTable, true), 0u);
     EXPECT_EQ(SaveAdapterSerdesRegionToFile(adapter, file + ".33"), kFileOpenFailed);
     EXPECT_FALSE(base::file::read(file + ".33"));
+}
+
+TEST_F(Regions, AFileThatLostOrDoubledALineIsRefused) {
+    const struct {
+        const char *save, *load;
+        std::string line = "Reserved [0-FFFFFFFFh] = 0\r\n";
+    } kCases[] = {
+        {"-u 4 save ", "-u 4 "},
+        {"-u 9 save ", "-u 9 "},
+        {"-u 11 save ", "-u 11 "},
+        {"-u 13 save ", "-u 13 "},
+        {"-sp 4 save ", "-sp 4 ", "Reserved [0-FFFFh] = 0\r\n"},
+        {"-sp 11 save ", "-sp 11 "},
+        {"-sp 13 save ", "-sp 13 "},
+        {"-cna 9 --savecfg ", "-cna 9 --updatecfg "},
+        {"-cna 18 --savebrdcfg ", "-cna 18 --updatebrdcfg "},
+        {"-xmfgoem -orv 20 --cfs ", "-xmfgoem -orv 20 --cfl "},
+    };
+    installation.prefer("node.hba.utility.fwtable.enable", 1);
+    const auto run = [&](const std::string& command) {
+        release_device_model();
+        const int status = run_command_line(command + file + " -s");
+        cleanup();
+        return status;
+    };
+    for (const auto& row : kCases) {
+        SCOPED_TRACE(row.load);
+        ASSERT_EQ(run(row.save), 0);
+        const std::string text = saved();
+        const std::size_t place = text.find(row.line);
+        ASSERT_NE(place, text.npos);
+        std::string lost = text, doubled = text;
+        lost.erase(place, row.line.size()) += row.line;  // as long as before
+        doubled.insert(place, row.line);
+        for (const std::string& shifted : {lost, doubled}) {
+            holding(shifted);
+            EXPECT_NE(run(row.load), 0);
+        }
+        EXPECT_TRUE(writes().empty());
+        holding(text);
+        EXPECT_EQ(run(row.load), 0);
+        writes();
+    }
+}
+
+TEST_F(Regions, ATableOfFewSerdesEntriesHasAllItsPlaces) {
+    const SDMDevice& adapter = port(k8Gb);
+    for (const auto& [entries, words] : {std::pair("C", 64), {"14", 128}}) {
+        const std::string text =
+            with_value(data_file(kRegionSerdesTable, "fc8", 0x10D), "No of Serdes", entries);
+        const std::size_t end = text.find(base::format("Serdes entry %d word 1", words / 4 + 1));
+        EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(text.substr(0, end))), 0);
+        ASSERT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
+        EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, file), 0);
+        EXPECT_EQ(
+            UpdateAdapterSerdesRegionFromFile(
+                adapter, holding(text.substr(0, text.find(base::format("Serdes entry %d ", words / 4))))),
+            kFileSizeIncorrect);
+    }
+}
+
+TEST_F(Regions, ASerdesFileHasTheSignatureThatItsBoardHasOrShouldHave) {
+    const SDMDevice& adapter = port(kOrvellFc);
+    const Image usual = content(adapter, kRegionFcBoardConfig);
+    ASSERT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
+    const std::string text = saved(), other = with_value(text, "Signature", "42434648");
+    EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(other)), kFileSignatureInvalid);
+
+    Image own = usual;
+    own[0] = 0x48;
+    store_sum32(own, 8, 0, 2048);
+    ASSERT_EQ(AppUpdateOptionRomEx2(adapter, own, kRegionFcBoardConfig, true), 0u);
+    for (const std::string& sound : {other, text}) {
+        EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(sound)), 0);
+    }
+    EXPECT_EQ(content(adapter, kRegionFcBoardConfig), usual);
 }
 
 TEST_F(Regions, AKallorPreloadTableKeepsTheBoardsOwnBytesAndGetsItsIds) {
@@ -209,6 +287,23 @@ TEST_F(Regions, AHostTurnsADumpIntoTextAndLoadsARegionByItsCode) {
               kHbaFeatureUnsupported);
     EXPECT_TRUE(writes().empty());
 
+    for (const auto& [instance, region] : {std::pair(k8Gb, kRegionSerdesTable),
+                                           {kKallor, kRegionPreloadTable},
+                                           {kOrvellFc, kRegionFcBoardConfig},
+                                           {kTamber, kRegionPreloadTable},
+                                           {kTamber, kRegionFcBoardConfig}}) {
+        SCOPED_TRACE(testing::Message() << instance << " " << region);
+        const Image before = content(port(instance), region);
+        ASSERT_TRUE(base::file::replace(dump, before));
+        ASSERT_EQ(SaveDbgFwAreaDataToFile(&port(instance), region, dump.c_str(), file.c_str()), 0);
+        const bool is_preload = region == kRegionPreloadTable;
+        EXPECT_EQ(is_preload ? UpdateAdapterFirmwareTableFromFile(port(instance), file)
+                             : UpdateAdapterSerdesRegionFromFile(port(instance), file),
+                  0);
+        EXPECT_EQ(changes(before, content(port(instance), region)), Places{});
+    }
+    writes();
+
     SDMDevice& orvell = port(kOrvellFc);
     ASSERT_EQ(XMFGSaveFCBoardConfigToFile(&orvell, file.c_str(), kFactoryOrvell), 0);
     EXPECT_EQ(UpdateSpecificFlashRegionFromFile(&orvell, kRegionFcFirmware, file.c_str()),
@@ -234,7 +329,7 @@ TEST_F(Regions, ABoardConfigurationKeepsTheBoardsAddresses) {
     EXPECT_EQ(changes(before, content(adapter, kRegionBoardConfig), {4092}), (Places{8, 2048 + 8 * 8}));
 
     for (const char* field : {"Memory type", "Subsystem device ID"})
-        EXPECT_EQ(UpdateAdapterBrdCfgFromDatFile(adapter, holding(with_value(text, field, "0"))),
+        EXPECT_EQ(UpdateAdapterBrdCfgFromDatFile(adapter, holding(with_value(text, field, "7"))),
                   kFileForOtherAdapter);
     EXPECT_EQ(UpdateR7VAdapterBrdCfgFromDatFile(adapter, holding(with_value(text, "Magic", "1"))).status(),
               kFileCorrupted);

@@ -10,7 +10,7 @@ constexpr auto kHexadecimal = Dialect::Radix::Hexadecimal;
 
 constexpr KeyWords kBoardConfigKeys[] = {
     {"checksum", Checksum},
-    {"version", Other},
+    {"version", MajorVersion},
     {"feature_exclusive", Other},
     {"subsystem vendor ID", VendorId},
     {"subsystem device id", DeviceId},
@@ -85,6 +85,13 @@ int fill_user_info(const Overlay& overlay, std::optional<u64> place, base::Mutab
     return sound ? kSuccess : kFileDataInvalid;
 }
 
+bool lists_regions(base::Bytes layout) {
+    const auto entries = base::flash_layout_entries(layout);
+    return !entries.empty() && std::ranges::all_of(entries, [](const FlashLayoutTableEntry& entry) {
+        return entry.size == entry.end_address - entry.begin_address + 1;
+    });
+}
+
 // Every record runs from its signature to its checksum. A line too few would shift all that follow.
 bool lists_partitions(const Overlay& file) {
     u64 end = 0;
@@ -122,7 +129,10 @@ int updateFlashJumpTableBuffer(const Board& board, const DataFile& file, base::M
 }
 
 int updateXTBBoardConfigBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
-    return build_table(board, file, kBoardConfigDialect, kXtbSignature, kXtbImageSize, image);
+    if (int status = build_table(board, file, kBoardConfigDialect, kXtbSignature, kXtbImageSize, image))
+        return status;
+    const TemplateLine* version = file.lines(kBoardConfigDialect).find(MajorVersion);
+    return !version || version->offset == sizeof(kXtbSignature) ? kSuccess : kFileDataInvalid;
 }
 
 int updateFlashLayoutTableBuffer(const Board&, const DataFile& file, base::MutableBytes image) {
@@ -135,6 +145,8 @@ int updateFlashLayoutTableBuffer(const Board&, const DataFile& file, base::Mutab
     if (int status = overlay.fill(image, entries_end)) return status;
     const u64 summed = base::flash_layout_summed(image);
     if (summed > image.size()) return kFileSizeIncorrect;
+    if (sums.back() != offsetof(FlashLayoutTableHeader, checksum) || !lists_regions(image))
+        return kFileDataInvalid;
     store_sum16(image, sums.back(), 0, summed);
     return base::flash_layout_is_valid(image) ? kSuccess : kChecksumIncorrect;
 }
@@ -173,7 +185,14 @@ int updateActiveCfgBuffer(const Board&, const DataFile& file, base::MutableBytes
     const std::vector<u8> old(image.begin(), image.end());
     if (!lists_partitions(overlay) || overlay.fill(image) != kSuccess) return kFileDataInvalid;
     keep_partition_addresses(image.first(overlay.size()), old);
-    for (u64 start = 0; start < overlay.size(); start += kPartitionSize)
-        store_sum16(image, start + kPartitionChecksum, start, start + kPartitionSize);
+    for (u64 start = 0; start < overlay.size(); start += kPartitionSize) {
+        const base::MutableBytes record = image.subspan(start, kPartitionSize);
+        if (is_all(record.first(kPartitionChecksum), 0xFF))  // of a function that the board does not have
+            base::store_le16(record, kPartitionChecksum, 0xFFFF);
+        else if (base::load_le32(record, 0) == kPartitionSignature)
+            store_sum16(record, kPartitionChecksum, 0, kPartitionSize);
+        else
+            return kFileSignatureInvalid;
+    }
     return kSuccess;
 }

@@ -1,7 +1,7 @@
 // The small areas that a production line fills from data files. All answer 0, a status of Overlay, or
 // kFileSignatureInvalid. After a refusal the image is of no use.
 #pragma once
-#include "flash/regions/board.h"
+#include "port/regions/board.h"
 
 // What readers sum, whatever a file describes. An image holds as much.
 constexpr u32 kJumpTableSize = 256, kXtbImageSize = 0x20000, kFeatureAreaSize = 256, kUserInfoSize = 3072;

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr u32 kSignature = 0x27464243, kBoardChecksum = 8, kSerdesChecksum = 4616;
+constexpr u32 kBoardChecksum = 8, kSerdesChecksum = 4616;
 constexpr u32 kFirstPortsByte = 818, kPortDistance = 960;
 constexpr u8 kOtherSettings = 0x07, kEnabled = 0x08, kCountShift = 4;
 constexpr u8 kReasonBeforeAsking = 1;
@@ -45,7 +45,7 @@ int AccessAdapterBBCRConfigData(const SDMDevice& port, BBCRSupportInfo& info, ba
     const SerdesForm& form = *chip_of(port).regions.serdes;
     if (image.size() < form.end) return kFlashRegionReadFailed;
     VTCXLogMessage(kDebug, "AccessAdapterBBCRConfigData: Signature=0x%x", base::load_le32(image, 0));
-    if (base::load_le32(image, 0) != kSignature) return kBbcrSignatureInvalid;
+    if (base::load_le32(image, 0) != kTamberBoardSignature) return kBbcrSignatureInvalid;
 
     const bool change = info.AccessMode == PortSelection::kWrite;
     const int ports = physical_ports_of(port).size() > 2 ? kMostPorts : 2;

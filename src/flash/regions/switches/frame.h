@@ -3,7 +3,7 @@
 #pragma once
 #include <functional>
 
-#include "flash/regions/board.h"
+#include "port/regions/board.h"
 #include "port/regions/load.h"
 
 constexpr u8 kMostPorts = 4;

@@ -2,25 +2,10 @@
 
 #include "base/soundness.h"
 #include "core/runtime/log.h"
+#include "port/regions/layouts.h"
 #include "port/regions/load.h"
 
 namespace {
-
-constexpr KeyWords kFlashAreaKeys[] = {
-    {"checksum", FieldKey::Checksum},
-    {"serial number", FieldKey::Other},
-    {"length (dwords)", FieldKey::Other},
-    {"subsystem vendor id", FieldKey::VendorId},
-    {"subsystem device id", FieldKey::DeviceId},
-    {"signature", FieldKey::Signature},
-    {"file version minor", FieldKey::Other},
-    {"file version major", FieldKey::MajorVersion},
-    {"file version subminor", FieldKey::Other},
-    {"No of Serdes Entries", FieldKey::Other},
-    {"Training Optical Local FEC Enable", FieldKey::ErrorCorrection},
-    {"HostFECsupport", FieldKey::ErrorCorrection},
-    {"BB_SC_N enable", FieldKey::CreditRecovery},
-};
 
 constexpr u64 kSerdesHead = 32, kSerdesEntry = 16;
 
@@ -111,26 +96,24 @@ int fill_preload_table(const PreloadForm& form, const Overlay& file, base::Mutab
     return kSuccess;
 }
 
+// Some boards have a signature of their own, which a user's file may hold. One that was damaged has lost it.
 int build_board_config(const Board& board, const DataFile& file, base::MutableBytes image,
-                       IdRule::Fits vendor, u32 board_signature) {
+                       IdRule::Fits vendor, bool may_have_own_signature) {
     const SerdesForm& form = serdes_form(board.chip);
     const Overlay overlay(file, kFlashAreaDialect, {{vendor}, {IdRule::kZeroOrOnes}}, board.ids);
     const BoardConfigParts parts(form, overlay);
-    const auto examine = [&](const TemplateLine& number) -> int {
-        const bool of_board = number.key == FieldKey::Signature && !parts.is_serdes_signature(number);
-        if (of_board && board_signature && number.value != board_signature) return kFileSignatureInvalid;
-        return parts.examine(number);
-    };
-    if (int status = overlay.check(examine)) return status;
-    if (!parts.has_signature()) return kFileSignatureInvalid;
+    if (int status = overlay.check([&](const TemplateLine& number) { return parts.examine(number); }))
+        return status;
+    const u32 given = overlay.word_at(0).value_or(0), own = base::load_le32(image, 0);
+    const bool is_own = may_have_own_signature && given != 0 && (given == own || own == 0);
+    const bool is_usual = given == (form.board_signature ? form.board_signature : kTamberBoardSignature);
+    if (!(is_usual || is_own) || !parts.has_signature()) return kFileSignatureInvalid;
     if (overlay.checksums().size() < 2) return kChecksumIncorrect;
     if (int status = overlay.fill(image, form.end)) return status;
     return parts.store_sums(image);
 }
 
 }  // namespace
-
-constexpr Dialect kFlashAreaDialect{Dialect::Radix::Hexadecimal, kFlashAreaKeys};
 
 int updateFwAreaBuffer(const Board& board, const DataFile& file, base::MutableBytes image, u32 region) {
     VTCXLogMessage(kDebug, "updateFwAreaBuffer: chip revision=%d", board.revision);
@@ -180,12 +163,11 @@ void PreserveOrvellFirmwarePreloadData(const Board& board, base::MutableBytes im
 }
 
 int updateOrvellSerdesTableBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
-    return build_board_config(board, file, image, IdRule::kZero, 0);
+    return build_board_config(board, file, image, IdRule::kZero, true);
 }
 
 int updateOrvellFCBoardCfgBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
-    return build_board_config(board, file, image, IdRule::kZeroOrOnes,
-                              serdes_form(board.chip).board_signature);
+    return build_board_config(board, file, image, IdRule::kZeroOrOnes, false);
 }
 
 bool BoardConfigParts::is_serdes_signature(const TemplateLine& number) const {

@@ -4,9 +4,7 @@
 // checksum lines, or kPreloadFileMismatch for a version that the chip revision cannot run. After a refusal
 // the image is of no use.
 #pragma once
-#include "flash/regions/board.h"
-
-extern const Dialect kFlashAreaDialect;
+#include "port/regions/board.h"
 
 // The preload table, which gets a new sum, or a serdes table in its own region, which has the file's.
 int updateFwAreaBuffer(const Board& board, const DataFile& file, base::MutableBytes image, u32 region);
@@ -23,6 +21,8 @@ int ValidateFwAreaBufferForSaveToFileOperation(const Board& board, const DataFil
 void PreserveFirmwarePreloadData(const PreloadForm& form, base::MutableBytes image, base::Bytes current);
 // The same on Orvell and Tamber boards, whose loads leave that to their caller; nothing on others.
 void PreserveOrvellFirmwarePreloadData(const Board& board, base::MutableBytes image, base::Bytes current);
+
+constexpr u32 kTamberBoardSignature = 0x27464243;
 
 // The FC board configuration, from a user's serdes file and from a production line's file.
 int updateOrvellSerdesTableBuffer(const Board& board, const DataFile& file, base::MutableBytes image);

@@ -5,7 +5,6 @@
 #include "core/runtime/command.h"
 #include "core/runtime/writing.h"
 #include "flash/regions/tables/builders.h"
-#include "flash/regions/tables/layouts.h"
 #include "flash/regions/tables/versions.h"
 #include "port/regions/factory_forms.h"
 
@@ -17,23 +16,15 @@ constexpr char kUpdatingSerdes[] = "Updating serdes settings of HBA instance %d 
 bool has_tables(const SDMDevice& port) { return chip_of(port).regions.preload; }
 bool takes_serdes(const SDMDevice& port) { return chip_of(port).regions.takes_serdes; }
 
-// A file that was cut behind its last value other than 0 still has its right sum. The template tells it.
-int merge_preload_table(const Board& board, const DataFile& file, base::MutableBytes image) {
-    if (int status = updateFwAreaBuffer(board, file, image, kRegionPreloadTable)) return status;
-    const DataFile* layout = FindFWAreaTemplateDir(board, preload_template_name(board));
-    const u64 least = layout ? layout->lines(kFlashAreaDialect).image_size() : 0;
-    return file.lines(kFlashAreaDialect).image_size() < least ? kFileSizeIncorrect : kSuccess;
+template <u32 kRegion>
+int build_table(const Board& board, const DataFile& file, base::MutableBytes image) {
+    return updateFwAreaBuffer(board, file, image, kRegion);
 }
 
 int build_preload_table(const Board& board, const DataFile& file, base::MutableBytes image) {
     std::vector<u8> scratch(image.size());
     if (int status = ValidateFirmwareDataFile(board, kRegionPreloadTable, file, scratch)) return status;
-    return merge_preload_table(board, file, image);
-}
-
-template <u32 kRegion>
-int build_table(const Board& board, const DataFile& file, base::MutableBytes image) {
-    return updateFwAreaBuffer(board, file, image, kRegion);
+    return updateFwAreaBuffer(board, file, image, kRegionPreloadTable);
 }
 
 // The version record learns both sides.
@@ -53,7 +44,7 @@ constexpr Message kSerdesMessages[] = {
 RegionLoad table_load(u32 region) {
     if (region == kRegionPreloadTable) {
         RegionLoad row = kPreloadTableLoad;
-        row.build = for_port<merge_preload_table>;
+        row.build = for_port<build_table<kRegionPreloadTable>>;
         return row;
     }
     return {.serves = has_tables,
@@ -81,8 +72,8 @@ constexpr RegionLoad by_code(u32 region, bool (*serves)(const SDMDevice&), declt
 }
 constexpr auto J9 = kFactoryJ9, Orvell = kFactoryOrvell, Tamber = kFactoryTamber;
 constexpr RegionLoad kLoadsByCode[] = {
-    by_code(kRegionPreloadTable, of_family<J9, Orvell, Tamber>, for_port<merge_preload_table>, kPreloadTable,
-            {}),
+    by_code(kRegionPreloadTable, of_family<J9, Orvell, Tamber>, for_port<build_table<kRegionPreloadTable>>,
+            kPreloadTable, {}),
     by_code(kRegionSerdesTable, of_family<J9>, build_serdes<build_table<kRegionSerdesTable>>, kSerdesTable,
             kSerdesMessages),
     by_code(kRegionFcBoardConfig, of_family<Orvell, Tamber>, build_serdes<updateOrvellSerdesTableBuffer>,

@@ -42,22 +42,11 @@ int read_serdes_table(const SDMDevice& port, u32 region, std::vector<u8>& image)
     return kSuccess;
 }
 
-struct DumpedTable {
-    const char* layout;
-    u32 size;
-};
-
-// Dumps of Tamber chips have always been read with the templates of Orvell.
-std::optional<DumpedTable> dumped_table(const Board& board, u32 region) {
-    using namespace region_forms;
-    const SerdesVersionRecord* serdes = GetSerdesVersion();
-    if (region == kRegionPreloadTable && board.chip.preload)
-        return DumpedTable{board.chip.preload == &PreTamber ? PreOrvell.layout : preload_template_name(board),
-                           board.chip.preload->region_size};
-    if (region != kRegionSerdesTable && region != kRegionFcBoardConfig) return std::nullopt;
-    const SerdesForm& form = region == kRegionSerdesTable ? Ser8Gb : SerOrvell;
-    return DumpedTable{serdes ? serdes_template_name(form, serdes->entries) : Pre8Gb.layout,
-                       form.region_size};
+// 0 for a region that is no table of the chip.
+u32 dumped_size(const ChipRegions& chip, u32 region) {
+    if (region == kRegionPreloadTable) return chip.preload ? chip.preload->region_size : 0;
+    const SerdesForm& form = serdes_form(chip);
+    return region == form.region ? form.region_size : 0;
 }
 
 }  // namespace
@@ -84,9 +73,7 @@ int SaveFwAreaDataToFile(const SDMDevice& port, const std::string& file) {
         VTCXLogMessage(kDebug, "SaveFwAreaDataToFile: %s", obstacle->text.c_str());
         return obstacle->status();
     }
-    if (int status =
-            save_table(port, kRegionPreloadTable, image, preload_template_name(port), kSavingPreload, file))
-        return status;
+    if (int status = save_table(port, kRegionPreloadTable, image, 0, kSavingPreload, file)) return status;
     return RetrieveFwPreloadVersion(port, image, Side::File);
 }
 
@@ -112,9 +99,9 @@ int SaveSerdesParametersToDatFile(const SDMDevice& port, u32 region, const std::
     if (int status = read_serdes_table(port, region, image)) return status;
     // What lies at that address on a chip without the table is no table.
     if (RetrieveSerdesVersion(port, image, Side::Adapter) != kSuccess) return kFileSignatureInvalid;
-    const char* layout = serdes_template_name(*chip.serdes, GetSerdesVersion()->entries);
+    const u16 entries = GetSerdesVersion()->entries;
     FreeSerdesVersion();
-    return save_table(port, region, image, layout,
+    return save_table(port, region, image, entries,
                       "Saving current serdes settings of HBA instance %d - %s to %s...", file);
 }
 
@@ -122,14 +109,16 @@ int save_dumped_table(const SDMDevice& port, u32 region, const std::string& imag
                       const std::string& file) {
     if (!isAdapterSupported(&port)) return kHbaNotSupported;
     const Board board(port);
-    const auto table = dumped_table(board, region);
-    if (!table) return kOutOfMemory;  // hosts know this answer for a region that has no table
-    if (!table->layout) return kFileOpenFailed;
+    const u32 size = dumped_size(board.chip, region);
+    if (size == 0) return kOutOfMemory;  // hosts know this answer for a region that has no table
     const DataFile dump(image_file);
     if (dump.status() == kFileOpenFailed) return kFileOpenFailed;
-    if (dump.bytes().size() < table->size) return kFileSizeIncorrect;
-    const DataFile* layout = FindFWAreaTemplateDir(board, table->layout);
+    if (dump.bytes().size() < size) return kFileSizeIncorrect;
+    const base::Bytes image = dump.bytes().first(size);
+    const char* name = template_name(board, region, base::load_le16(image, serdes_form(board.chip).entries));
+    if (!name) return kFileOpenFailed;
+    const DataFile* layout = FindFWAreaTemplateDir(board, name);
     if (!layout) return kTemplateFileMissing;
     announce_save(port, kSavingPreload, file);
-    return WriteFwAreaBufferToFile(dump.bytes().first(table->size), *layout, file);
+    return WriteFwAreaBufferToFile(image, region, *layout, file);
 }
