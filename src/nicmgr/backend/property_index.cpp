@@ -106,7 +106,8 @@ CNA_STATUS demoGetPortIndex(Port& port, Place& place) {
     const PropertyFile file = cnaDemoOpen();
     if (!file) return CNA_STATUS_FILE_ACCESS;
     place = {port.demoAdapterIndex, port.demoPortIndex};
-    if (has_address(file, place, port.portPhysAddr)) return CNA_STATUS_OK;
+    // Partitions of several adapters may have none.
+    if (is_set(port.portPhysAddr) && has_address(file, place, port.portPhysAddr)) return CNA_STATUS_OK;
     if (CNA_STATUS status = enter(port, place)) return status;
     port.demoAdapterIndex = place.adapter;
     port.demoPortIndex = place.port;

@@ -242,6 +242,10 @@ TEST_F(Discovery, APartitionWithoutAnAddressAnswersForItself) {
                      {"permanent_mac", "00-00-00-00-00-00"},
                      {"link", "up"},
                      {"driver_version", "5.3.41"}});
+    const std::string entry = "host.cna.ethernet.hba.0.port.";  // of another board
+    write_file("/etc/agent.properties", "host.cna.ethernet.hba.count=1\n" + entry + "count=9\n" + entry +
+                                            "8.serial=OTHER\n" + entry + "8.mac.address=000000000000\n" +
+                                            entry + "8.port.alias=other\n");
     start();
     std::set<u32> ids;
     for (const char* ifname : {"eth8", "eth28", "eth210"}) {
@@ -250,6 +254,7 @@ TEST_F(Discovery, APartitionWithoutAnAddressAnswersForItself) {
         const auto properties = got(cnaGetPortProperties, handle);
         EXPECT_STREQ(properties.IfName, ifname);
         EXPECT_EQ(cnaMAC_CMP(got(cnaGetCurrentAddress, handle, false), address_of(ifname)), 0) << ifname;
+        EXPECT_EQ(text_from(cnaGetPortAlias, handle), "") << ifname;
         ids.insert(properties.PortID);
     }
     EXPECT_EQ(ids.size(), 3u);
