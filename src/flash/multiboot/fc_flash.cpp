@@ -32,14 +32,13 @@ u32 FcFlash::read_layout(FlashLayout& layout) const {
     layout.regions.clear();
     SDM_OPT_ROM_LAYOUT probe{};  // has no room, so its status means nothing once it has learnt the count
     const u32 probed = calls.GetOptionRomLayout(handle, 0, &probe);
-    if (probed != SDM_OK && probe.NoOfRegions == 0) return probed;
     const u32 room = std::min(probe.NoOfRegions, kMostRegions);
 
     std::vector<u32> words(2 + 2 * std::max(room, 1u));  // size and count, then the rows
     words[1] = room;
     auto* record = reinterpret_cast<SDM_OPT_ROM_LAYOUT*>(words.data());
     if (u32 status = calls.GetOptionRomLayout(handle, 0, record)) return status;
-    if (words[1] > room) return SDM_BUFFER_TOO_SMALL;
+    if (words[1] > room) return room == 0 && probed != SDM_OK ? probed : SDM_BUFFER_TOO_SMALL;
     for (u32 i = 1; i <= words[1]; ++i) layout.regions.push_back({words[2 * i], words[2 * i + 1]});
     return SDM_OK;
 }
