@@ -31,7 +31,7 @@ int DKMO_UpdateHBAsDriver(int ignored);
 int MENU_Display_HBA_Optional(SDMDevice** port, const char* title, int mode, int with_all, int skip_virtual);
 int MENU_Display_Select_HBA_By_NUM_WWPN(SDMDevice** port, const char* title);  // the number of ports for 0
 int MENU_Display_EnableSelect_HBAs(SDMDevice** port, const int* with_all, const char* title);  // managed ones
-int MENU_Display_Select_HBA(SDMDevice** port, const char* title);       // an adapter, as its first port
+int MENU_Display_Select_HBA(SDMDevice** port, const char* title);       // an adapter, as one of its ports
 int MENU_Display_Select_HBA_Port(SDMDevice** port, const char* title);  // one whose flash can be written
 // The same, for the modes 1 and 2 (preload table), 3 and 4 (serdes table), 5 and 6 (EDC firmware), 7 and 8
 // (MPI table) and 9 (boot code). "All HBAs" is offered when `size` is more than the number of ports.

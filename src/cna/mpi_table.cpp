@@ -3,7 +3,7 @@
 #include "base/mpi_config.h"
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/model/ports.h"
+#include "core/model/board_ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/paths.h"

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <set>
 
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
@@ -119,6 +120,18 @@ TEST_F(PortList, FindsPortsByInstanceAndNameAndEnginesForTheirCommands) {
     EXPECT_FALSE(find_engine(FindDeviceInDeviceListByDeviceNumber(8))) << "one engine for two ports";
 }
 
+TEST_F(PortList, HasAnEngineForEachBridgeBoardWhicheverPortIsThere) {
+    machine.only({"card4", "card6"});
+    machine.set("card4", "subdevice", "0x0110");
+    for (const char* port : {"fc4", "fc5"}) machine.set(port, "device", "0x9510");
+    for (const char* port : {"fc5", "fc7"}) machine.remove(port);
+    build();
+    EXPECT_EQ(order(), "0 2 3 0(engine) 1 1(engine)");
+    for (const char* card : {"card4", "card6"}) machine.set(card, "serial", "");
+    build();
+    EXPECT_EQ(order(), "0 2 3 0(engine) 1 1(engine)");
+}
+
 TEST_F(PortList, ManagesTheBoardsOfTheAdaptersFile) {
     installation.write("adapters_cna_provider.properties",
                        "0x010D,0xC04A,KXP6620,Corvane 8Gb FC dual port PCIe HBA,TRUE\n"
@@ -169,6 +182,32 @@ TEST_F(PortList, SendsFlashUpdatesThroughOnePortOfABoard) {
     EXPECT_EQ(CheckAdapterFlashUpdateStatus(find_engine(FindDeviceInDeviceListByDeviceNumber(7)), true),
               UpdatePort::BridgeEngine);
     EXPECT_EQ(CheckAdapterFlashUpdateStatus(nullptr, true), UpdatePort::NotSupported);
+}
+
+// A board of four 8 Gb ports, of which guests take one after the other.
+TEST_F(PortList, WritesEachFlashChipThroughOnePortThatTheHostHas) {
+    machine.only({"card2", "card4"});
+    for (const auto& [port, place] : {std::pair("fc1", "2"), {"fc2", "3"}})
+        for (const auto& [key, value] :
+             {std::pair("card", "card4"), {"port", place}, {"function", place}, {"device", "0x6620"}})
+            machine.set(port, key, value);
+    machine.add("vport", "fc30", {{"on", "fc5"}, {"id", "1"}, {"wwpn", "21-A1-B4-C0-4A-04-00-01"}});
+    const auto numbers = [&] {
+        build();
+        std::multiset<int> holders;
+        for (const auto& port : GetMyDeviceList())
+            if (holds_board_flash(*port)) holders.insert(GetPortIndex(port.get()));
+        return holders;
+    };
+    EXPECT_EQ(numbers(), (std::multiset{1, 3}));
+    machine.set("card4", "serial", "");
+    EXPECT_EQ(numbers(), (std::multiset{1, 3})) << "told by its place on the bus";
+    machine.set("card4", "serial", "CVN2504B10004");
+    for (const auto& [port, left] :
+         {std::pair("fc4", std::multiset{2, 3}), {"fc1", std::multiset{2, 4}}, {"fc2", std::multiset{2}}}) {
+        machine.remove(port);
+        EXPECT_EQ(numbers(), left);
+    }
 }
 
 // Two ports with one boot code chip, on boards made for others.

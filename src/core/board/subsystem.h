@@ -22,4 +22,3 @@ inline Subsystem nvram_subsystem(const SDMDevice& port) {
 constexpr Subsystem BiosUpdateBlockedSubsystems[] = {{MakerPciVendorId, 0x02B0}, {KeshVendorId, 0x0B30}};
 constexpr Subsystem EdcAdapterSubsystem = {MakerPciVendorId, 0x010F};  // its image holds PHY firmware, too
 constexpr Subsystem ChipNameSuffixSubsystem = {VornVendorId, 0x0C20};  // boot code knows its chip as "6440S"
-constexpr Subsystem SameSlotCheckSubsystem = {TarvoVendorId, 0x0D20};  // several boards share a serial number

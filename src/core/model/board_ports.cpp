@@ -29,6 +29,22 @@ void copy_versions(SDMDevice& port, const DEVICENODEPROPERTY& from) {
     std::copy(std::begin(from.BIFwVersion), std::end(from.BIFwVersion), to.BIFwVersion);
 }
 
+// Ports 1 and 2 have a flash chip, 3 and 4 the next one. On Tamber boards one serves all four.
+bool share_flash(const SDMDevice& port, const SDMDevice& other) {
+    auto pair_of = [](const SDMDevice& one) { return (GetAdapterPciPhysicalPortNumber(&one) + 1) / 2; };
+    return chip_of(port).flash.method == FlashUpdateMethod::Tamber || pair_of(port) == pair_of(other);
+}
+
+// Null when the port's flash chip is written through the port itself. Two boards with one serial number have
+// a chip each.
+SDMDevice* find_other_flash_port(const SDMDevice& port) {
+    if (chip_of(port).loop_era || isAlwaysUpdatedWithAllPorts(port)) return nullptr;
+    SDMDevice* found = nullptr;
+    for (SDMDevice* other : physical_ports_of(port))
+        if (share_flash(port, *other) && comes_before(*other, found ? *found : port)) found = other;
+    return found;
+}
+
 // Two ports with one boot code chip, which belongs to the port with an even or an odd index.
 UpdatePort shared_boot_chip(const SDMDevice& port) {
     if (isHostSystemType("IA64") || isHostSystemType("ia64")) return UpdatePort::WrongHost;
@@ -73,6 +89,23 @@ SDMDevice* FindAdapterPortMultiPortHBA(const SDMDevice* port) {
     return first;
 }
 
+const SDMDevice* port_of_board(const SDMDevice& port, int number) {
+    if (GetAdapterPciPhysicalPortNumber(&port) == number) return &port;
+    const SDMDevice* found = nullptr;
+    for (const SDMDevice* other : physical_ports_of(port))
+        if (GetAdapterPciPhysicalPortNumber(other) == number && (!found || other->HasAnswered)) found = other;
+    return found;
+}
+
+bool comes_before(const SDMDevice& port, const SDMDevice& other) {
+    // A port that does not answer may have a wrong number.
+    auto place = [](const SDMDevice& one) {
+        const int number = GetAdapterPciPhysicalPortNumber(&one);
+        return std::tuple(number % 2 == 0, number, !one.HasAnswered);
+    };
+    return place(port) < place(other);
+}
+
 int GetPortIndexOEM(const SDMDevice* port) {
     if (!port) return 0;
     int index = -1;
@@ -115,9 +148,20 @@ UpdatePort CheckPortUpdateOption(const SDMDevice* port, bool allPorts) {
     bool first_pair = index == 1 || index == 2;
     UpdatePort itself = first_pair ? UpdatePort::Yes : UpdatePort::SecondPair;
     if (index % 2 == 1) return itself;
-    return logged(*port, allPorts     ? itself
-                         : first_pair ? UpdatePort::ThroughFirst
-                                      : UpdatePort::ThroughThird);
+    return logged(*port, allPorts || !find_other_flash_port(*port) ? itself
+                         : first_pair                              ? UpdatePort::ThroughFirst
+                                                                   : UpdatePort::ThroughThird);
+}
+
+SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port) {
+    SDMDevice* other = find_other_flash_port(port);
+    return other ? *other : port;
+}
+
+bool holds_board_flash(const SDMDevice& port) {
+    const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, false);
+    return (role == UpdatePort::Yes || role == UpdatePort::SecondPair) && !isVirtualPortHBA(port) &&
+           !find_other_flash_port(port);
 }
 
 int UpdateHBADeviceNodeProperty(const SDMDevice* port) {
@@ -142,7 +186,8 @@ int UpdateOtherPortDeviceNodeProperty(const SDMDevice* port, const DEVICENODEPRO
     int status = kHbaNotFound;
     for (SDMDevice* other : ports_of_board(port)) {
         if (other->node() == port->node() || other->port() == port->port() ||
-            other->DeviceNumber == port->DeviceNumber || GetPortIndex(other) == GetPortIndex(port))
+            other->DeviceNumber == port->DeviceNumber || GetPortIndex(other) == GetPortIndex(port) ||
+            !share_flash(*port, *other))
             continue;
         copy_versions(*other, properties);
         status = 0;

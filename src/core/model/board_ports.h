@@ -13,6 +13,14 @@ bool QueryHBAType(const SDMDevice* port);  // more than one
 SDMDevice* FindAdapterPortMultiPortHBA(
     const SDMDevice* port);  // the board's first other port; null when none
 
+// Its physical ports that the host has, in list order; a guest may have the others. Those of a board without
+// a serial number are told by their place on the PCI bus.
+std::vector<SDMDevice*> physical_ports_of(const SDMDevice& port);
+// The one that has this number on the board, null when the host does not have it.
+const SDMDevice* port_of_board(const SDMDevice& port, int number);
+// The order in which the ports of a board stand for what they share: odd numbers first.
+bool comes_before(const SDMDevice& port, const SDMDevice& other);
+
 // Older boards of other makers have no serial number in common; their ports are told by the subsystem ids.
 int GetPortIndexOEM(const SDMDevice* port);  // 0, 1, 0, 1 ... in list order
 int GetNumberOfPortsOEMHBA(const SDMDevice* port);
@@ -30,8 +38,13 @@ enum class UpdatePort : u32 {
 UpdatePort CheckAdapterFlashUpdateStatus(const SDMDevice* port, bool allPorts);
 UpdatePort CheckPortUpdateOption(const SDMDevice* port, bool allPorts);
 
-// After a flash update: the new versions of the port and its sibling. 0, 8 without a port, 9 when they cannot
-// be read.
+// The port of the host's through which a port's flash chip is written, and whether it is this one. Whatever
+// writes the flash of all adapters asks here, so that each chip is written once.
+SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port);
+bool holds_board_flash(const SDMDevice& port);
+
+// After a flash update: the new versions of the port and of the others that share its chip. 0, 8 without a
+// port, 9 when they cannot be read.
 int UpdateHBADeviceNodeProperty(const SDMDevice* port);
 int UpdateOtherPortDeviceNodeProperty(const SDMDevice* port, const DEVICENODEPROPERTY& properties);
 

@@ -26,7 +26,16 @@ std::vector<std::shared_ptr<SDMDevice>> g_MyDeviceList;
 // The listed ports by what they are asked for, each in list order.
 std::multimap<u32, SDMDevice*> by_instance;
 std::multimap<base::Wwn, SDMDevice*> by_name;
-std::map<std::string, std::vector<SDMDevice*>> by_board;  // serial number in lower case
+
+// The serial number in lower case; of a board without one, the place on the PCI bus.
+using BoardKey = std::tuple<std::string, u32, u32>;
+std::map<BoardKey, std::vector<SDMDevice*>> by_board;
+
+BoardKey board_of(const SDMDevice& port) {
+    const std::string serial = base::lower(GetAdapterSerialNo(&port));
+    if (!serial.empty()) return {serial, 0, 0};
+    return {"", port.DeviceChipProperty.PciBusNumber, port.pci_device()};
+}
 
 const AnewInChildren anew(g_MyDeviceList, by_instance, by_name, by_board);
 
@@ -40,7 +49,7 @@ void list_port(SDMDevice& port) {
     g_MyDeviceList.push_back(port.shared_from_this());
     by_instance.emplace(port.DeviceNumber, &port);
     by_name.emplace(port.port(), &port);
-    by_board[base::lower(*port.SerialNumber)].push_back(&port);
+    by_board[board_of(port)].push_back(&port);
 }
 
 // These arrays count as controllers of disks, whatever they answered.
@@ -52,16 +61,10 @@ void mark_array_controllers(const SDMDevice& record) {
     }
 }
 
-struct PhysicalPort {
-    SDMDevice* record;
-    bool with_engine;  // the bridge engine of its board gets an entry behind it
-};
-
 // In the order of the list. This reads each port's serial number, the only time in a build.
-std::vector<PhysicalPort> physical_ports() {
+std::vector<SDMDevice*> physical_ports() {
     const bool hide_oldest = hides_oldest_boards();
-    int bridge_ports = 0;
-    std::vector<PhysicalPort> ports;
+    std::vector<SDMDevice*> ports;
     for (const auto& record : GetDeviceList()) {
         if (record->node().empty() && record->port().empty()) {
             CoreLogMessage(kInfo, "SortAdapterList: Skipping HBA=%d WWNN=%s WWPN=%s", record->DeviceNumber,
@@ -71,16 +74,20 @@ std::vector<PhysicalPort> physical_ports() {
         if (hide_oldest && chip_of(*record).can_hide) continue;
         mark_array_controllers(*record);
         if (record->DeviceNodeProperty.InterfaceType != kPhysicalInterface) continue;
-        // One engine serves the two ports of its board.
-        bool with_engine = isJesmontHBA(*record) && ++bridge_ports % 2 == 1;
         record->SerialNumber = GetSerialNo(record.get());
-        ports.push_back({record.get(), with_engine});
+        ports.push_back(record.get());
     }
-    std::stable_sort(ports.begin(), ports.end(), [](const PhysicalPort& a, const PhysicalPort& b) {
-        return std::tuple(*a.record->SerialNumber, a.record->port()) <
-               std::tuple(*b.record->SerialNumber, b.record->port());
-    });
+    std::ranges::stable_sort(
+        ports, {}, [](const SDMDevice* port) { return std::tuple(*port->SerialNumber, port->port()); });
     return ports;
+}
+
+// The bridge engine serves all ports of its board, and is listed behind the first of them.
+bool has_engine_behind(const SDMDevice& port, const std::vector<SDMDevice*>& ports) {
+    return isJesmontHBA(port) && std::ranges::none_of(ports, [&](const SDMDevice* other) {
+               return isJesmontHBA(*other) && board_of(*other) == board_of(port) &&
+                      comes_before(*other, port);
+           });
 }
 
 // The installation's adapters file says which boards may be managed; the command line's two family switches
@@ -160,11 +167,20 @@ bool DetectSupportedAdapter() {
 
 std::vector<SDMDevice*> ports_of_board(const SDMDevice* port) {
     if (!port) return {};
-    auto board = by_board.find(base::lower(GetAdapterSerialNo(port)));
+    const auto board = by_board.find(board_of(*port));
     if (board == by_board.end()) return {};
     std::vector<SDMDevice*> ports = board->second;
-    if (board->first.empty())
+    if (GetAdapterSerialNo(port).empty())
         std::erase_if(ports, [port](const SDMDevice* other) { return other->port() != port->port(); });
+    return ports;
+}
+
+std::vector<SDMDevice*> physical_ports_of(const SDMDevice& port) {
+    const auto board = by_board.find(board_of(port));
+    if (board == by_board.end()) return {};
+    std::vector<SDMDevice*> ports = board->second;
+    std::erase_if(ports,
+                  [](const SDMDevice* other) { return isVirtualPortHBA(*other) || isFCOeHBA(*other); });
     return ports;
 }
 
@@ -204,7 +220,8 @@ void BuildVTCXDevices() {
     FreeMyDeviceList();
     const auto boards =
         BuildSubSystemListFromFile(VTCXGetInstallationDir() + "/adapters_cna_provider.properties");
-    for (const auto& [record, with_engine] : physical_ports()) {
+    const std::vector<SDMDevice*> physical = physical_ports();
+    for (SDMDevice* record : physical) {
         SDMDevice& port = *record;
         const SDMDevice* twin = FindAdapterInAdapterListByWWN(port.port());  // by an administrator's slip
         port.PortNumber = twin && twin->node() == port.node()
@@ -221,7 +238,7 @@ void BuildVTCXDevices() {
             describe(*own, boards);
             list_port(*own);
         }
-        if (with_engine) {
+        if (has_engine_behind(port, physical)) {
             const auto engine = std::make_shared<SDMDevice>(port);
             engine->DeviceNodeProperty.InterfaceType = kBridgeEngineInterface;
             list_port(*engine);

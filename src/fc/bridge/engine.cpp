@@ -21,7 +21,11 @@ int report_no_engine(const SDMDevice& port) {
 }
 
 const SDMDevice* port_to_engine_port(const SDMDevice& port, int engine_port) {
-    return engine_port == 1 ? FindAdapterPortMultiPortHBA(&port) : &port;
+    return port_of_board(port, engine_port + 1);
+}
+
+const SDMDevice* port_to_ask_engine(const SDMDevice& port, int engine_port) {
+    return engine_port == 1 ? port_to_engine_port(port, engine_port) : &port;
 }
 
 void print_rule() { dkmoPrint(std::string(54, '-')); }

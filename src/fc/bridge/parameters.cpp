@@ -117,7 +117,7 @@ VestraParams UpdateVestraLocalParams(base::Bytes reply, int engine_port) {
 
 int GetVestraParams(const SDMDevice& port, VestraParams& parameters, int engine_port) {
     if (engine_port != 0 && engine_port != 1) return kEngineParameterReadFailed;
-    const SDMDevice* way = port_to_engine_port(port, engine_port);
+    const SDMDevice* way = port_to_ask_engine(port, engine_port);
     if (!way) return kHbaNotFound;
     const std::vector<u8> reply = read_parameters(*way);
     if (reply.empty()) return kEngineParameterReadFailed;

@@ -51,7 +51,7 @@ int show(const CounterPage& page, const SDMDevice& port, int number = 0) {
     auto fail = [&](int status) {
         return report_about_engine(status, base::format("Error getting %s of", page.subject), port);
     };
-    const SDMDevice* way = port_to_engine_port(port, number);
+    const SDMDevice* way = port_to_ask_engine(port, number);
     if (!way) return fail(kHbaNotFound);
     const VestraReply reply = engine_information(*way, page.block, page.context + (number != 0));
     if (reply.Status) return fail(page.failed);

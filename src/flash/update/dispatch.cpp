@@ -70,26 +70,23 @@ Told refuse_role(const SDMDevice& port, Method method, UpdatePort role, bool amo
                             : "Flash update is not supported with selected HBA port instance %u (%s)!")};
 }
 
-bool carries_update(const SDMDevice& named, Method method, UpdatePort role, const UpdateOptions& options) {
+bool carries_update(const SDMDevice& port, Method method, UpdatePort role, const UpdateOptions& options) {
+    if (holds_board_flash(port)) return true;
+    if (options.among_all && !options.all_ports) return false;
     if (method == Method::Tamber && options.region == kRegionFcFirmware) return true;
-    // One chip serves four ports. Written again, it would lose the image set that still runs.
-    if (method == Method::Tamber && options.among_all) return holds_board_flash(named);
     const bool holds_flash = role == UpdatePort::Yes || role == UpdatePort::SecondPair;
     if (command.bMenu || method == Method::ExpressRegions) return holds_flash;
     if (options.all_ports) return !is_never_updated(role);
     return method == Method::Tamber ? role == UpdatePort::Yes : holds_flash;
 }
 
-// A port of the board's second chip: the first one, unless that cannot be opened.
+// The port that writes the board's second chip. Among all adapters it has its own turn.
 SDMDevice* partner_of(const SDMDevice& port) {
     constexpr int kFirstOfSecondChip = 3;
     if (GetPortIndex(&port) >= kFirstOfSecondChip) return nullptr;
-    SDMDevice* partner = nullptr;
-    for (SDMDevice* other : ports_of_board(&port)) {
-        if (isVirtualPortHBA(*other) || GetPortIndex(other) < kFirstOfSecondChip) continue;
-        if (!partner || GetPortIndex(other) == kFirstOfSecondChip) partner = other;
-    }
-    return partner;
+    for (SDMDevice* other : physical_ports_of(port))
+        if (GetPortIndex(other) >= kFirstOfSecondChip && holds_board_flash(*other)) return other;
+    return nullptr;
 }
 
 bool is_reset_left_out(SDMDevice& port, const UpdateOptions& options) {
@@ -113,13 +110,6 @@ Outcome update_chip(Method method, SDMDevice& port, const DataFile& file, const 
     const UpdateResult result = run_method(method, port, file, options);
     if (is_updated(result.status)) UpdateHBADeviceNodeProperty(&port);
     return result.is_for_other_hardware ? for_other_hardware(result.status) : Outcome(result.status);
-}
-
-// Two boards in one slot share nothing but their serial number.
-bool IsReallyTheSameDevice(const SDMDevice& first, const SDMDevice& second) {
-    return (first.DeviceChipProperty.PciBusNumber & 0xFF) ==
-               (second.DeviceChipProperty.PciBusNumber & 0xFF) &&
-           first.pci_device() == second.pci_device() && first.pci_function() <= second.pci_function();
 }
 
 Outcome update_model(SDMDevice& port, const DataFile& file, const UpdateOptions& options) {
@@ -147,29 +137,19 @@ void sum_up(bool failed, int completed, int total, bool reboot) {
 
 }  // namespace
 
-SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port) {
-    const int number = GetAdapterPciPhysicalPortNumber(&port);
-    if (chip_of(port).loop_era || number % 2 != 0) return port;
-    for (SDMDevice* other : ports_of_board(&port)) {
-        if (isVirtualPortHBA(*other) || isFCOeHBA(*other) ||
-            GetAdapterPciPhysicalPortNumber(other) != number - 1)
-            continue;
-        if (pci_subsystem(port) != SameSlotCheckSubsystem || IsReallyTheSameDevice(*other, port))
-            return *other;
-    }
-    return port;
-}
-
 Outcome updateOptionROMSingleHBA(SDMDevice& named, const DataFile& file, UpdateOptions options) {
     if (isVirtualPortHBA(named)) return passed_over(report_virtual_port(named));
     SDMDevice& port = options.all_ports ? FindSDMDeviceToUpdateFlash(named) : named;
+    // Written again, a Tamber chip would lose the image set that still runs.
+    if (options.among_all && &port != &named && chip_of(port).flash.method == Method::Tamber)
+        return passed_over();
     if (chip_of(port).flash.in_box != ChipFlash::kAllWorks && has_vmware_inbox_driver(port))
         return refuse(port, options, {kDriverUnsupported, kDisabledHere});
     const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, false);
     if (!command.bMenu && is_never_updated(role)) return refuse(port, options, not_flashed(port));
     const Method method = doKXPCheckForOptionROM(port);
     if (auto why = refuse_method(port, method)) return refuse(port, options, *why);
-    if (!carries_update(named, method, role, options))
+    if (!carries_update(port, method, role, options))
         return refuse(port, options, refuse_role(port, method, role, options.among_all));
 
     WritingAdapter writing;
@@ -177,7 +157,7 @@ Outcome updateOptionROMSingleHBA(SDMDevice& named, const DataFile& file, UpdateO
     std::optional<XmlDocument> both_chips;
     if (!options.among_all) both_chips.emplace();
     const Outcome first = update_chip(method, port, file, options);
-    SDMDevice* partner = method == Method::Tamber ? nullptr : partner_of(port);
+    SDMDevice* partner = method == Method::Tamber || options.among_all ? nullptr : partner_of(port);
     if (first.kind != Outcome::kDone || !partner) return first;
     return update_chip(method, *partner, file, options).status;
 }
@@ -190,7 +170,7 @@ int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options) {
     const Tally tally = change_all_ports([&](SDMDevice& port) {
         if (isVirtualPortHBA(port) || isFCOeHBA(port)) return passed_over();
         ++total;
-        const bool takes_part = chip_of(port).loop_era || GetAdapterPciPhysicalPortNumber(&port) % 2 != 0;
+        const bool takes_part = &FindSDMDeviceToUpdateFlash(port) == &port;
         return takes_part ? updateOptionROMSingleHBA(port, file, options) : passed_over();
     });
     const bool failed = tally.has_failed() || tally.done == 0;

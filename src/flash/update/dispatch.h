@@ -13,8 +13,5 @@ int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options = {});
 int DoFlashUpdateAdapterPortFromFile(SDMDevice& port, const DataFile& file, const UpdateOptions& options);
 int DoFlashUpdateAllAdaptersFromFile(const DataFile& file, UpdateOptions options);
 
-// The port through which an adapter's flash is written.
-SDMDevice& FindSDMDeviceToUpdateFlash(SDMDevice& port);
-
 // Most 2 Gb boards have a BIOS for each port. kUpdateNotNeeded when no other port has one.
 int UpdateFlashtoAdapterOtherPorts(const SDMDevice& port, const DataFile& file);

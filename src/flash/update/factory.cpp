@@ -28,11 +28,6 @@ int say_virtual_port(const SDMDevice& port) {
     return report_as_text(kVportUnsupported, refused_as_virtual(port));
 }
 
-bool holds_flash(const SDMDevice& port) {
-    const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, false);
-    return !isVirtualPortHBA(port) && (role == UpdatePort::Yes || role == UpdatePort::SecondPair);
-}
-
 // ---- Multiboot images ----
 
 Outcome update_image(SDMDevice& port, const DataFile& file, bool among_all, bool only_primary) {
@@ -89,7 +84,7 @@ int update_all_firmware(const Firmware& firmware, const FactoryRequest& request)
     if (GetMyDeviceList().empty()) return say_no_adapters();
     const DataFile file(request.file);
     const Tally tally = change_all_ports([&](SDMDevice& port) {
-        const bool taken = is_eligible(firmware, port, request) && holds_flash(port);
+        const bool taken = is_eligible(firmware, port, request) && holds_board_flash(port);
         return taken ? Outcome(update_firmware(firmware, port, request, file)) : passed_over(kHbaNotFound);
     });
     if (tally.done + tally.failed == 0 && firmware.region == kRegionSoftRom)
@@ -150,7 +145,7 @@ int XMFGUpdateFlashFromFileToAllHBAs(const FactoryRequest& request) {
     const DataFile file(request.file);
     XmlDocument document;
     const Tally tally = change_all_ports([&](SDMDevice& port) {
-        const bool taken = chip_of(port).flash.factory == request.family && holds_flash(port);
+        const bool taken = chip_of(port).flash.factory == request.family && holds_board_flash(port);
         return taken ? update_image(port, file, true, request.only_primary) : passed_over();
     });
     xml_status({tally.has_failed(), {}, tally.done > 0});

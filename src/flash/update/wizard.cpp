@@ -64,8 +64,9 @@ int read_list(const std::string& file, const Voice& voice, std::vector<VersionCt
     return kSuccess;
 }
 
-int update_all(const std::string& control_file, FlashMode mode, const UpdateOptions& options,
-               const Voice& voice) {
+int update_all(const std::string& control_file, FlashMode mode, UpdateOptions options, const Voice& voice) {
+    XmlDocument document;
+    options.among_all = true;
     if (GetMyDeviceList().empty()) return voice.at_end(kHbaNotFound, kNoAdaptersText);
     std::vector<VersionCtrEntry> list;
     if (int status = read_list(control_file, voice, list)) return status;
@@ -120,9 +121,7 @@ int updateFlashWizardSingleHBA(SDMDevice& port, const std::string& control_file,
     return updateOptionROMSingleHBA(port, wanted->imageFile, options).status;
 }
 
-int updateFlashWizardAllHBAs(const std::string& control_file, FlashMode mode, UpdateOptions options) {
-    XmlDocument document;
-    options.among_all = true;
+int updateFlashWizardAllHBAs(const std::string& control_file, FlashMode mode, const UpdateOptions& options) {
     const int status = update_all(control_file, mode, options, kToUser);
     VTCXLogMessage(kDebug, "updateFlashWizardAllHBAs: retStatus=%d", status);
     return status;

@@ -5,5 +5,5 @@
 
 int updateFlashWizardSingleHBA(SDMDevice& port, const std::string& control_file, FlashMode mode,
                                const UpdateOptions& options);
-int updateFlashWizardAllHBAs(const std::string& control_file, FlashMode mode, UpdateOptions options);
+int updateFlashWizardAllHBAs(const std::string& control_file, FlashMode mode, const UpdateOptions& options);
 int update_all_unattended(const std::string& control_file, bool no_reset);  // talks to the log

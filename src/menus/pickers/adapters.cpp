@@ -8,10 +8,14 @@
 namespace menus {
 namespace {
 
-// The model and a line for each port.
-std::string adapter_row(const std::vector<SDMDevice*>& ports, int number) {
-    std::string row =
-        (number ? base::format("%2d: ", number) : "    ") + "HBA Model: " + model_text(*ports.front());
+// The model and a line for each port. Of those that can be chosen one stands for the adapter.
+void add_adapter(Picker<SDMDevice*>& picker, const char* indent, const std::vector<SDMDevice*>& ports,
+                 const PortTest& offered) {
+    SDMDevice* chosen = nullptr;
+    for (SDMDevice* port : ports)
+        if (port->HasAnswered && offered(*port) && (!chosen || comes_before(*port, *chosen))) chosen = port;
+    std::string row = indent + (chosen ? base::format("%2d: ", picker.next_number()) : "    ") +
+                      "HBA Model: " + model_text(chosen ? *chosen : *ports.front());
     for (SDMDevice* port : ports) {
         if (isFCOeHBA(*port))
             row += port == ports.front() ? "\n\n          FCoE Engine" : "\n          FCoE Engine";
@@ -20,7 +24,7 @@ std::string adapter_row(const std::vector<SDMDevice*>& ports, int number) {
                                 base::to_text(port->port()).c_str());
         row += GetAdapterStatus(*port);
     }
-    return row + "\n";
+    chosen ? picker.offer(chosen, row + "\n") : picker.show(row + "\n");
 }
 
 }  // namespace
@@ -29,12 +33,7 @@ PickedPort pick_adapter(const std::string& title, const std::vector<std::vector<
                         const PortTest& offered, bool with_all) {
     if (GetMyDeviceList().empty()) return {kToPreviousMenu};
     Picker<SDMDevice*> picker(title);
-    for (const auto& ports : rows) {
-        if (ports.front()->HasAnswered && offered(*ports.front()))
-            picker.offer(ports.front(), "     " + adapter_row(ports, picker.next_number()));
-        else
-            picker.show("     " + adapter_row(ports, 0));
-    }
+    for (const auto& ports : rows) add_adapter(picker, "     ", ports, offered);
     if (with_all && picker.next_number() > 2) picker.offer_row(kAllChosen, "All HBAs");
     picker.offer_return();
     return picker.ask();
@@ -47,10 +46,7 @@ PickedPort MENU_Display_Select_HBA_Level(const std::string& title, const PortTes
 PickedPort MENU_Display_Select_HBA(const std::string& title) {
     Picker<SDMDevice*> picker(title);
     for (const auto& ports : ports_by_adapter(true))
-        if (ports.front()->HasAnswered)
-            picker.offer(ports.front(), "    " + adapter_row(ports, picker.next_number()));
-        else
-            picker.show("    " + adapter_row(ports, 0));
+        add_adapter(picker, "    ", ports, [](const SDMDevice&) { return true; });
     picker.offer_code(kToPreviousMenu,
                       base::format("    %2d: Return to Previous Menu\n", picker.next_number()));
     return picker.ask();

@@ -4,11 +4,11 @@
 
 namespace menus {
 
-// `rows` are the ports that stand under one model line. The first of each is what can be chosen.
+// `rows` are the ports that stand under one model line. One of them that answers and is offered is chosen.
 PickedPort pick_adapter(const std::string& title, const std::vector<std::vector<SDMDevice*>>& rows,
                         const PortTest& offered, bool with_all);
 
-// An adapter is its first port. With `with_all` a row "All HBAs" follows, when at least two can be chosen.
+// An adapter is one of its ports. With `with_all` a row "All HBAs" follows, when at least two can be chosen.
 PickedPort MENU_Display_Select_HBA_Level(const std::string& title, const PortTest& offered, bool with_all);
 PickedPort MENU_Display_Select_HBA(const std::string& title);
 

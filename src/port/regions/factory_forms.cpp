@@ -85,18 +85,6 @@ int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
     return tally.result(member->some_failed ? member->some_failed : form.all.some_failed);
 }
 
-bool holds_board_flash(const SDMDevice& port) {
-    const UpdatePort answer = CheckAdapterFlashUpdateStatus(&port, false);
-    if (chip_of(port).flash.method != FlashUpdateMethod::Tamber || answer >= UpdatePort::WrongHost)
-        return answer == UpdatePort::Yes || answer == UpdatePort::SecondPair;
-    // One chip serves all ports, of which a guest may have some. The first of a pair comes first.
-    auto place = [](const SDMDevice& one) {
-        return std::pair(GetPortIndex(&one) % 2 == 0, GetPortIndex(&one));
-    };
-    return std::ranges::none_of(ports_of_board(&port),
-                                [&](const SDMDevice* other) { return place(*other) < place(port); });
-}
-
 bool is_misfit(int status) {
     return status == kFileForOtherAdapter || status == kSubsystemIdMismatch ||
            status == kFileSignatureInvalid || status == kPreloadFileMismatch;

@@ -46,8 +46,5 @@ Told loading(const SDMDevice& port, const DataFile& file) {
     return load_region(kRow, port, file);
 }
 
-// Whether the port is one through which a command for all adapters writes its board's flash. The first ports
-// may have been given to a guest.
-bool holds_board_flash(const SDMDevice& port);
 // What a builder answers to a file that was made for another chip or board.
 bool is_misfit(int status);

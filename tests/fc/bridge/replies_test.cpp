@@ -25,6 +25,19 @@ TEST_F(Engine, ParametersThatWereReadFromACutReplyAreNotWrittenBack) {
     }
 }
 
+TEST_F(Engine, ThePortOfAGuestKeepsItsParameters) {
+    machine.remove("fc7");  // port 1 of the board
+    SDMDevice& listed = port();
+    UserParameters given = InitializeVestraParamTable();
+    given[kEngineCos] = 5;
+    for (const auto& [engine_port, status, now] : {std::tuple(0, 305, 3u), {1, 0, 5u}}) {
+        printed_by([&] { EXPECT_EQ(SetVestraParameters(listed, engine_port, given), status); });
+        VestraParams parameters;
+        ASSERT_EQ(GetVestraParams(listed, parameters, engine_port), 0);
+        EXPECT_EQ(parameters.FCoECOS, now);
+    }
+}
+
 TEST_F(Engine, TheShortFormsOfThePanicLogTellItsTypeOrNothing) {
     machine.set("engine6", "panic", "2");
     SDMDevice& listed = port();

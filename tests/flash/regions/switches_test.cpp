@@ -42,6 +42,20 @@ TEST_F(Regions, ASwitchChangesTheBitsOfItsOwnPortsAndTheSums) {
     }
 }
 
+TEST_F(Regions, ASwitchOfAllPortsLeavesThoseOfAGuestAlone) {
+    machine.only({"card9"});
+    for (const char* guests_port : {"fc13", "fc15"}) machine.remove(guests_port);  // 1 and 3
+    const SDMDevice& adapter = port(0);
+    const Image before = content(adapter, kRegionFcBoardConfig);
+    EXPECT_EQ(ConfigureAdapterBBCRSCN(adapter, true, 7, true), 0);
+    EXPECT_EQ(changes(before, content(adapter, kRegionFcBoardConfig), {8}), (Places{1778, 3698}));
+    EXPECT_EQ(ConfigureAdapterHostFECSupport(adapter, true, true), 0);
+    EXPECT_EQ(changes(before, content(adapter, kRegionFcBoardConfig), {8}), (Places{1778, 1782, 3698, 3702}));
+    BBCRSupportInfo info(adapter, true, PortSelection::kRead);
+    ASSERT_EQ(GetAdapterBBCRInfo(adapter, info), 0);
+    EXPECT_EQ(info.PortStatus[3].ConfiguredCount, 7);
+}
+
 TEST_F(Regions, AHostReadsCreditRecoveryFromAnImageAndHasItsSumsRenewed) {
     SDMDevice& adapter = port(kTamber);
     ASSERT_EQ(ConfigureAdapterBBCRSCN(adapter, true, 10, true), 0);

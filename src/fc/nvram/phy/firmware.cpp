@@ -218,8 +218,7 @@ Tally on_all_ports(const Work& work, bool only_flash_ports, const char* summary)
     const Tally tally = change_all_ports([&](SDMDevice& port) {
         if (isVirtualPortHBA(port) || isFCOeHBA(port) || !isVitesseEDCUpdateSupported(port))
             return passed_over();
-        const UpdatePort role = only_flash_ports ? CheckPortUpdateOption(&port, false) : UpdatePort::Yes;
-        if (role != UpdatePort::Yes && role != UpdatePort::SecondPair) return passed_over();
+        if (only_flash_ports && &FindSDMDeviceToUpdateFlash(port) != &port) return passed_over();
         const Told told = work(port);
         if (!command.xml()) return Outcome(report(told));
         { const XmlPort element(&port); }

@@ -71,7 +71,7 @@ XTBComparison CompareXTBBoardConfigVersion(const SDMDevice& port, base::Bytes pr
 Told load_if_newer(const SDMDevice& port, const DataFile& file, bool force) {
     if (isVirtualPortHBA(port) || !has_xtb(port)) return {kHbaNotFound};
     const UpdatePort role = CheckAdapterFlashUpdateStatus(&port, false);
-    if (role != UpdatePort::Yes && role != UpdatePort::SecondPair && !holds_board_flash(port)) {
+    if (role != UpdatePort::Yes && role != UpdatePort::SecondPair) {
         VTCXLogMessage(kDebug,
                        "UpdateAdapterXTBBoardConfigFromFile: HBA instance %u is updated by another port",
                        port.DeviceNumber);
@@ -96,7 +96,7 @@ Told load_if_newer(const SDMDevice& port, const DataFile& file, bool force) {
 int load_all(bool named, bool force, const std::function<const DataFile*(const SDMDevice&)>& file_for) {
     if (GetMyDeviceList().empty()) return report(kXtbConfigPortRefused, kNoAdaptersText);
     const auto is_meant = [&](const SDMDevice& port) {
-        return named && !isVirtualPortHBA(port) && has_xtb(port) && holds_board_flash(port);
+        return named && has_xtb(port) && holds_board_flash(port);
     };
     for (const auto& port : GetMyDeviceList())
         if (is_meant(*port)) file_for(*port);  // is read before an adapter has the turn to be written

@@ -1,5 +1,6 @@
 #include "flash/regions/switches/credit_recovery.h"
 
+#include "core/model/board_ports.h"
 #include "core/runtime/log.h"
 #include "flash/regions/tables/builders.h"
 
@@ -48,14 +49,12 @@ int AccessAdapterBBCRConfigData(const SDMDevice& port, BBCRSupportInfo& info, ba
     if (base::load_le32(image, 0) != kTamberBoardSignature) return kBbcrSignatureInvalid;
 
     const bool change = info.AccessMode == PortSelection::kWrite;
-    const int ports = physical_ports_of(port).size() > 2 ? kMostPorts : 2;
     for (int number = 1; number <= kMostPorts; ++number) {
         u8& byte = image[byte_of_port(number)];
         BBCRData& state = info.PortStatus[number - 1];
         if (change) {
-            if (info.PortNumber == 0 ? number <= ports : info.PortNumber == number)
-                byte = with_setting(byte, state);
-        } else if (number <= ports) {
+            if (info.selects(number)) byte = with_setting(byte, state);
+        } else if (port_of_board(port, number)) {
             read_setting(byte, state);
             state.OfflineReason = kReasonBeforeAsking;
         }

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/model/ports.h"
+#include "core/model/board_ports.h"
 #include "core/model/version_gates.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
@@ -119,7 +119,8 @@ int GetAdapterBBCreditInfo(const SDMDevice& port, BBCRData& live) {
 int GetAdapterBBCreditData(const SDMDevice& port, BBCRSupportInfo& info, bool allPorts) {
     if (!has_credit_recovery(port)) return kHbaFeatureUnsupported;
     int result = kSuccess;
-    for (const SDMDevice* asked : allPorts ? physical_ports_of(port) : std::vector{&port}) {
+    for (const SDMDevice* asked : physical_ports_of(port)) {
+        if (!allPorts && asked != &port) continue;
         BBCRData live;
         const int status = GetAdapterBBCreditInfo(*asked, live);
         VTCXLogMessage(kDebug, "GetAdapterBBCreditData: GetAdapterBBCreditInfo(HBA instance %d) return %d",

@@ -1,7 +1,7 @@
 #include "flash/regions/switches/fec.h"
 
 #include "base/text.h"
-#include "core/model/ports.h"
+#include "core/model/board_ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"

@@ -13,9 +13,15 @@
 
 namespace {
 
+// One port speaks for all of its board: the first that can be changed.
+bool speaks_for_board(const SDMDevice& port) {
+    const std::vector<SDMDevice*> ports = physical_ports_of(port);
+    const auto first = std::ranges::find(ports, true, &SDMDevice::HasAnswered);
+    return &port == (first == ports.end() ? ports.front() : *first);
+}
+
 bool is_meant(const SDMDevice& port, Serves serves, bool allPorts) {
-    if (isVirtualPortHBA(port) || !serves(port)) return false;
-    return !allPorts || physical_ports_of(port).front()->port() == port.port();
+    return !isVirtualPortHBA(port) && serves(port) && (!allPorts || speaks_for_board(port));
 }
 
 }  // namespace
@@ -24,14 +30,9 @@ PortSelection::PortSelection(const SDMDevice& port, bool allPorts, Access access
     : PortNumber(allPorts ? 0 : static_cast<u8>(GetPortIndex(&port))),
       AccessMode(access),
       SerialNumber(GetAdapterSerialNo(&port)),
-      Model(model_text(port)) {}
-
-std::vector<const SDMDevice*> physical_ports_of(const SDMDevice& port) {
-    std::vector<const SDMDevice*> ports;
-    for (const SDMDevice* other : ports_of_board(&port))
-        if (!isVirtualPortHBA(*other)) ports.push_back(other);
-    if (ports.empty()) ports.push_back(&port);
-    return ports;
+      Model(model_text(port)) {
+    for (int number = 1; number <= kMostPorts; ++number)
+        IsElsewhere[number - 1] = !port_of_board(port, number);
 }
 
 int access_board_config(const SDMDevice& port, const PortSelection& request,
@@ -99,7 +100,8 @@ void xml_selected_ports(const SDMDevice& port, const PortSelection& request, con
     const XmlPort adapter(&port);
     if (request.PortNumber > kMostPorts) return;
     const XmlElement page(element);
-    for (const SDMDevice* shown : request.PortNumber == 0 ? physical_ports_of(port) : std::vector{&port}) {
+    for (const SDMDevice* shown : physical_ports_of(port)) {
+        if (request.PortNumber != 0 && shown != &port) continue;
         const int number = GetPortIndex(shown);
         const XmlElement shown_port("Port");
         xml_line("<PortNumber>%d</PortNumber>", number);

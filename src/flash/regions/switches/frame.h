@@ -1,6 +1,7 @@
 // What error correction and credit recovery share: both are switches of each port in the FC board
 // configuration, for one port, all ports of its adapter, or all adapters.
 #pragma once
+#include <array>
 #include <functional>
 
 #include "port/regions/board.h"
@@ -14,15 +15,16 @@ struct PortSelection {
     PortSelection() = default;
     PortSelection(const SDMDevice& port, bool allPorts, Access access);
 
-    u8 PortNumber = 0;  // 0: all ports of the adapter
+    u8 PortNumber = 0;  // 0: all ports of the adapter that the host has
     Access AccessMode = kRead;
     std::string SerialNumber, Model;
+    std::array<bool, kMostPorts> IsElsewhere{};  // a guest has it, or the board does not
 
-    bool selects(int number) const { return PortNumber == 0 || PortNumber == number; }
+    bool selects(int number) const {
+        return PortNumber == 0 ? !IsElsewhere[number - 1] : PortNumber == number;
+    }
 };
 inline bool is_port_number(int number) { return number >= 1 && number <= kMostPorts; }
-
-std::vector<const SDMDevice*> physical_ports_of(const SDMDevice& port);
 
 // Reads the region, lets `access` look at it or change it, and writes a change.
 int access_board_config(const SDMDevice& port, const PortSelection& request,

@@ -1,7 +1,7 @@
 #include "flash/regions/tables/load.h"
 
 #include "base/text.h"
-#include "core/model/ports.h"
+#include "core/model/board_ports.h"
 #include "core/runtime/command.h"
 #include "core/runtime/writing.h"
 #include "flash/regions/tables/builders.h"
@@ -115,8 +115,7 @@ int load_all_adapters(const DataFile& file, bool (*serves)(const SDMDevice&),
         if (isFCOeHBA(port)) return passed_over();
         if (!serves(port)) document.add(&port, {kHbaFeatureUnsupported, unsupported_feature(port)});
         if (isVirtualPortHBA(port)) document.add(nullptr, refused_virtual_port(port));
-        const bool meant = serves(port) && !isVirtualPortHBA(port) && holds_board_flash(port);
-        return meant ? load(port, document) : passed_over();
+        return serves(port) && holds_board_flash(port) ? load(port, document) : passed_over();
     });
     FreeSerdesVersion();
     return tally.result();

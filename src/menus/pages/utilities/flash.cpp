@@ -120,13 +120,6 @@ int BuildFlashUpdateMenu(SDMDevice& port) {
     return MENU_DisplayMenuWithHBA(&port, menu);
 }
 
-bool takes_update(const SDMDevice& port) {
-    const UpdatePort role = update_role(port);
-    if (role == UpdatePort::ThroughFirst || role == UpdatePort::ThroughThird)
-        return (isR7VHBA(port) || isOrvellHBA(port)) && GetPortIndex(&port) % 2 == 0;
-    return role == UpdatePort::Yes || role == UpdatePort::SecondPair;
-}
-
 // Most 2 Gb boards have a BIOS for each port.
 int update_early_chip(SDMDevice& adapter) {
     const PickedPort picked = MENU_DisplayAdapterPortSelection(
@@ -138,8 +131,7 @@ int update_early_chip(SDMDevice& adapter) {
 
 int HBA_UPDATE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
     if (!port) return HBA_UPDATE_BIOS_FCODE_SelectAllHbas();
-    return chip_of(*port).loop_era ? update_early_chip(*port)
-                                   : BuildFlashUpdateMenu(FindSDMDeviceToUpdateFlash(*port));
+    return chip_of(*port).loop_era ? update_early_chip(*port) : BuildFlashUpdateMenu(*port);
 }
 
 int HBA_SAVE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
@@ -155,7 +147,7 @@ int HBA_SAVE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
 }  // namespace
 
 int HBA_UPDATE_BIOS_FCODE_MENU_Display() {
-    return for_each_adapter(kUpdateTitle, takes_update, true, HBA_UPDATE_BIOS_FCODE_SelectHBAs);
+    return for_each_adapter(kUpdateTitle, holds_board_flash, true, HBA_UPDATE_BIOS_FCODE_SelectHBAs);
 }
 
 int HBA_SAVE_BIOS_FCODE_MENU_Display() {
