@@ -15,7 +15,7 @@ base::MutableBytes copy(const Field& field, base::Bytes from, u16 source, base::
 
 void fields_to_record(Fields fields, u8 left_out, base::Bytes block, base::MutableBytes record) {
     for (const Field& field : fields) {
-        if (field.marks & (left_out | kWriteOnly)) continue;
+        if (field.marks & left_out) continue;
         const base::MutableBytes bytes = copy(field, block, field.in_block, record, field.in_record);
         if (field.form == Form::Reversed) std::ranges::reverse(bytes);
         if (field.form == Form::Name) base::store_u8(record, field.in_record + field.width, 0);

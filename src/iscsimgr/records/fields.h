@@ -18,7 +18,6 @@ enum FieldMark : u8 {
     kOfIpv4 = 0x04,
     kOfIpv6 = 0x08,
     kWithAddressBlock = 0x20,
-    kWriteOnly = 0x40,
 };
 
 struct Field {

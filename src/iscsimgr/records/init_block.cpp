@@ -49,8 +49,7 @@ constexpr Field kInitFwFields[] = {
     {528, IFW_AT(ipv6Address528, 16), kSecondPart, Form::Address},
     {544, IFW(ifwWord544), kSecondPart, Form::Reversed},
     {kIpv6States, IFW(ifwBytes546), kSecondPart},
-    {550, IFW(ifwByte550), kSecondPart},
-    {550, IFW(ifwByte550), kWriteOnly},  // the older models get it too, but never show it
+    {550, IFW(ifwByte550)},  // the older models get it, too
     {551, IFW(ifwByte551), kSecondPart},
     {552, IFW(ifwBytes552), kSecondPart},
     {560, IFW_AT(ipv6Address560, 16), kSecondPart, Form::Address},

@@ -65,11 +65,14 @@ TEST_P(Settings, StoredSettingsRunAfterAResetAndTouchNothingElse) {
         EXPECT_EQ(before.iscsiName, machine.get(port.record, "name"));
         const std::vector<u8> flash = flash_of(port);
 
-        InitFwControlBlock wanted = before;
+        InitFwControlBlock wanted;
+        std::memset(&wanted, 0x5A, sizeof wanted);  // a program need not clear its record
+        ASSERT_EQ(SDGetInitFW(handle, &wanted), ISCSI_OK);
         machine.forget_calls();
         ASSERT_EQ(SDSetInitFW(handle, &wanted), ISCSI_OK);
         EXPECT_TRUE(flash_writes().empty());
 
+        wanted = before;
         wanted.ipAddress = kAddress;
         ASSERT_EQ(SDSetInitFW(handle, &wanted), ISCSI_OK);
         EXPECT_EQ(differences(flash, flash_of(port)).size(), 4);
