@@ -34,8 +34,8 @@ typedef struct {
 ISCSI_SIZE(TdrInitRecord, 104);
 ISCSI_API uint32_t SDISCSIMGRAPIInit(const TdrInitRecord* record);
 
-/* Two words of feature bits, both 0 at first. With ISCSI_FEATURE1_LOW_LEVEL, first-generation ports do not
- * open unless ISCSI_FEATURE1_LOW_LEVEL_76XX is set, too. */
+/* Two words of feature bits, both 0 at first. With ISCSI_FEATURE1_LOW_LEVEL, first-generation ports that
+ * libtdrapi.so has do not open unless ISCSI_FEATURE1_LOW_LEVEL_76XX is set, too. */
 ISCSI_API uint32_t SDIGetAPIFeatures(uint32_t masks[2]);
 ISCSI_API uint32_t SDISetAPIFeatures(const uint32_t masks[2]);
 

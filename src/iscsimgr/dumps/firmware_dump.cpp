@@ -101,7 +101,7 @@ template <typename Source>
 Status from_either_port(Slot& port, Source source) {
     const Status status = source(port);
     if (status != ISCSI_NO_DUMP) return status;
-    learn_serial_numbers();
+    learn_serial_numbers(port.hbaModel);
     Slot* other = cvutil_GetOtherPortDevice(port);
     return other ? source(*other) : status;
 }

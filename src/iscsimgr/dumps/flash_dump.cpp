@@ -106,7 +106,7 @@ Status cvutil_DumpNVRAMFlashDetail(const Slot& port, const DumpFile& file, std::
         if (Status status = cvutil_GetHBA_NVRAM(port, nvram, 0)) return status;
         dump = std::move(nvram);
     }
-    learn_serial_numbers();
+    learn_serial_numbers(port.hbaModel);
     for (const Zone& zone : zones_of(port.hbaModel)) {
         if (Status status = add_zone(port, zone, file, dump, "cvutil_DumpNVRAMFlashDetail")) return status;
         TRACE(kDetails, "cvutil_DumpNVRAMFlashDetail: done writing fileName - dataType: %s - %x\n",

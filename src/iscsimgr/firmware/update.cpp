@@ -54,7 +54,7 @@ Status update(Slot& port, const ImageFile& file, u16 option, IscsiUpdateProgress
 }
 
 Status reset(Slot& port, u32 option) {
-    learn_serial_numbers();
+    learn_serial_numbers(port.hbaModel);
     u32 request[2] = {option, 0};
     const Status status = ask(port, both_ways(INT_CC_HBA_RESET, 0, request), tdr::HBAReset, request);
     if (status != ISCSI_OK) return status;

@@ -273,9 +273,9 @@ void learn_long_serial_number(Slot& port) {
         port.SerialNumV2 = port.converged() ? get_flash_serial_number(port) : port.SerialNum.substr(0, 15);
 }
 
-void learn_serial_numbers() {
+void learn_serial_numbers(u32 model) {
     for (Slot& port : globalDevice()) {
-        if (!port.is_open) continue;
+        if (!port.is_open || port.hbaModel != model) continue;
         if (port.SerialNum.empty()) learn_names(port);
         learn_long_serial_number(port);
     }

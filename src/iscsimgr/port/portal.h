@@ -18,8 +18,8 @@ Status read_address(const Slot& port, base::Mac& address);  // by which its slot
 void learn_names(Slot& port);               // its model, and SerialNum
 void learn_long_serial_number(Slot& port);  // SerialNumV2, unless it is known
 
-// By their serial numbers the ports of a card find each other. Open ports that have not told theirs are
-// asked.
-void learn_serial_numbers();
+// By their serial numbers the ports of a card find each other. Open ports of its model that have not told
+// theirs are asked.
+void learn_serial_numbers(u32 model);
 
 }  // namespace iscsi

@@ -112,8 +112,8 @@ bool isBusy(Status status) {
 }
 
 bool lacks_request(Status status) {
-    for (Status known :
-         {ISCSI_NOT_SUPPORTED, ISCSI_INVALID_SUBCODE, ISCSI_INVALID_REQUEST, ISCSI_INCOMPATIBLE})
+    for (Status known : {ISCSI_NOT_SUPPORTED, ISCSI_INVALID_SUBCODE, ISCSI_INVALID_REQUEST,
+                         ISCSI_INCOMPATIBLE, ISCSI_INVALID_PARAMETER})
         if (status == known || status == known + kOfLibrary) return true;
     return status == ISCSI_WRONG_DRIVER;
 }
