@@ -314,6 +314,8 @@ TEST_F(DriverStore, OptionsFilesKeepWhatIsNotOurs) {
          "# a \\\noptions cva6xxx ConfigRequired=0\n# b \\\n\noptions cva6xxx ConfigRequired=1\n"},
         {"modules.conf", upkeep, "options cva6xxx a=1\noptions\tcva6xxx\tcv2xopts=" + items + " \\\n b=1\n",
          "options cva6xxx ConfigRequired=1 a=1\noptions\tcva6xxx \\\n b=1 cv2xuseextopts=1\n"},
+        {"modules.conf", bind_by_id, "options cva6xxx a=1 # Bind=1\n",
+         "options cva6xxx a=1 Bind=1 # Bind=1\n"},
         {"modules.conf", upkeep, "\toptions cva6xxx  debug=\"a  b\" ConfigRequired=2\n",
          "\toptions cva6xxx  debug=\"a  b\" ConfigRequired=2 cv2xuseextopts=1\n"},
         {"modules.conf", upkeep, "options cva6xxx cv2xopts=" + items + " debug=1\n",
@@ -327,6 +329,8 @@ TEST_F(DriverStore, OptionsFilesKeepWhatIsNotOurs) {
         {"modprobe.conf", bind_by_name,
          "options cva6xxx a=1 \\\n\tBind=1\noptions cva6xxx note=\"a Bind=1\"\n",
          "options cva6xxx a=1 \\\n\noptions cva6xxx note=\"a Bind=1\"\n"},
+        {"modprobe.conf", bind_by_name, "options cva6xxx a=1 \\ Bind=1\nalias a b\n",
+         "options cva6xxx a=1 \\ \nalias a b\n"},  // the line still ends there
         {"modprobe.conf", list_by_id, "options cva6xxx ConfigRequired=1 debug=1\n",
          "options cva6xxx ConfigRequired=0 debug=1 Bind=1\n"},  // what a list does not name is switched off
         {"modprobe.conf", bind_by_name, "options cva6xxx Bind=1 ConfigRequired=1 NoBind=1\n",

@@ -114,7 +114,8 @@ TEST(OptionText, DamageStaysWithItsAdapter) {
         const std::string all_items = kAdapter + kTarget + damaged + "\\;" + kTarget;
         EXPECT_EQ(cvapi_set_data_to_line(store, {true, false}), other + all_items);
     }
-    read("scsi-cva0-adapter-port=21", {}, SDM_FILE_ERROR);
+    const std::string damaged_name = kTarget + "scsi-cva0-adapter-port=21\\;";
+    EXPECT_EQ(cvapi_set_data_to_line(read(damaged_name, {}, SDM_FILE_ERROR), {}), damaged_name);
     read("scsi-cva32-adapter-port=2100b4c04a010000\\;scsi-cva");  // no such adapter, no number
 
     std::string many = kAdapter;

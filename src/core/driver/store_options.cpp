@@ -95,6 +95,8 @@ OptionsFile::Options OptionsFile::options() const {
     Options found;
     for (std::size_t at = 0; at < text_.size();) {
         std::vector<Word> line = read_line(text_, at);
+        if (!modprobe_style())  // the older loader takes the rest of a line for a remark
+            line.erase(std::ranges::find_if(line, begins_with("#"), &Word::text), line.end());
         if (!line.empty() && line[0].text == "add") line.erase(line.begin());
         if (line.size() < 2 || line[0].text != "options" || line[1].text != driver_) continue;
         if (!found.first) found.first = line[1].end;
@@ -113,7 +115,9 @@ void OptionsFile::place_option(Is is, const std::string& wanted) {
     const Options found = options();
     for (const Word& word : found.words | std::views::reverse) {
         if (!is(word.text)) continue;
-        const std::size_t blank = placed && (text_[word.begin - 1] == ' ' || text_[word.begin - 1] == '\t');
+        const char before = text_[word.begin - 1];
+        const std::size_t blank =
+            placed && (before == ' ' || before == '\t') && text_[word.begin - 2] != '\\';
         text_.replace(word.begin - blank, word.end - word.begin + blank, placed ? "" : wanted);
         placed = true;
         if (!wanted.empty() && word.text.starts_with(key)) break;

@@ -205,6 +205,7 @@ u32 cvapi_get_data_from_line(std::string_view text, PreferredPaths paths, Driver
     for (std::size_t i = 0; i < reading.size(); ++i) {
         if (reading[i] != Reading::Given_up) continue;
         store.adapters[i].damaged = std::move(as_they_came[i]);
+        store.adapters[i].nameless.clear();  // among them
         status = SDM_FILE_ERROR;
     }
     return status;
