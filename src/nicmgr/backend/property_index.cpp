@@ -107,7 +107,8 @@ CNA_STATUS demoGetPortIndex(Port& port, Place& place) {
     if (!file) return CNA_STATUS_FILE_ACCESS;
     place = {port.demoAdapterIndex, port.demoPortIndex};
     // Partitions of several adapters may have none.
-    if (is_set(port.portPhysAddr) && has_address(file, place, port.portPhysAddr)) return CNA_STATUS_OK;
+    const bool has_own_address = is_set(port.portPhysAddr) || port.accessMode != AccessMode::Fr;
+    if (has_own_address && has_address(file, place, port.portPhysAddr)) return CNA_STATUS_OK;
     if (CNA_STATUS status = enter(port, place)) return status;
     port.demoAdapterIndex = place.adapter;
     port.demoPortIndex = place.port;

@@ -143,6 +143,7 @@ TEST_F(Discovery, VpdAndBootVersionsComeFromTheFlash) {
 }
 
 TEST_F(Discovery, KallorTellsItsTransceiverAndItsFcPort) {
+    machine.set("fc10", "function", "0");  // as a guest sees it
     cnaLoadLibrary();
     CNA_DMI_MEDIA media;
     CNA_DMI_ENVIRONMENT sensors;

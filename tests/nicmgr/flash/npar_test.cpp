@@ -89,7 +89,7 @@ TEST_F(Npar, WhatTheDriverTellsIsSavedWholeAndChangesJustWhatWasChanged) {
     ASSERT_EQ(cnaNparGetNparConfig("eth8", &data), CNA_STATUS_OK);
     data.np_cfg[0].max_bw = 0;
     data.np_cfg[1].max_bw = 40;
-    ASSERT_EQ(cnaSaveNparSettings("eth9", &data), CNA_STATUS_OK);
+    for (const char* ifname : {"eth8", "eth9"}) ASSERT_EQ(cnaSaveNparSettings(ifname, &data), CNA_STATUS_OK);
     const Blocks after = blocks("eth8");
     EXPECT_EQ(std::tuple(after[0].max_bw, after[1].max_bw), std::tuple(0, 40));
     for (u32 i = 2; i < after.size(); ++i) EXPECT_EQ(after[i].max_bw, before[i].max_bw) << i;

@@ -72,10 +72,12 @@ CNA_STATUS change_in_region(const char* device, u32 change, u32 function, u32 re
 
 bool is_empty(const CNA_NPAR_FUNC_CFG_T& row) { return row.min_bw == 0 && row.max_bw == 0; }
 
-// What the driver runs, asked through the adapter's management function.
+// What the driver runs. Only the adapter's management function tells it.
 CNA_STATUS read_functions(const char* device, CNA_NPAR_PCI_CFG_T& functions) {
+    CNA_STATUS status = cnaNparGetPCIFunctionConfig(device, &functions);
+    if (status != CNA_STATUS_OUT_OF_RANGE) return status;
     std::string serial;
-    const CNA_STATUS status = get_npar_serial(device, serial);
+    status = get_npar_serial(device, serial);
     return status ? status : cnaNparGetPCIFunctionConfigBySerialID(serial.c_str(), &functions);
 }
 

@@ -201,11 +201,13 @@ CNA_STATUS sdGetFCoELinkage(Port& port, CNA_FCOE_LINKAGE& linkage) {
     }
     const CachedPort record = cnaIsCacheDataMode() ? FindCacheCNAPortByCNAPortHandle(port) : nullptr;
     // A function that was silent at the refresh may answer by now; else the flash has the names.
-    if (record && (!record->isReconstructedFCoEPort || sdGetOwnFunction(port))) {
+    const bool answered = record && !record->isReconstructedFCoEPort;
+    const CNA_STATUS status = answered ? CNA_STATUS_OK : sdGetOwnFunction(port);
+    if (record && (answered || status)) {
         linkage = record->flash_ports[record->PortNumber != 0].linkage;
         return CNA_STATUS_OK;
     }
-    if (CNA_STATUS status = sdGetOwnFunction(port)) return status;
+    if (status) return status;
     FcoeNames names;
     if (CNA_STATUS status = read_fc_names(*port.device, linkage)) return status;
     if (CNA_STATUS status = getDeviceFCoELinkInfo(*port.device, port.devicePortNo, linkage)) {

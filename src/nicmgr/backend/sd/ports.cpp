@@ -57,10 +57,26 @@ CNA_STATUS has_address(const FcDevice& device, u32 number, const CNA_MACADDR& ad
     return addresses.permanent == address ? CNA_STATUS_OK : CNA_STATUS_INVALID_HANDLE;
 }
 
-// By its PCI function, which virtual ports share.
-bool is_function_of(const FcDevice& device, u32 port) {
+// Which port a function is. Its place in a scan does not tell, for those before it may be silent. The flash
+// has the names of both. A port that runs with another one is known by its PCI function, which virtual ports
+// share.
+CNA_STATUS find_number(const FcDevice& device, const CNA_WWN& wwn, u32& number) {
+    for (number = 0; number < kPortsOfAdapter; ++number) {
+        FcoeNames names;
+        if (CNA_STATUS status = read_fcoe_names(device, number, names)) return status;
+        if (names.wwn == wwn) return CNA_STATUS_OK;
+    }
     CHIPPROPERTY chip{};
-    return !sdSDGetHbaDeviceChipProperty(device.handle(), &chip) && (chip.PciSlotNumber & 1) == port;
+    if (sdSDGetHbaDeviceChipProperty(device.handle(), &chip)) return CNA_STATUS_SYSTEM_CALL;
+    number = chip.PciSlotNumber & 1;
+    return CNA_STATUS_OK;
+}
+
+bool is_function_of(const FcDevice& device, u32 port) {
+    DEVICEPORTPROPERTY property{};
+    u32 number = 0;
+    return !sdSDGetHbaDevicePortProperty(device.handle(), 0, &property) &&
+           !find_number(device, address_at<CNA_WWN>(property.WWN), number) && number == port;
 }
 
 CNA_STATUS find_again(Port& port, CNA_STATUS otherwise) {
@@ -154,21 +170,13 @@ CNA_STATUS sdOpenPortByAdapter(Adapter& adapter, u32 index, Port& port) {
     return nearest ? through(*nearest) : CNA_STATUS_NOT_FOUND;
 }
 
-// The place of a function in the scan does not tell its port, for those before it may be silent. The flash
-// has the names of both. A port that runs with another one is known by its PCI function, which virtual ports
-// share.
 CNA_STATUS sdOpenPortByPortWWN(const CNA_WWN& wwn, Port& port) {
     for (KallorScan scan(__func__, kMostFcInstances); auto function = scan.next();) {
         if (function->node.InterfaceType == kVirtualInterface || port_name(__func__, *function) != wwn)
             continue;
-        for (u32 number = 0; number < kPortsOfAdapter; ++number) {
-            FcoeNames names;
-            if (CNA_STATUS status = read_fcoe_names(*function->device, number, names)) return status;
-            if (names.wwn == wwn) return port_of(*function, number, port);
-        }
-        CHIPPROPERTY chip{};
-        if (sdSDGetHbaDeviceChipProperty(function->device->handle(), &chip)) return CNA_STATUS_SYSTEM_CALL;
-        return port_of(*function, chip.PciSlotNumber & 1, port);
+        u32 number = 0;
+        const CNA_STATUS status = find_number(*function->device, wwn, number);
+        return status ? status : port_of(*function, number, port);
     }
     return CNA_STATUS_NOT_FOUND;
 }
@@ -210,8 +218,7 @@ CNA_STATUS sdGetOwnFunction(Port& port) {
     for (KallorScan scan(__func__, kMostFcInstances); auto function = scan.next();) {
         if (function->serial != port.serialNo || !is_function_of(*function->device, port.devicePortNo))
             continue;
-        port.device = function->device;
-        remember(port);
+        port.device = function->device;  // for this call: the flash may be readable through the other alone
         return CNA_STATUS_OK;
     }
     return CNA_STATUS_NOT_FOUND;
