@@ -38,7 +38,9 @@ std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port) {
     for (u32 place = 0; place < kVirtualPortSlots; ++place) {
         VPORT_INFO found{};
         u32 status = SDVportGetinfo(port.DeviceHandle, place, &found);
-        if (status == SDM_NOT_FOUND) break;  // the list has no gaps
+        if (status != SDM_OK && status != SDM_NOT_FOUND)
+            status = SDVportGetinfo(port.DeviceHandle, place, &found);  // it may have been busy for a moment
+        if (status == SDM_NOT_FOUND) break;                             // the list has no gaps
         if (status == SDM_OK)
             ports.push_back(found);
         else
