@@ -209,7 +209,10 @@ TEST_F(Grammar, ReadsEachWordOfAChange) {
     for (const char* line : {"-p 0 view x --ports", "-i -s 0 --66xx", "-fec 0 --info x y z", "-r 0 -s save f",
                              "-xmfgoem 0 --nvs f --ports", "-kl 0 -s tc 1 ti 1", "-e 0 view "})
         EXPECT_TRUE(takes(line)) << line << ": " << message;
-    for (const char* line : {"-e 0 disable ", "-e 0  enable", "-fcoe 0 --setparam port0 cs 1"})
+    const std::string both_files = "-b all " + image + " -gnvl " + image;
+    EXPECT_TRUE(takes(both_files + " --66xx")) << message;
+    for (const std::string& line : std::initializer_list<std::string>{
+             "-e 0 disable ", "-e 0  enable", "-fcoe 0 --setparam port0 cs 1", both_files + " --68xx"})
         EXPECT_FALSE(takes(line)) << line;
 }
 

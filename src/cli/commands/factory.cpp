@@ -49,7 +49,8 @@ Parsed parse_factory() {
     if (ParseHBAId(word(2)) || word_count() > 5) return refuse_word(kOptionUnrecognized, word(3));
     const bool with_region = word_count() == 5;
     const FactoryKeyword* row = find_keyword(word(3), with_region);
-    if (!row) return with_region ? Parsed{} : refuse_word(kOptionUnrecognized, word(3));
+    if (!row && with_region && !find_keyword(word(3), false)) return {};
+    if (!row) return refuse_word(kOptionUnrecognized, word(3));
     const std::optional<u64> region = with_region ? region_number(base::lower(word(4))) : 0;
     if (!region) return refuse_word(kOptionValueUnrecognized, word(4));
     return choose(operation_of(*row, {.file = file_name(word(word_count())),

@@ -142,7 +142,8 @@ Parsed parse_flash() {
                    .all = update,
                    .refuses = kVirtualPorts,
                    .takes_ports = true,
-                   .takes_model = true,
+                   // Only 66xx adapters have a global NVRAM.
+                   .takes_model = update.global_nvram.empty() || typed.model == k66xx,
                    .gate = {"ENABLE_UTILITIES", kStrict}});
 }
 
