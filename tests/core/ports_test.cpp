@@ -210,6 +210,14 @@ TEST_F(PortList, WritesEachFlashChipThroughOnePortThatTheHostHas) {
     }
 }
 
+TEST_F(PortList, WritesTheFlashOfEachOfTwoBoardsWithOneSerialNumber) {
+    machine.only({"card2", "card4"});
+    machine.set("card2", "serial", "CVN2504B10004");
+    for (const char* guests_port : {"fc2", "fc4"}) machine.remove(guests_port);
+    build();
+    for (const auto& port : GetMyDeviceList()) EXPECT_TRUE(holds_board_flash(*port)) << port->DeviceNumber;
+}
+
 // Two ports with one boot code chip, on boards made for others.
 TEST_F(PortList, KnowsWhichPortOfAnOlderBoardHoldsTheBootCode) {
     machine.only({"card2"});

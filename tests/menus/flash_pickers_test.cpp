@@ -47,4 +47,12 @@ TEST_F(FlashPickers, TheModeDecidesWhichPortsHaveANumber) {
     EXPECT_TRUE(GetFwPreloadVersion()) << "was read for the last one";
 }
 
+// An update of its first flash chip goes on to the second, not the other way round.
+TEST_F(FlashPickers, TheLowestPortOfAnAdapterStandsForIt) {
+    machine.only({"card4"});
+    for (const char* key : {"port", "function"}) machine.set("fc4", key, "2");  // ports 3 and 2
+    port(0);
+    EXPECT_EQ(pick("1", [](SDMDevice** out) { return MENU_Display_Select_HBA(out, "Adapters"); }), 1);
+}
+
 }  // namespace

@@ -31,12 +31,17 @@ void copy_versions(SDMDevice& port, const DEVICENODEPROPERTY& from) {
 
 // Ports 1 and 2 have a flash chip, 3 and 4 the next one. On Tamber boards one serves all four.
 bool share_flash(const SDMDevice& port, const SDMDevice& other) {
+    // Two boards may have one serial number. The functions of a chip are on one PCI device, unless a guest
+    // sees each of them as a device of its own, with function 0 alone.
+    auto place_of = [](const SDMDevice& one) {
+        return std::pair(one.DeviceChipProperty.PciBusNumber, one.pci_device());
+    };
+    if ((port.pci_function() || other.pci_function()) && place_of(port) != place_of(other)) return false;
     auto pair_of = [](const SDMDevice& one) { return (GetAdapterPciPhysicalPortNumber(&one) + 1) / 2; };
     return chip_of(port).flash.method == FlashUpdateMethod::Tamber || pair_of(port) == pair_of(other);
 }
 
-// Null when the port's flash chip is written through the port itself. Two boards with one serial number have
-// a chip each.
+// Null when the port's flash chip is written through the port itself.
 SDMDevice* find_other_flash_port(const SDMDevice& port) {
     if (chip_of(port).loop_era || isAlwaysUpdatedWithAllPorts(port)) return nullptr;
     SDMDevice* found = nullptr;
@@ -93,7 +98,8 @@ const SDMDevice* port_of_board(const SDMDevice& port, int number) {
     if (GetAdapterPciPhysicalPortNumber(&port) == number) return &port;
     const SDMDevice* found = nullptr;
     for (const SDMDevice* other : physical_ports_of(port))
-        if (GetAdapterPciPhysicalPortNumber(other) == number && (!found || other->HasAnswered)) found = other;
+        if (GetAdapterPciPhysicalPortNumber(other) == number && (!found || !found->HasAnswered))
+            found = other;
     return found;
 }
 

@@ -8,12 +8,14 @@
 namespace menus {
 namespace {
 
-// The model and a line for each port. Of those that can be chosen one stands for the adapter.
+// The model and a line for each port. Of those that can be chosen the one with the lowest number stands for
+// the adapter: an update of the first flash chip goes on to the second.
 void add_adapter(Picker<SDMDevice*>& picker, const char* indent, const std::vector<SDMDevice*>& ports,
                  const PortTest& offered) {
     SDMDevice* chosen = nullptr;
     for (SDMDevice* port : ports)
-        if (port->HasAnswered && offered(*port) && (!chosen || comes_before(*port, *chosen))) chosen = port;
+        if (port->HasAnswered && offered(*port) && (!chosen || GetPortIndex(port) < GetPortIndex(chosen)))
+            chosen = port;
     std::string row = indent + (chosen ? base::format("%2d: ", picker.next_number()) : "    ") +
                       "HBA Model: " + model_text(chosen ? *chosen : *ports.front());
     for (SDMDevice* port : ports) {
