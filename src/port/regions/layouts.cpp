@@ -104,7 +104,9 @@ int compare_with_template(const Board& board, u32 region, const DataFile& file) 
     const u64 end = layout->image_size();
     const bool grows = region == kRegionPreloadTable;
     const bool may_be_longer = grows || has_second_part(board, region, fields);
-    if (fields.image_size() < end || (fields.image_size() > end && !may_be_longer)) return kFileSizeIncorrect;
+    if (fields.image_size() < end || (fields.image_size() > end && !may_be_longer) ||
+        fields.open_bits() != layout->open_bits())
+        return kFileSizeIncorrect;
     const bool shifted = std::ranges::any_of(fields.lines(), [&](const TemplateLine& line) {
         // What lies behind the layout is free, unless it has slid there.
         const bool is_judged = line.offset < end || (grows && fields.find(line.key) == &line);

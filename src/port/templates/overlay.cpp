@@ -101,7 +101,8 @@ std::optional<u32> Overlay::word_at(u64 offset) const {
 std::vector<u64> Overlay::checksums(u64 width) const {
     std::vector<u64> places;
     for (const TemplateLine& line : fields_.lines())
-        if (line.kind == Kind::Number && line.key == FieldKey::Checksum && line.offset + width <= size())
+        if (line.kind == Kind::Number && line.key == FieldKey::Checksum && line.bit == 0 &&
+            line.offset + width <= size())
             places.push_back(line.offset);
     return places;
 }

@@ -38,7 +38,7 @@ class Overlay {
     const Template& fields() const { return fields_; }
     u64 size() const { return fields_.image_size(); }
     std::optional<u32> word_at(u64 offset) const;  // as fill() would store it
-    // Where the checksum fields begin. One that has no room for `width` bytes is none.
+    // Where the checksum fields begin. One within a byte, or without room for `width` bytes, is none.
     std::vector<u64> checksums(u64 width = sizeof(u32)) const;
 
   private:

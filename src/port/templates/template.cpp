@@ -137,7 +137,7 @@ Template::Template(std::string content, const Dialect& dialect)
         line.bit = bit;
         read_line(line, dialect, keys);
         offset = line.end();
-        if (line.kind == Kind::Number) bit = (bit + line.width) % 8;
+        bit = line.end_bit();
     }
 }
 

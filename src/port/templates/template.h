@@ -69,6 +69,7 @@ struct TemplateLine {
     u64 end() const {
         return offset + (kind == Kind::Text ? width : (bit + width) / 8);
     }  // behind its whole bytes
+    u8 end_bit() const { return (bit + (kind == Kind::Number ? width : 0)) % 8; }
 };
 
 class Template {
@@ -84,7 +85,8 @@ class Template {
     u64 file_size() const { return content_ ? content_->size() : 0; }
     u64 image_size() const {
         return lines_.empty() ? 0 : lines_.back().end();
-    }                       // a byte left open is not counted
+    }  // a byte left open is not counted
+    u8 open_bits() const { return lines_.empty() ? 0 : lines_.back().end_bit(); }
     bool is_sound() const;  // every number has a value and, where it must, a width
 
     // Stores the values from the start of the image; what lies behind them stays. False, and nothing is

@@ -236,6 +236,9 @@ TEST_F(Regions, ARecordWithoutItsSignatureIsRefusedUnlessItIsBlank) {
     };
     const std::string sound = record("FADEFADE", "0");
     EXPECT_EQ(load(sound + record("FADEFACE", "0")), kFileSignatureInvalid);
+    std::string one_bit_more = sound;
+    one_bit_more.insert(sound.find("Reserved"), "Flag [0-1h] = 0\n");
+    EXPECT_EQ(load(one_bit_more), kFileDataInvalid);
     EXPECT_TRUE(writes().empty());
     ASSERT_EQ(load(sound + record("FFFFFFFF", "FFFFFFFF")), 0);
     const Image after = content(adapter, kRegionActivePartitions);

@@ -1,4 +1,5 @@
 #include "base/text.h"
+#include "cna/mpi_table.h"
 #include "flash/regions/areas/board_config.h"
 #include "flash/regions/tables/builders.h"
 #include "flash/regions/tables/load.h"
@@ -109,6 +110,15 @@ TEST_F(Regions, AFileThatLostOrDoubledALineIsRefused) {
     }
 }
 
+TEST_F(Regions, AFileIsRefusedForOneBitTooMany) {
+    const SDMDevice& adapter = port(kKallor);
+    ASSERT_EQ(SaveAdapterMpiCfgToDatFile(adapter, file), 0);
+    std::string text = saved();
+    text.insert(text.find("Port 1 DCBX"), "Port 1 DCBX [0-1h] = 1\r\n");
+    EXPECT_EQ(UpdateAdapterMpiCfgFromDatFile(adapter, holding(text)), kFileSizeIncorrect);
+    EXPECT_TRUE(writes().empty());
+}
+
 TEST_F(Regions, ATableOfFewSerdesEntriesHasAllItsPlaces) {
     const SDMDevice& adapter = port(k8Gb);
     for (const auto& [entries, words] : {std::pair("C", 64), {"14", 128}}) {
@@ -140,6 +150,16 @@ TEST_F(Regions, ASerdesFileHasTheSignatureThatItsBoardHasOrShouldHave) {
         EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(sound)), 0);
     }
     EXPECT_EQ(content(adapter, kRegionFcBoardConfig), usual);
+
+    // Tamber boards all have the same.
+    const SDMDevice& tamber = port(kTamber);
+    ASSERT_EQ(SaveAdapterSerdesRegionToFile(tamber, file), 0);
+    const std::string whole = saved();
+    const Image blank(content(tamber, kRegionFcBoardConfig).size(), 0xFF);
+    ASSERT_EQ(AppUpdateOptionRomEx2(tamber, blank, kRegionFcBoardConfig, true), 0u);
+    EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(tamber, holding(with_value(whole, "Signature", "27464200"))),
+              kFileSignatureInvalid);
+    EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(tamber, holding(whole)), 0);
 }
 
 TEST_F(Regions, AKallorPreloadTableKeepsTheBoardsOwnBytesAndGetsItsIds) {

@@ -98,7 +98,8 @@ bool lists_partitions(const Overlay& file) {
     for (const TemplateLine& line : file.fields().lines()) {
         if (line.kind != TemplateLine::Kind::Number || line.key == None) continue;
         const bool begins = line.key == Signature;
-        if (line.offset != end || end % kPartitionSize != (begins ? 0 : kPartitionChecksum)) return false;
+        if (line.offset != end || line.bit != 0 || end % kPartitionSize != (begins ? 0 : kPartitionChecksum))
+            return false;
         end += begins ? kPartitionChecksum : sizeof(u16);
     }
     return end != 0 && end % kPartitionSize == 0 && end == file.size();

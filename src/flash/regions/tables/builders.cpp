@@ -96,7 +96,8 @@ int fill_preload_table(const PreloadForm& form, const Overlay& file, base::Mutab
     return kSuccess;
 }
 
-// Some boards have a signature of their own, which a user's file may hold. One that was damaged has lost it.
+// Some Orvell boards have a signature of their own, which a user's file may hold. One that was damaged has
+// lost it.
 int build_board_config(const Board& board, const DataFile& file, base::MutableBytes image,
                        IdRule::Fits vendor, bool may_have_own_signature) {
     const SerdesForm& form = serdes_form(board.chip);
@@ -105,8 +106,9 @@ int build_board_config(const Board& board, const DataFile& file, base::MutableBy
     if (int status = overlay.check([&](const TemplateLine& number) { return parts.examine(number); }))
         return status;
     const u32 given = overlay.word_at(0).value_or(0), own = base::load_le32(image, 0);
-    const bool is_own = may_have_own_signature && given != 0 && (given == own || own == 0);
-    const bool is_usual = given == (form.board_signature ? form.board_signature : kTamberBoardSignature);
+    const bool is_tamber = form.board_signature == 0, has_lost_own = own == 0 && !is_tamber;
+    const bool is_own = may_have_own_signature && given != 0 && (given == own || has_lost_own);
+    const bool is_usual = given == (is_tamber ? kTamberBoardSignature : form.board_signature);
     if (!(is_usual || is_own) || !parts.has_signature()) return kFileSignatureInvalid;
     if (overlay.checksums().size() < 2) return kChecksumIncorrect;
     if (int status = overlay.fill(image, form.end)) return status;
