@@ -49,8 +49,13 @@ CV_STATUS cv_get_pci_function_config(Interface ifname, cvcnic_pci_cfg_t* data) {
     return send(ifname, kNparPciFunctions, kNparRead, data);
 }
 
+// The driver fills in the rows of functions that it runs: the others must not keep what the caller's memory
+// held.
 CV_STATUS cv_get_npar_config(Interface ifname, cvcnic_npar_cfg_t* data) {
-    return read(ifname, kNparPartitions, data);
+    if (CV_STATUS status = check(ifname, data)) return status;
+    for (u32 i = 0; i < CNA_NPAR_FUNCTIONS; ++i)
+        if (maps_function(data->npar_map, i)) data->np_cfg[i] = {};
+    return send(ifname, kNparPartitions, kNparRead, data);
 }
 CV_STATUS cv_get_eswitch_config(Interface ifname, cvcnic_esw_cfg_t* data) {
     return read(ifname, kNparEswitch, data);

@@ -85,6 +85,7 @@ TEST_F(Npar, BandwidthsRunAtOnceAndAreSavedForTheNextStart) {
 TEST_F(Npar, WhatTheDriverTellsIsSavedWholeAndChangesJustWhatWasChanged) {
     const Blocks before = blocks("eth8");
     CNA_NPAR_CFG_T data = {};
+    for (auto& row : data.np_cfg) row.max_bw = 50;  // the caller's memory need not be clear
     data.npar_map = 0xFFFFFFFF;
     ASSERT_EQ(cnaNparGetNparConfig("eth8", &data), CNA_STATUS_OK);
     data.np_cfg[0].max_bw = 0;
