@@ -79,7 +79,8 @@ uint32_t ISDFoGetStatistics(uint32_t handle, int instance);  // hands no counter
 uint32_t ISDFoResetStatistics(uint32_t handle, int instance);
 
 // `persistent` 0 asks the driver, else the store that it reads when it is loaded; `adapter` is the store's
-// key. An adapter for which nothing is stored has an empty table.
+// key. An adapter for which nothing is stored has an empty table; 0x20000078 when the store cannot be read,
+// as before anything was stored. The driver takes no target ids while it runs: they change in the store.
 uint32_t ISDFoGetLunData(uint32_t handle, int instance, const FOHBADATA* adapter, FOLUNDATALIST* luns,
                          int persistent);
 uint32_t ISDFoSetLunData(uint32_t handle, int instance, const FOHBADATA* adapter, const FOLUNDATALIST* luns,

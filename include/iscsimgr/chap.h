@@ -13,8 +13,9 @@ ISCSI_API uint32_t SDGetCHAPTable(uint32_t handle, ChapTableEntry* entries, uint
 ISCSI_API uint32_t SDGetCHAPEntryNum(uint32_t handle, uint32_t* count);
 /* Each at its index, free ones as zeros. *count: the room (0: the whole table), afterwards the places filled.
  * Entries behind 64 free places are not read and look free, too, unless ISCSI_FEATURE2_FULL_CHAP_READ is set.
- */
+ * ISCSI_CHAP_NEEDS_CONVERSION (a 7610 whose free places were never written) comes with the whole table. */
 ISCSI_API uint32_t SDGetCHAPTableMod(uint32_t handle, ChapTableEntry* entries, uint32_t* count);
+/* A free place comes as it is stored: one that was never written is all 0xFF, the name included. */
 ISCSI_API uint32_t SDGetCHAPTableEntry(uint32_t handle, ChapTableEntry* entry, uint32_t index);
 
 /* These replace all of the first 128 entries. Entry 0 may have a secret without a name, but not with ...Mod.
