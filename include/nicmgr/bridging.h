@@ -106,6 +106,8 @@ CNA_STATUS cnaGetDCBXFlashParams(CNA_HANDLE port, void* record48); /* as a Kallo
 CNA_STATUS cnaGetDCBXTLVParams(CNA_HANDLE port, CNA_DCBX_TLV* params);
 CNA_STATUS cnaGetRawDCBXTLVParams(CNA_HANDLE port, CNA_UINT8* buffer, CNA_UINT32* size, CNA_UINT64* reserved);
 
+/* A Kallor port has, and takes, five members: StrictPriority, FCoEStrictCOS, FCoEBandwidthPercent and both
+ * refresh flags. */
 CNA_STATUS cnaGetBandwidthConfig(CNA_HANDLE port, CNA_BANDWIDTH_CONFIG* config);
 CNA_STATUS cnaGetOperBandwidthConfig(CNA_HANDLE port, CNA_BANDWIDTH_CONFIG* config);
 CNA_STATUS cnaSetBandwidthConfig(CNA_HANDLE port, CNA_BANDWIDTH_CONFIG config);
