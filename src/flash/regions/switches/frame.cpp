@@ -74,7 +74,7 @@ int display_all_adapters(Serves serves, bool allPorts, const ForPort& display) {
     const XmlDocument document;
     int status = kSuccess;
     for (const auto& port : GetMyDeviceList())
-        if (is_meant(*port, serves, allPorts)) status = display(*port);
+        if (int failed = is_meant(*port, serves, allPorts) ? display(*port) : kSuccess) status = failed;
     return status;
 }
 
