@@ -12,6 +12,7 @@ namespace sim {
 
 namespace {
 constexpr u32 kOrvellCamRam = 0x0D007030, kCoreMegahertz = 500;
+constexpr u32 kDeadFlash = 0xFF;  // it drives no line, and so is busy for good
 constexpr u32 kProtectBits = 0x1C, kKeptBits = kProtectBits | kStatusProtect;
 
 Chip& chip_behind(const Interface& interface) { return chip_of(interface.session, interface.nic).chip; }
@@ -169,7 +170,8 @@ Place NicChip::take_written() {
 void NicChip::run(u32 opcode) {
     if (opcode == kReadFlashStatus) {
         now_.data_out = now_.flash_status;
-        now_.flash_status &= ~kWriteInProgress;  // whoever has looked once has waited long enough
+        // Whoever has looked once has waited long enough.
+        if (now_.flash_status != kDeadFlash) now_.flash_status &= ~kWriteInProgress;
         return;
     }
     if (now_.flash_status & kWriteInProgress) return;

@@ -4,7 +4,8 @@
 //
 // Keys of the card: `romlock` and `pcielock` are "left" for a semaphore that somebody took and forgot, "held"
 // for one whose holder takes it again at once (`romowner`: its id); `romstatus` is the flash's status
-// register at the start, `romwp` ties its write-protect pin; `lanes` is the width of the link.
+// register at the start (0xFF: busy for good), `romwp` ties its write-protect pin; `lanes` is the width of
+// the link.
 #pragma once
 #include <array>
 

@@ -1,6 +1,10 @@
 #include "nicmgr/chip/serial_flash.h"
 
+#include <set>
+
 #include "base/host.h"
+#include "base/text.h"
+#include "nicmgr/driver/queries.h"
 
 namespace nic {
 
@@ -9,6 +13,16 @@ namespace {
 constexpr u32 kLockPolls = 200'001, kControllerPolls = 2'000'000;
 constexpr u32 kAddressBytes = 3, kWord = 4, kAnyBit = 0xFFFFFFFF;
 constexpr u32 kEngines = 4, kEngineDistance = 0x100000;
+
+// The boards whose flash stayed busy for a whole wait. From then on one look must do: each call, through each
+// function, would keep everybody from all adapters for as long again.
+thread_local std::set<std::string> t_stuck;
+
+std::string board_of(Interface ifname) {
+    const auto info = driver_info(Device::node(ifname));
+    const auto at = info ? parse_pci_address(base::field_text(info->bus_info)) : std::nullopt;
+    return at ? at->domain + ":" + at->bus + ":" + at->device : std::string(ifname);
+}
 }  // namespace
 
 bool SerialFlash::get(u32 address, u32& value) {
@@ -32,9 +46,17 @@ bool SerialFlash::rom_lock() {
         grant = poll(kRomLock, kAnyBit, kLockPolls);
     }
     if (grant != Poll::Seen) return false;
-    if (set(kRomLockOwner, RomLockOwnerId) && rom_wip_poll()) return true;
+    if (set(kRomLockOwner, RomLockOwnerId) && has_settled()) return true;
     give_back(kRomUnlock);
     return false;
+}
+
+bool SerialFlash::has_settled() {
+    const bool was_stuck = !t_stuck.empty() && t_stuck.contains(board_of(registers.ifname()));
+    const Poll idle = wait_until_idle(was_stuck ? 1 : kControllerPolls);
+    if (idle == Poll::TimedOut) t_stuck.insert(board_of(registers.ifname()));
+    if (idle == Poll::Seen && was_stuck) t_stuck.erase(board_of(registers.ifname()));
+    return idle == Poll::Seen;
 }
 
 bool SerialFlash::is_held_by_another() {
@@ -57,14 +79,15 @@ bool SerialFlash::run(FlashOpcode opcode) {
 
 bool SerialFlash::do_rom_rdsr(u32& status) { return run(kReadFlashStatus) && get(kRomReadData, status); }
 
-bool SerialFlash::rom_wip_poll() {
-    if (!set(kRomAddressBytes, 0)) return false;
-    for (u32 reads = 0, status = 0; reads < kControllerPolls; ++reads) {
-        if (!do_rom_rdsr(status)) return false;
-        if (!(status & kWriteInProgress)) return true;
+SerialFlash::Poll SerialFlash::wait_until_idle(u32 looks) {
+    if (!set(kRomAddressBytes, 0)) return Poll::Failed;
+    for (u32 status = 0; looks > 0; --looks) {
+        if (!do_rom_rdsr(status)) return Poll::Failed;
+        if (!(status & kWriteInProgress)) return Poll::Seen;
     }
-    return false;
+    return Poll::TimedOut;
 }
+bool SerialFlash::rom_wip_poll() { return wait_until_idle(kControllerPolls) == Poll::Seen; }
 
 bool SerialFlash::rom_wren() {
     u32 status = 0;

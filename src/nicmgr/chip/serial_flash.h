@@ -16,7 +16,8 @@ class SerialFlash {
 
     // The ROM semaphore around a scope. Whoever works gives it back long before the wait of the others ends;
     // a holder that died never does, and is dismissed. What it had begun may still go on: a busy flash
-    // ignores every instruction, so its end comes first.
+    // ignores every instruction, so its end comes first. Once that was waited for in vain, it is only looked
+    // for.
     class Lock {
       public:
         explicit Lock(SerialFlash& flash) : flash_(flash), held_(flash.rom_lock()) {}
@@ -80,11 +81,13 @@ class SerialFlash {
     bool get(u32 address, u32& value);
 
     bool rom_lock();
+    bool has_settled();
     void give_back(u32 semaphore);
     bool wait_rom_busy();
     bool wait_rom_done();
     bool run(FlashOpcode opcode);
     bool do_rom_rdsr(u32& status);
+    Poll wait_until_idle(u32 looks);
     bool rom_wip_poll();
     bool rom_wren();
     bool rom_wrdi();

@@ -146,6 +146,18 @@ TEST_F(Regions, AFlashThatIsStillErasingIsWaitedFor) {
     EXPECT_EQ(answer<std::string>(cv_get_serial_id, r7v), machine.get("card11", "serial"));
 }
 
+// Each call waits while it keeps everybody from all adapters.
+TEST_F(Regions, AFlashThatStaysBusyIsWaitedForOnceForAllFunctions) {
+    machine.set("card11", "romstatus", "0xFF");
+    auto time_to_fail = [](const std::string& ifname) {
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(answer<std::string>(cv_get_serial_id, ifname), "status 28");
+        return std::chrono::steady_clock::now() - start;
+    };
+    const auto whole_wait = time_to_fail(r7v);
+    EXPECT_LT(time_to_fail(r7v_b), whole_wait / 10);
+}
+
 TEST_F(Regions, AStatusRegisterThatCannotBeWrittenStopsTheWrite) {
     machine.set("card11", "romstatus", "0x88");
     machine.set("card11", "romwp", "1");
