@@ -87,14 +87,23 @@ Result add_new_name(const SDMDevice& port, const LunNameRequest& request, UdevNa
     return add_name(port, request);
 }
 
-Result delete_name(const SDMDevice& port, LunNameRequest request) {
+// Nothing when it cannot be read.
+std::optional<bool> has_name(const SDMDevice& port, const LunNameRequest& request) {
+    std::string names;
+    if (!is_read(read_names(port, request.target, request.lun, names))) return std::nullopt;
+    return std::ranges::count(BuildUDevNameList(names), request.name) > 0;
+}
+
+// A disk has its names once for all its paths: what `was_there` may have gone with another path's.
+Result delete_name(const SDMDevice& port, LunNameRequest request, bool was_there) {
     const SDMLun* lun = find_requested(port, request).lun;
     if (!lun) return no_such_ids();
     if (!IsSupportedUDevLunType(*lun)) return unsupported_type(request);
     VTCXLogMessage(kDebug, "DeleteUDevPersistentLunName: TID=%d LID=%d UDevLunName=%s", request.target,
                    request.lun, request.name.c_str());
-    if (u32 error =
-            SDDeleteLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data()))
+    const u32 error =
+        SDDeleteLunUdevName(port.DeviceHandle, 0, request.target, request.lun, request.name.data());
+    if (error && !(was_there && has_name(port, request) == false))
         return not_applied(kLunNameDeleteFailed, request, error);
     return {kSuccess,
             base::format("Persistent LUN name %s of target %d LUN %d has been successfully deleted.",
@@ -185,16 +194,22 @@ int SetUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests) {
 
 int DeleteUDevPersistentLunName(SDMDevice& port, const LunNameRequests& requests) {
     if (int refused = CheckUdevOSSupport()) return refused;
+    LunNameRequests present;
+    std::ranges::copy_if(requests, std::back_inserter(present),
+                         [&](const LunNameRequest& request) { return has_name(port, request) == true; });
     std::string deleted;
     for (auto request = requests.begin(); request != requests.end(); ++request) {
-        Result result = delete_name(port, *request);
+        Result result = delete_name(port, *request, std::ranges::count(present, *request) > 0);
         deleted += (deleted.empty() ? "" : "\n") + result.message;
         if (!result.status) continue;
-        for (const LunNameRequest& gone : std::span(requests.begin(), request))
+        for (const LunNameRequest& gone : std::span(requests.begin(), request)) {
+            if (has_name(port, gone) == true) continue;  // again, by another path
             if (const Result lost = add_name(port, gone); lost.status) result.message += "\n" + lost.message;
+        }
         return say(result);
     }
-    return say({kSuccess, deleted});
+    print_unless_xml(deleted);  // a report has no room for many
+    return command.xml() ? say({kSuccess, deleted}) : kSuccess;
 }
 
 int SetLinuxLunUDevNamePerHBA(SDMDevice& port, const LunNameRequest& request) {
