@@ -1,6 +1,7 @@
 #include "port/walk/all_ports.h"
 
 #include "base/cli_status.h"
+#include "core/board/board.h"
 #include "core/model/ports.h"
 #include "core/runtime/writing.h"
 #include "report/report.h"
@@ -46,8 +47,9 @@ Tally change_all_ports(const std::function<Outcome(SDMDevice&)>& change,
     Tally tally;
     for (const auto& port : GetMyDeviceList()) {
         WritingAdapter writing;
-        if (!port->HasAnswered) tell_unanswered(*port);
-        tally.add(port->HasAnswered ? change(*port) : Outcome(kHbaNotSupported));
+        const bool is_asked = port->HasAnswered || isVirtualPortHBA(*port);
+        if (!is_asked) tell_unanswered(*port);
+        tally.add(is_asked ? change(*port) : Outcome(kHbaNotSupported));
     }
     return tally;
 }

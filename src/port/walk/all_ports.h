@@ -34,7 +34,8 @@ struct Tally {
     int result(int some_failed = 0) const;
 };
 
-// Every port in list order; one that told nothing about itself has failed. A signal waits for the port at
+// Every port in list order; a physical one that told nothing about itself has failed. Most changes pass over
+// virtual ports; one that does not has to look whether they have answered. A signal waits for the port at
 // work, and no further one is begun.
 void print_unsupported(const SDMDevice& port);
 Tally change_all_ports(const std::function<Outcome(SDMDevice& port)>& change,

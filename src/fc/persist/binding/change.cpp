@@ -147,6 +147,7 @@ std::optional<std::vector<base::Wwn>> unread_targets(const SDMDevice& port) {
 
 // Nothing when the port has no targets.
 std::optional<Told> bind_all_targets(const SDMDevice& port) {
+    if (!port.HasAnswered) return Told{kHbaNotSupported, unsupported_option(port)};
     const auto unread = unread_targets(port);
     if (!unread) return binding_outcome(port, kPersistentDataReadFailed);
     if (!unread->empty())
@@ -168,6 +169,7 @@ u32 keep_luns_alone(const SDMDevice& port, TargetTable& bindings) {
 }
 
 Told unbind_all_targets(const SDMDevice& port, LunsAfterwards luns) {
+    if (!port.HasAnswered) return {kHbaNotSupported, unsupported_option(port)};
     TargetTable stored;
     const bool readable = stored.read(port, kStored) == SDM_OK;  // a damaged entry can still be removed
     if (readable && stored.entries().empty())
