@@ -26,18 +26,13 @@ bool is_board_config(Bytes content) {
     return has_sum ? sums_up(content, 0, kShortLength) : load_le32(content, 296) == kMagic;
 }
 
-// A record for each PCI function. Those of functions that the board does not have are blank.
+// A record for each PCI function. A board has some of them.
 bool are_partitions(Bytes content) {
     constexpr u32 kFunctions = 8, kSize = 256;
-    u32 records = 0;
-    for (u64 start = 0; start < kFunctions * kSize; start += kSize) {
-        const Bytes record = range(content, start, start + kSize);
-        if (is_partition(record))
-            ++records;
-        else if (!is_erased(record))
-            return false;
-    }
-    return records != 0;
+    bool holds_any = false;
+    for (u64 start = 0; start < kFunctions * kSize; start += kSize)
+        holds_any |= is_partition(range(content, start, start + kSize));
+    return holds_any;
 }
 
 bool is_feature_config(Bytes content) {
@@ -83,7 +78,7 @@ bool is_erased(Bytes content) {
     return std::ranges::all_of(content, [](u8 byte) { return byte == 0xFF; });
 }
 
-bool is_partition(Bytes record) { return load_le32(record, 0) == 0xFADEFADE && sum16(record) == 0; }
+bool is_partition(Bytes record) { return load_le32(record, 0) == 0xFADEFADE; }
 
 // Nothing in a table tells its length. The erased flash behind it is left out, and a run of erased words
 // counts as one: each is -1 to the sum, and just enough of them would make up for a flipped bit.

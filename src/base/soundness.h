@@ -11,7 +11,8 @@ bool is_erased(Bytes content);
 // much of it as they read. A region that has neither is sound unless it is erased.
 bool is_sound(u32 region, Bytes content);
 
-bool is_partition(Bytes record);  // the settings of one PCI function
+// The settings of one PCI function. Their sum tells nothing: older programs change them without a new one.
+bool is_partition(Bytes record);
 
 // Of the firmware preload table at the start of its region: the shipped template's, or more. 0: it is
 // damaged.

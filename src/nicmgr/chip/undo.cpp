@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/checksum.h"
 #include "base/host.h"
 #include "base/settle.h"
 #include "base/soundness.h"
@@ -28,12 +29,23 @@ bool write_back(Road& road, u32 address, base::Bytes sectors) {
     return replace_sectors(road, address, sectors) == CV_OK && holds(road, address, sectors);
 }
 
+// A cut can leave signatures over the wrong settings, and as few records as a board with fewer partitions
+// has.
+bool are_whole_partitions(base::Bytes content) {
+    for (u64 start = 0; start < kNparBlocksSize; start += kNparBlockSize) {
+        const auto record = base::part(content, start, kNparBlockSize);
+        const bool may_be_erased = start + kNparBlockSize < kNparBlocksSize;
+        const bool is_whole = record && ((base::is_partition(*record) && base::sum16(*record) == 0) ||
+                                         (may_be_erased && base::is_erased(*record)));
+        if (!is_whole) return false;
+    }
+    return true;
+}
+
 // By its own sum or tags, if it has any.
 bool is_right(u32 region, base::Bytes content) {
-    // A board may have fewer partitions than functions; but a cut can leave as few.
-    const bool holds_partitions = region == kRegionActivePartitions || region == kRegionDefaultPartitions;
-    const auto last = base::part(content, kNparBlocksSize - kNparBlockSize, kNparBlockSize);
-    if (holds_partitions && last && base::is_erased(*last)) return false;
+    if (region == kRegionActivePartitions || region == kRegionDefaultPartitions)
+        return are_whole_partitions(content);
     const bool is_vpd = region == kRegionAdapterVpd || region == kRegionVpd0 || region == kRegionVpd1;
     return is_vpd ? base::has_vpd_tags(content) && base::vpd_sum(content).value_or(0) == 0
                   : base::is_sound(region, content);
