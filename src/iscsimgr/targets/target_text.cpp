@@ -12,6 +12,7 @@ namespace iscsi {
 
 namespace {
 constexpr std::size_t kLongestPair = 256, kLongestName = 224, kLongestIpv6 = 39;
+constexpr u16 kNoIpAddress = 2;  // the type of a host's name
 
 // The strings of the text, one after the other.
 class Pairs {
@@ -46,13 +47,14 @@ std::optional<u16> number_in(std::string_view text) {
     return number;
 }
 
+// Fewer than four parts are no answer that can be read, not even a host's name.
 bool cvutil_parseIPAddress(std::string_view text, IscsiIpAddress& address) {
     const std::vector<std::string_view> parts = base::tokens(text, ".");
     if (parts.size() < 4) return false;
     for (u32 i = 0; i < 4; ++i) {
         const auto number = base::parse_number(parts[i]);
-        if (!number || *number > 0xFF) return false;
-        address.address[i] = static_cast<u8>(*number);
+        if (!number || *number > 0xFF) address.addressType = kNoIpAddress;
+        address.address[i] = static_cast<u8>(number.value_or(0));
     }
     return true;
 }
@@ -128,7 +130,7 @@ bool read_target(Pairs& pairs, const DefaultPortal& portal, Keep keep) {
         if (!read_address(pairs, portal, record)) return false;
         TRACE(kDetails, "cvutil_ParseTextCommandPDU: dump parsed Send Target\n");
         trace::dump(kDetails, room_of(record));
-        keep(record);
+        if (record.ipAddress.addressType != kNoIpAddress) keep(record);
     }
     return true;
 }

@@ -12,8 +12,8 @@ struct DefaultPortal {
     u16 port;
 };
 
-// A record for each address. `count` goes on beyond the room, which makes it ISCSI_BUFFER_TOO_SMALL; a text
-// that cannot be read is ISCSI_FAILED.
+// A record for each IP address; hosts' names are passed over. `count` goes on beyond the room, which makes it
+// ISCSI_BUFFER_TOO_SMALL; a text that cannot be read is ISCSI_FAILED.
 Status cvutil_ParseTextCommandPDU(base::Bytes text, const DefaultPortal& portal,
                                   std::span<SendTargetsRecord> records, u32& count);
 
