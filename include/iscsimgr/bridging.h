@@ -46,7 +46,7 @@ typedef struct {
 
     uint8_t TLVParmsAndData[256]; /* all three together */
     uint8_t AppTlv[128], PFCTlv[128], PGTlv[128];
-    uint32_t SizeTLVData, SizeAppTlv, SizePFCTlv, SizePGTlv;
+    uint32_t SizeTLVData, SizeAppTlv, SizePFCTlv, SizePGTlv; /* 0: the firmware did not give it */
     uint8_t reserved984[24];
 } DcbxView;
 ISCSI_SIZE(DcbxView, 1008);

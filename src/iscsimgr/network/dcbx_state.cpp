@@ -64,14 +64,18 @@ base::MutableBytes data_of(Record& record, u32 most) {
     return std::span(record.data).first(std::min(record.mbSts[4], most));
 }
 
-// What stays in `record` is the last feature's answer.
+// A feature that the firmware refuses is empty; the call fails when it refuses all. What stays in `record` is
+// the last answer.
 Status cvutil_GetIndividualRawTLVs(const Slot& port, Record::View which, DcbxView& view, Record& record) {
+    Status result = ISCSI_MAILBOX_FAILED;
     for (const auto& feature : kFeatures) {
         auto& bytes = view.*feature.bytes;
         std::ranges::fill(bytes, 0);
         view.*feature.size = 0;
-        if (Status status = cvutil_GetDcbxTlvData(port, INT_MB_DCBX_TLVS, u32{feature.kind} + which, record))
-            return status;
+        Record answer;
+        if (cvutil_GetDcbxTlvData(port, INT_MB_DCBX_TLVS, u32{feature.kind} + which, answer)) continue;
+        result = ISCSI_OK;
+        record = answer;
         const base::MutableBytes tlv = data_of(record, sizeof bytes);
         if (cvutil_ExtractTLVFeaturHeader(record.data).type != feature.type) cvutil_TLVBuffer32bitSwap(tlv);
         base::store_bytes(bytes, 0, tlv);
@@ -79,11 +83,10 @@ Status cvutil_GetIndividualRawTLVs(const Slot& port, Record::View which, DcbxVie
         TRACE(kDetails, "\n%s Raw TLVs (total TLVsnumber=%zu):\n", feature.name, tlv.size());
         trace::dump(kDetails, tlv);
     }
-    return ISCSI_OK;
+    return result;
 }
 
-// Adds the view's TLVs at the start of `combined`, and takes that part off it. A view of which a part cannot
-// be read stays empty.
+// Adds the view's TLVs at the start of `combined`, and takes that part off it.
 Status read_view(const Slot& port, Record::View which, DcbxView& view, base::MutableBytes& combined) {
     Record record;
     DcbxView read{};

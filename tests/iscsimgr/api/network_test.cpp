@@ -76,16 +76,31 @@ TEST_F(Iscsi, BridgingHasThreeViews) {
               std::tuple(2, 3260, 0x1B21));
     EXPECT_EQ(std::memcmp(data.combined + 2 * view.SizeTLVData, view.TLVParmsAndData, view.SizeTLVData), 0);
 
-    for (u32 failed = 2; failed <= 16; ++failed) {
-        SCOPED_TRACE(failed);
-        const std::string name =
-            fault({{"call", request(INT_CC_DCBX_TLV)}, {"nth", std::to_string(failed)}, {"status", "1"}});
-        const bool current = failed > 8, local = failed < 9 || failed > 12, remote = failed < 13;
-        EXPECT_EQ(SDGetiDCBXData(handle, &control, &data), local ? ISCSI_OK : ISCSI_MAILBOX_FAILED);
-        EXPECT_EQ(std::tuple(data.Current.AreTLVsValid, data.Local.AreTLVsValid, data.Remote.AreTLVsValid),
-                  std::tuple(current, local, remote));
+    // Behind the flags come each view's three kinds and all of them together; for the current view, its kinds
+    // once more.
+    using Valid = std::tuple<u32, u32, u32>;
+    const auto refuse = [&](u32 first, u32 requests) {
+        const std::string name = fault({{"call", request(INT_CC_DCBX_TLV)},
+                                        {"nth", std::to_string(first)},
+                                        {"times", std::to_string(requests)},
+                                        {"status", "1"}});
+        const u32 status = SDGetiDCBXData(handle, &control, &data);
         machine.remove(name);
-    }
+        EXPECT_EQ(status, data.Local.AreTLVsValid ? ISCSI_OK : ISCSI_MAILBOX_FAILED);
+        return Valid(data.Current.AreTLVsValid, data.Local.AreTLVsValid, data.Remote.AreTLVsValid);
+    };
+    const std::pair<std::pair<u32, u32>, Valid> refusals[] = {
+        {{2, 3}, {0, 1, 1}},  {{5, 1}, {0, 1, 1}},  {{6, 3}, {0, 1, 1}},  {{9, 3}, {1, 0, 1}},
+        {{12, 1}, {1, 0, 1}}, {{13, 3}, {1, 1, 0}}, {{16, 1}, {1, 1, 0}},
+    };
+    for (const auto& [requests, valid] : refusals)
+        EXPECT_EQ(refuse(requests.first, requests.second), valid) << requests.first;
+    for (u32 kind = 0; kind < 3; ++kind)
+        for (const auto& [first, seen] : {std::pair(6u, &data.Current), std::pair(9u, &data.Local)}) {
+            EXPECT_EQ(refuse(first + kind, 1), Valid(1, 1, 1));
+            EXPECT_EQ(std::tuple(!seen->SizeAppTlv, !seen->SizePFCTlv, !seen->SizePGTlv),
+                      std::tuple(kind == 0, kind == 1, kind == 2));
+        }
 
     std::vector<u8> swapped(60);  // nine applications, each word backwards
     swapped[3] = 4 << 1, swapped[2] = 58, swapped[5] = 0x0C, swapped[4] = 0xBC;
