@@ -1,6 +1,7 @@
 #include "iscsimgr/network/dcbx_settings.h"
 
 #include "base/dcbx.h"
+#include "base/soundness.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/route/flash_regions.h"
 #include "nicmgr/bridging.h"
@@ -84,16 +85,12 @@ Status read_region(Slot& port, Region& region, const char* caller) {
     return ISCSI_OK;
 }
 
-// The rest of the region would look like settings, too.
-Status check_not_erased(const Region& region) {
-    if (std::ranges::any_of(region.data, [](u8 byte) { return byte != 0xFF; })) return ISCSI_OK;
-    return FAIL(ISCSI_INVALID_INIT_DATA, kErrors,
-                "frSetDCBXConfig: region 0x%x is erased, and stays as it is. SDSetDataPassthru loads a saved "
-                "copy.\n",
-                region.code);
-}
-
 Status replace_region(Slot& port, const Region& old, const Region& region) {
+    if (base::is_erased(old.data))  // the rest of the region would look like settings, too
+        return FAIL(ISCSI_INVALID_INIT_DATA, kErrors,
+                    "frSetDCBXConfig: region 0x%x is erased, and stays as it is. SDSetDataPassthru loads a "
+                    "saved copy.\n",
+                    region.code);
     const Status status = replace(region_place(port, region.code), old.data, region.data);
     if (status == ISCSI_OK) return status;
     if (family_of(port) == Family::R7V)
@@ -132,7 +129,6 @@ Status cvutil_SetDCBXFlashConfig(Slot& port, const DcbxConfig& config) {
 
     Region old;
     Status status = read_region(port, old, "frSetDCBXConfig");
-    if (status == ISCSI_OK) status = check_not_erased(old);
     Region region = old;
     if (status == ISCSI_OK && base::dcbx::merge(region.data, family_of(port), wanted))
         status = replace_region(port, old, region);

@@ -204,7 +204,7 @@ TEST_F(Iscsi, TheModelFollowsFromTheBoardsTextOrTheChipsId) {
     EXPECT_STREQ(chip.BoardType, "VKE9410");
 }
 
-TEST_F(Iscsi, AnErasedRegionNamesNoBoardAndTakesNoSetting) {
+TEST_F(Iscsi, AnErasedRegionNamesNoBoardAndTakesNoNewSetting) {
     for (const IscsiPort& port : kConverged) {
         SCOPED_TRACE(port.record);
         const u32 handle = open(port);
@@ -213,8 +213,11 @@ TEST_F(Iscsi, AnErasedRegionNamesNoBoardAndTakesNoSetting) {
         HbaChipProperty chip{};
         ASSERT_EQ(SDGetHbaDeviceChipPropertyiSCSI(handle, &chip), ISCSI_OK);
         EXPECT_STREQ(chip.BoardName, chip.BoardType);
-        const DcbxConfig config{};
+        DcbxConfig config{};
         EXPECT_EQ(SDSetiDCBXConfig(handle, &config), ISCSI_INVALID_INIT_DATA);
+        if (port.model == ISCSI_MODEL_9320) continue;  // its shares add up to no whole
+        config = got(SDGetiDCBXConfig, handle);
+        EXPECT_EQ(SDSetiDCBXConfig(handle, &config), ISCSI_OK);
     }
     EXPECT_TRUE(flash_writes().empty());
 }
