@@ -9,8 +9,9 @@
  * stored since the last reset, which would be lost, and have the address that DHCP has leased, which would be
  * stored. Only they can be read on the first generation through the low-level library.
  *
- * Damaged settings and parameters are ISCSI_INVALID_INIT_DATA for who changes a part of them. SDSetInitFW
- * stores a whole block: over a damaged one, what the record does not carry is zero. */
+ * Erased settings, and erased parameters of the first generation, are ISCSI_INVALID_INIT_DATA for who changes
+ * a part of them. SDSetInitFW stores a whole block: over an erased one, what the record does not carry is
+ * zero. */
 #ifndef ISCSIMGR_SETTINGS_H
 #define ISCSIMGR_SETTINGS_H
 

@@ -146,7 +146,6 @@ void trace_conversion(const Slot& port, bool to_api, const InitFwControlBlock& r
 }
 }  // namespace
 
-bool is_sound(const InitBlock& block) { return base::load_le32(block, kSignaturePlace) == kSignature; }
 bool is_erased(const InitBlock& block) { return base::load_le32(block, kSignaturePlace) == 0xFFFFFFFF; }
 
 void to_record(const Slot& port, const InitBlock& block, InitFwControlBlock& record) {

@@ -12,9 +12,8 @@ namespace iscsi {
 
 using InitBlock = std::array<u8, 768>;
 
-// A part of a block is changed only when the block has its signature, which the change would give it.
-bool is_sound(const InitBlock& block);
-bool is_erased(const InitBlock& block);  // as a writer leaves it that was cut: that is no setting to show
+// As a writer leaves a block that was cut. Any other holds settings, also without its signature.
+bool is_erased(const InitBlock& block);
 
 // Towards the block, all bytes that the record does not show stay as they are.
 void to_record(const Slot& port, const InitBlock& block, InitFwControlBlock& record);

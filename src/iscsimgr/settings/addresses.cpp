@@ -40,25 +40,27 @@ Status read_shown_block(Slot& port, InitBlock& block, const char* caller) {
         });
 }
 
-// A getter's record can be written back: nobody may take an erased block for settings.
+// An erased block is neither shown, for the record can be written back, nor changed in part.
+Status check_not_erased(const InitBlock& block, const char* caller) {
+    if (!is_erased(block)) return ISCSI_OK;
+    return FAIL(ISCSI_INVALID_INIT_DATA, kErrors,
+                "%s: the stored settings are erased. SDSetInitFW and SDSetFWDefaults store new ones.\n",
+                caller);
+}
+
 template <typename Show>
 Status show_stored_block(Slot& port, const char* caller, Show show) {
     InitBlock block;
     if (Status status = read_shown_block(port, block, caller)) return status;
-    if (is_erased(block))
-        return FAIL(ISCSI_INVALID_INIT_DATA, kErrors, "%s: the stored settings are erased.\n", caller);
+    if (Status status = check_not_erased(block, caller)) return status;
     show(block);
     return ISCSI_OK;
 }
 
-// For a change of a part, after which the whole has a right signature.
-Status read_sound_block(const Slot& port, InitBlock& block, const char* caller) {
+Status read_block_to_change(const Slot& port, InitBlock& block, const char* caller) {
     if (Status status = read_stored_block(port, block))
         return FAIL(status, kErrors, "%s: get passthru failed, ret = %x.\n", caller, status);
-    if (is_sound(block)) return ISCSI_OK;
-    return FAIL(ISCSI_INVALID_INIT_DATA, kErrors,
-                "%s: the stored settings are damaged. SDSetInitFW and SDSetFWDefaults store new ones.\n",
-                caller);
+    return check_not_erased(block, caller);
 }
 
 Status replace_stored_block(const Slot& port, const InitBlock& old, const InitBlock& fresh) {
@@ -128,7 +130,7 @@ Status store_settings(const Slot& port, InitFwControlBlock& record) {
     InitBlock old;
     if (Status status = read_stored_block(port, old, port.converged() ? kWholeWrite : 0))
         return FAIL(status, kErrors, "SDSetInitFW: get passthru failed, ret = %x.\n", status);
-    InitBlock block = is_sound(old) ? old : InitBlock{};
+    InitBlock block = is_erased(old) ? InitBlock{} : old;
     return changes(port, record, old, block, "SDSetInitFW") ? replace_stored_block(port, old, block)
                                                             : ISCSI_OK;
 }
@@ -138,7 +140,7 @@ Status set_acb(const Slot& port, AddressControlBlock& record, u32 copies) {
         return FAIL(status, kChecks, "SDSetACB: invalid ip address.\n");
     InitBlock old;
     if (copies & ISCSI_ACB_STORED)
-        if (Status status = read_sound_block(port, old, "SDSetACB")) return status;
+        if (Status status = read_block_to_change(port, old, "SDSetACB")) return status;
     if (copies & ISCSI_ACB_RUNNING)
         if (Status status = set_running_acb(port, record)) return status;
     if (!(copies & ISCSI_ACB_STORED)) return ISCSI_OK;
@@ -161,7 +163,7 @@ Status set_boot_dhcp(const Slot& port, BootcodeDhcpSettings& record) {
     if (!has_address_block(port.hbaModel))
         return FAIL(ISCSI_NOT_SUPPORTED, kChecks, "SDSetBootcodeDhcp: 7610 model not allowed.\n");
     InitBlock old;
-    if (Status status = read_sound_block(port, old, "SDSetBootcodeDhcp")) return status;
+    if (Status status = read_block_to_change(port, old, "SDSetBootcodeDhcp")) return status;
     InitBlock block = old;
     to_block(record, block);
     return replace_stored_block(port, old, block);

@@ -11,16 +11,12 @@ namespace iscsi {
 namespace {
 constexpr u32 kChecksum = 2046;
 
-// What is written gets a right checksum, which damage must not have. First-generation firmware renews it at
-// each write, so there only an erased area counts as damaged: it has lost the card's addresses, too.
-Status check_sound(const Slot& port, base::Bytes area) {
-    const bool is_erased = base::is_erased(area);
-    const bool is_sound =
-        port.converged() ? is_erased || base::is_sound(kRegionIscsiParameters, area) : !is_erased;
-    if (is_sound) return ISCSI_OK;
+// An erased NVRAM has lost the card's addresses, too.
+Status check_not_lost(const Slot& port, base::Bytes area) {
+    if (port.converged() || !base::is_erased(area)) return ISCSI_OK;
     return FAIL(ISCSI_INVALID_INIT_DATA, kErrors,
-                "The adapter's parameters are damaged, and stay as they are. %s loads a saved copy.\n",
-                port.isTDRAPIMode && !port.converged() ? "IFTDRSet7xxxNVRamData" : "SDSetDataPassthru");
+                "The adapter's NVRAM is erased, and stays as it is. %s loads a saved copy.\n",
+                port.isTDRAPIMode ? "IFTDRSet7xxxNVRamData" : "SDSetDataPassthru");
 }
 
 Status read_nvram_image(const Slot& port, std::vector<u8>& nvram) {
@@ -52,7 +48,7 @@ Status store_one_by_one(const Slot& port, std::span<const Parameter> parameters,
                         const ParameterLines& lines) {
     std::vector<u8> nvram;
     if (Status status = read_nvram_image(port, nvram)) return status;
-    if (Status status = check_sound(port, nvram)) return status;
+    if (Status status = check_not_lost(port, nvram)) return status;
     Status first_failure = ISCSI_OK;
     for (const Parameter& parameter : parameters) {
         const Status status = replace_value(port, parameter, lines);
@@ -75,7 +71,7 @@ Status store_parameters(Slot& port, std::span<const Parameter> parameters, const
 
     ParameterImage old;
     if (Status status = read_parameter_image(port, old)) return FAIL(status, kErrors, lines.not_read, status);
-    if (Status status = check_sound(port, old)) return status;
+    if (Status status = check_not_lost(port, old)) return status;
     ParameterImage image = base::is_erased(old) ? ParameterImage{} : old;  // nobody has set any yet
     for (const auto& [offset, value] : parameters) base::store_bytes(image, offset, value);
     const u16 checksum = cvutil_bufferCheckSum(image);

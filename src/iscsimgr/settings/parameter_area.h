@@ -25,8 +25,8 @@ struct ParameterLines {
 // Only the driver of a first-generation adapter takes single values, and offsets relative to the function.
 inline bool takes_single_parameters(const Slot& port) { return !port.converged() && !port.isTDRAPIMode; }
 
-// Tries all, and tells the first failure. No other byte changes but the checksum, and none when the
-// parameters are damaged: ISCSI_INVALID_INIT_DATA. An erased region of a converged card begins from zeros.
+// Tries all, and tells the first failure. No other byte changes but the checksum, which is right afterwards.
+// An erased region of a converged card begins from zeros; erased NVRAM is ISCSI_INVALID_INIT_DATA.
 Status store_parameters(Slot& port, std::span<const Parameter> parameters, const ParameterLines& lines);
 
 Status read_parameter_image(Slot& port, ParameterImage& image);  // where it does not take single values

@@ -51,6 +51,19 @@ class Settings : public BothRoutes {
         EXPECT_EQ(changed.size(), count);
     }
 
+    // The block of settings as it lies in flash, and four of its bytes.
+    static constexpr u32 kBootTexts = 212, kSignature = 512;
+    static std::vector<u8> stored_block(u32 handle) {
+        std::vector<u8> block(768);
+        EXPECT_EQ(SDGetDataPassthru(handle, PASSTHRU_INIT_FW_FLASH, 768, 0, 0, block.data()), ISCSI_OK);
+        return block;
+    }
+    static void fill_stored_block(u32 handle, u32 offset, u8 value) {
+        std::vector<u8> block = stored_block(handle);
+        std::fill_n(&block[offset], 4, value);
+        EXPECT_EQ(SDSetDataPassthru(handle, PASSTHRU_INIT_FW_FLASH, 768, 2, 0, block.data()), ISCSI_OK);
+    }
+
     // The low-level library gives the stored block of converged chips only.
     bool shows_stored_block(const IscsiPort& port) const { return !by_library() || port.converged(); }
 };
@@ -297,47 +310,65 @@ TEST_P(Settings, LinkSettingsAreEachPortsOwn) {
         EXPECT_EQ(SDSetAutoNegFlowCntlLinkSpd(open(port), 1), ISCSI_WRONG_MODEL);
 }
 
-TEST_P(Settings, OnlyAWholeRecordIsStoredOverADamagedBlock) {
-    constexpr u32 kBootText = 212, kSignature = 512;
-    for (const IscsiPort& port : kOneOfEachModel)
-        for (const u8 damage : {0x00, 0xFF}) {
-            SCOPED_TRACE(port.record + std::to_string(damage));
-            const u32 handle = open(port);
-            InitFwControlBlock running = got(SDGetInitFW, handle);
-            std::vector<u8> block(768);
-            const auto pass = [&](auto call, u32 options) {
-                return call(handle, PASSTHRU_INIT_FW_FLASH, 768, options, 0, block.data());
-            };
-            ASSERT_EQ(pass(SDGetDataPassthru, 0), ISCSI_OK);
-            std::fill(&block[kBootText], &block[kSignature + 4], damage);
-            ASSERT_EQ(pass(SDSetDataPassthru, 2), ISCSI_OK);
+TEST_P(Settings, ABlockWithoutItsSignatureIsChangedLikeAnyOther) {
+    for (const IscsiPort& port : kOneOfEachModel) {
+        const u32 handle = open(port);
+        const bool has_acb = port.model != ISCSI_MODEL_7610;
+        InitFwControlBlock block = got(SDGetInitFW, handle);
+        AddressControlBlock acb = has_acb ? got(SDGetACB, handle) : AddressControlBlock{};
+        BootcodeDhcpSettings dhcp = {"vendor-id", "", 9, 0, 0x0300, 0, 0, 0x0040, {}};
+        block.ipAddress = acb.ipAddress = kAddress;
+        fill_stored_block(handle, kBootTexts, 'v');
+        const std::vector<u8> sound = flash_of(port);
 
-            const std::vector<u8> flash = flash_of(port);
-            if (port.model != ISCSI_MODEL_7610) {
-                BootcodeDhcpSettings dhcp = {"vendor-id", "client", 9, 0, 0x0300, 6, 0, 0x0040, {}};
-                AddressControlBlock acb = got(SDGetACB, handle);
-                acb.ipAddress = kAddress;
-                EXPECT_EQ(SDSetBootcodeDhcp(handle, &dhcp), ISCSI_INVALID_INIT_DATA);
-                EXPECT_EQ(SDSetACB(handle, &acb, ISCSI_ACB_RUNNING | ISCSI_ACB_STORED),
-                          ISCSI_INVALID_INIT_DATA);
-                EXPECT_NE(got(SDGetACB, handle).ipAddress.address[0], kAddress.address[0]);
-            }
-            if (InitFwControlBlock shown; shows_stored_block(port) && damage == 0xFF) {
-                EXPECT_EQ(SDGetInitFWFlash(handle, &shown), ISCSI_INVALID_INIT_DATA);
-            }
-            EXPECT_TRUE(differences(flash, flash_of(port)).empty());
-
-            ASSERT_EQ(SDSetInitFW(handle, &running), ISCSI_OK);
-            ASSERT_EQ(pass(SDGetDataPassthru, 0), ISCSI_OK);
-            EXPECT_EQ(base::load_le32(block, kSignature), 0x11BEAD5A);
-            EXPECT_EQ(block[kBootText], 0);
-            ASSERT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
-            EXPECT_EQ(bytes(got(SDGetInitFW, handle)), bytes(running));
+        const std::function<u32()> changes[] = {[&] { return SDSetInitFW(handle, &block); },
+                                                [&] { return SDSetACB(handle, &acb, ISCSI_ACB_STORED); },
+                                                [&] { return SDSetBootcodeDhcp(handle, &dhcp); }};
+        for (const auto& change : std::span(changes).first(has_acb ? 3 : 1)) {
+            SCOPED_TRACE(port.record + std::to_string(&change - changes));
+            load_flash(port, sound);
+            ASSERT_EQ(change(), ISCSI_OK);
+            const std::vector<u8> expected = flash_of(port);
+            load_flash(port, sound);
+            fill_stored_block(handle, kSignature, 0);
+            EXPECT_EQ(change(), ISCSI_OK);
+            EXPECT_TRUE(differences(expected, flash_of(port)).empty());
         }
+    }
 }
 
-// First-generation firmware gives a new one to whatever it holds.
-TEST_P(Settings, DamagedParametersOfAConvergedAdapterGetNoRightChecksum) {
+TEST_P(Settings, AnErasedBlockTakesOnlyAWholeRecord) {
+    for (const IscsiPort& port : kOneOfEachModel) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        InitFwControlBlock running = got(SDGetInitFW, handle);
+        fill_stored_block(handle, kBootTexts, 0xFF);
+        fill_stored_block(handle, kSignature, 0xFF);
+
+        const std::vector<u8> flash = flash_of(port);
+        if (port.model != ISCSI_MODEL_7610) {
+            BootcodeDhcpSettings dhcp = {"vendor-id", "client", 9, 0, 0x0300, 6, 0, 0x0040, {}};
+            AddressControlBlock acb = got(SDGetACB, handle);
+            acb.ipAddress = kAddress;
+            EXPECT_EQ(SDSetBootcodeDhcp(handle, &dhcp), ISCSI_INVALID_INIT_DATA);
+            EXPECT_EQ(SDSetACB(handle, &acb, ISCSI_ACB_RUNNING | ISCSI_ACB_STORED), ISCSI_INVALID_INIT_DATA);
+            EXPECT_NE(got(SDGetACB, handle).ipAddress.address[0], kAddress.address[0]);
+        }
+        if (InitFwControlBlock shown; shows_stored_block(port)) {
+            EXPECT_EQ(SDGetInitFWFlash(handle, &shown), ISCSI_INVALID_INIT_DATA);
+        }
+        EXPECT_TRUE(differences(flash, flash_of(port)).empty());
+
+        ASSERT_EQ(SDSetInitFW(handle, &running), ISCSI_OK);
+        const std::vector<u8> block = stored_block(handle);
+        EXPECT_EQ(base::load_le32(block, kSignature), 0x11BEAD5A);
+        EXPECT_EQ(block[kBootTexts], 0);
+        ASSERT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
+        EXPECT_EQ(bytes(got(SDGetInitFW, handle)), bytes(running));
+    }
+}
+
+TEST_P(Settings, DamagedParametersAreChangedLikeAnyOthersAndGetARightChecksum) {
     for (const IscsiPort& port : kOneOfEachModel) {
         SCOPED_TRACE(port.record);
         const u32 handle = open(port);
@@ -349,13 +380,12 @@ TEST_P(Settings, DamagedParametersOfAConvergedAdapterGetNoRightChecksum) {
 
         BootcodeInfo boot = got(SDGetBootcodeInfo, handle);
         boot.PrimaryTargetId = 0x81;
-        const u32 status = port.converged() ? ISCSI_INVALID_INIT_DATA : ISCSI_OK;
-        EXPECT_EQ(SDSetBootcodeInfo(handle, &boot), status);
-        EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), status);
-        if (port.converged())
-            EXPECT_TRUE(differences(damaged, stored(port)).empty());
-        else
-            EXPECT_EQ(base::sum16(stored(port)), 0);
+        EXPECT_EQ(SDSetBootcodeInfo(handle, &boot), ISCSI_OK);
+        expect_parameters_changed(port, damaged, 1);
+
+        load_stored(port, damaged);
+        EXPECT_EQ(SDSetHBAAlias(handle, "sack 5"), ISCSI_OK);
+        expect_parameters_changed(port, damaged, 1);
     }
 }
 
