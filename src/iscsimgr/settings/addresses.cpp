@@ -5,6 +5,7 @@
 #include "iscsimgr/port/address_block.h"
 #include "iscsimgr/route/flash_regions.h"
 #include "iscsimgr/route/nvram.h"
+#include "iscsimgr/route/tdr_library.h"
 
 namespace iscsi {
 
@@ -99,10 +100,13 @@ Status get_running_settings(Slot& port, InitFwControlBlock& record) {
         return FAIL(status, kErrors, kUnread, port.isTDRAPIMode ? "TDRGetRamInitFW" : "SDGetInitFW");
     to_record(port, block, record);
 
-    // Without the stored boot options the record would erase them, once it is written back.
+    // Without the stored boot options the record would erase them, once it is written back. A library without
+    // flash writes nothing back.
     InitBlock stored{};
-    if (Status status = port.converged() ? read_shown_block(port, stored, "SDGetInitFWFlash")
-                                         : read_stored_block(port, stored))
+    const bool has_flash = !port.isTDRAPIMode || !tdr::is_masked(tdr::kFlash);
+    if (Status status = !port.converged() ? read_stored_block(port, stored)
+                        : has_flash       ? read_shown_block(port, stored, "SDGetInitFWFlash")
+                                          : ISCSI_OK)
         return FAIL(status, kErrors, kUnread, "SDGetInitFW");
     record.settings.v4Word12 = with_boot_options(record.settings.v4Word12, stored);
     return ISCSI_OK;

@@ -56,6 +56,24 @@ TEST_F(LowLevel, WhatTheDriverDoesNotAnnounceIsNotCalled) {
     EXPECT_EQ(SDGetFWBootTime(handle, &time), ISCSI_LOW_LEVEL_NOT_SUPPORTED);
 }
 
+// Nothing can be written back there, so the stored boot options are not missed.
+TEST_F(LowLevel, WithoutFlashTheRunningSettingsAreShownAllTheSame) {
+    announce("0xFFFFD");
+    for (const IscsiPort& port : kConverged) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        InitFwControlBlock block = got(SDGetInitFW, handle);
+        EXPECT_EQ(block.iscsiName, machine.get(port.record, "name"));
+        EXPECT_EQ(block.settings.v4Word12 & ISCSI_OPTIONS_BOOT_DHCP, 0);
+        EXPECT_EQ(SDSetInitFW(handle, &block), ISCSI_LOW_LEVEL_NOT_SUPPORTED);
+
+        IsnsServerConfig server{};
+        server.options[0] = 1;
+        server.address = {{198, 51, 100, 201}, ISCSI_IPV4, {}};
+        EXPECT_EQ(SDSet_iSNSDiscoveryConfig(handle, server), ISCSI_OK);
+    }
+}
+
 TEST_F(LowLevel, TheHostMayOverruleTheMask) {
     announce("0x3");
     set_features(ISCSI_FEATURE1_IGNORE_DRIVER_MASK, 0);
