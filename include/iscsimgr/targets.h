@@ -13,14 +13,13 @@ ISCSI_BEGIN
 #define ISCSI_LOGIN_MUTUAL_CHAP 0x0010u
 
 /* As the entry runs; to change a stored one, read it with SDGetInitialDDBEntry. A free id is read like any
- * other, with ddbState 0. Both calls set ramOnlyFlag to 0, so that a write stores the entry: for one that is
- * to stay in RAM only, set it again. */
+ * other, with ddbState 0. Both calls leave ramOnlyFlag as it is: zero the record before the first read. */
 ISCSI_API uint32_t SDGetDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t targetId);
 /* What a new entry begins with. Zero the record before: the call fills in a part of it. */
 ISCSI_API uint32_t SDGetDefaultDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t ipv6);
 /* The stored entry of the id, with the ddbState of the one in RAM; where none is stored, the one in RAM. That
  * of a target that is logged out has the ddbState 0, with which a write clears the slot: set it before the
- * record is written back. */
+ * record is written back. An id without a slot is ISCSI_INVALID_PARAMETER. */
 ISCSI_API uint32_t SDGetInitialDDBEntry(uint32_t handle, IscsiDdbEntry* entry, uint32_t targetId);
 /* The same from the two lists, without asking the adapter. *targetId moves on past entries of the RAM list
  * with the ddbState 0. SDGetRamDDBs lists none of these: with its list, an id that is free in RAM is
@@ -62,8 +61,9 @@ ISCSI_API int32_t OSD_GetPhysicalDeviceIndex(uint32_t handle);
 #define ISCSI_STEP_FLASH 0x04u
 
 /* A slot in use keeps what the record does not carry, and its flashDdbLink; so does a running entry that is
- * not stored, but for the link. To RAM and, unless ramOnlyFlag is set or the id has no slot, to flash.
- * ddbState 0 clears the slot; through the driver it is the logout that frees the entry in RAM. */
+ * not stored, but for the link, unless the firmware does not show it. To RAM and, unless ramOnlyFlag is set
+ * or the id has no slot, to flash. ddbState 0 clears the slot; through the driver it is the logout that frees
+ * the entry in RAM. */
 ISCSI_API uint32_t SDSetDDBEntry(uint32_t handle, const IscsiDdbEntry* entry, uint32_t targetId);
 ISCSI_API uint32_t SDSetDDBEntryFlashOnly(uint32_t handle, const IscsiDdbEntry* entry, uint32_t targetId);
 /* The flash step alone; adds ISCSI_STEP_FLASH to *failedSteps. */

@@ -89,7 +89,6 @@ Status get_entry(const Slot& port, IscsiDdbEntry& entry, u32 id) {
     if (Status status = cvutil_GetDDBEntryPassthru(port, entry, id, in_use))
         return FAIL(status, kDetails, "SDGetDDBEntry: cvutil_GetDDBEntryPassthru failed, rc = %#x\n", status);
     if (id < kBootEntries && entry.flashDdbLink < kFirstKeptLink) entry.flashDdbLink = kBootLink;
-    entry.ramOnlyFlag = 0;  // the adapter has no such field, and the caller's memory may hold anything
     return ISCSI_OK;
 }
 
@@ -108,7 +107,8 @@ Status get_default_entry(const Slot& port, IscsiDdbEntry& entry, u32 ipv6) {
 Status get_initial_entry(Slot& port, IscsiDdbEntry& entry, u32 id) {
     if (Status status = get_entry(port, entry, id))
         return FAIL(status, kErrors, "SDGetInitialDDBEntry: get ddb entry failed, ret = %x.\n", status);
-    if (!has_slot(port, id)) return ISCSI_OK;
+    if (!has_slot(port, id))
+        return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "SDGetInitialDDBEntry: max ddbs exceeded.\n");
     if (library_reads_slots(port) && read_library_slot(port, id, entry) == ISCSI_OK) return ISCSI_OK;
 
     FlashSlot slot;
@@ -130,6 +130,8 @@ Status initial_entry_from(const Slot& port, const EntryLists& lists, u32& id, Is
         std::ranges::fill(std::span(address.address).subspan(4), 0);
     in_ram = initial = entry;
     if (!found) return ISCSI_DEVICE_NOT_FOUND;
+    if (!has_slot(port, id))
+        return FAIL(ISCSI_INVALID_PARAMETER, kErrors, "SDGetInitialDDBEntryV2: max ddbs exceeded.\n");
 
     const auto stored = std::ranges::find(lists.flash, id, &IscsiDdbEntry::ddbIndex);
     if (stored != lists.flash.end()) mergeFlashAndRAMDDB(port.hbaModel, initial, *stored);

@@ -3,6 +3,7 @@
 #include "base/outside/iscsi_network.h"
 #include "iscsimgr/ground/trace.h"
 #include "iscsimgr/port/entries.h"
+#include "iscsimgr/route/driver_names.h"
 #include "iscsimgr/route/mailbox.h"
 #include "iscsimgr/targets/flash_slots.h"
 #include "iscsimgr/targets/logout.h"
@@ -52,10 +53,13 @@ Status write_by_mailbox(const Slot& port, const IscsiDdbEntry& entry, u32 id, ba
                 id, reply.received, reply.firmware, reply.out[1], reply.out[2], reply.out[3]);
 }
 
-Status read_running(const Slot& port, const IscsiDdbEntry& entry, u32 id, FlashSlot& slot) {
+// A firmware may refuse to show a disabled entry: then it is written anew. The low-level library does not
+// tell a refusal from a failure, unless it is busy.
+Status read_running(const Slot& port, u32 id, FlashSlot& slot) {
     RamDdbRecord record{};
     record.id = id;
-    if (Status status = read_ram_entry(port, is_disabled(entry), record)) return status;
+    const Status status = read_ram_entry(port, true, record);
+    if (port.isTDRAPIMode ? isLibraryBusy(status) : status != ISCSI_OK) return status;
     std::copy_n(record.entry, kEntrySize, slot.begin());
     mark_in_use(slot, record.state);
     return ISCSI_OK;
@@ -70,7 +74,7 @@ Status running_form(const Slot& port, const IscsiDdbEntry& entry, u32 id, FlashS
     if (is_stored) {
         // The flash step may still succeed, but the entry will run without those bytes.
         if (cvutil_GetSpecifiedFLASHDDBs(port, present, id)) failed_steps |= ISCSI_STEP_FLASH;
-    } else if (Status status = read_running(port, entry, id, present)) {
+    } else if (Status status = read_running(port, id, present)) {
         return status;
     }
     slot = slot_of(port, entry, present);

@@ -134,7 +134,6 @@ TEST_P(BothRoutes, AnEntryThatIsWrittenBackKeepsEveryByte) {
             ASSERT_FALSE(running_before.empty());
             IscsiDdbEntry entry{};
             auto write_back = [&](decltype(SDGetDDBEntry)* read) {
-                entry.ramOnlyFlag = 0x77;  // whatever the memory of the caller held
                 ASSERT_EQ(read(handle, &entry, id), ISCSI_OK);
                 EXPECT_STREQ(entry.iscsiName, kArray1);
                 entry.ddbState = ISCSI_ENTRY_LOG_IN;
@@ -150,8 +149,11 @@ TEST_P(BothRoutes, AnEntryThatIsWrittenBackKeepsEveryByte) {
             ASSERT_EQ(store(handle, entry, id), ISCSI_OK);
             EXPECT_EQ(differences(running_before, content_of(running)).size(), 2);  // the link
 
-            entry.ramOnlyFlag = 0;
+            ASSERT_EQ(SDGetDDBEntry(handle, &entry, id), ISCSI_OK);
             entry.settings.ddbWord2 = 0x1234;
+            ASSERT_EQ(store(handle, entry, id), ISCSI_OK);
+            EXPECT_TRUE(differences(before, flash_of(port)).empty());  // it still lives in RAM only
+            entry.ramOnlyFlag = 0;
             ASSERT_EQ(SDSetDDBEntryFlashOnly(handle, &entry, id), ISCSI_OK);
             EXPECT_EQ(differences(before, flash_of(port)).size(), 2);
         }
@@ -234,10 +236,17 @@ TEST_P(BothRoutes, TheInitialEntryHasTheStoredSettings) {
     ram.entries[1].ddbState = 0;
     EXPECT_EQ(from_lists(), ISCSI_DEVICE_NOT_FOUND);
 
-    const u32 small = open(k7630), behind_the_slots = 64;
-    ASSERT_EQ(store(small, entry, behind_the_slots), ISCSI_OK);
-    ASSERT_EQ(SDGetInitialDDBEntry(small, &initial, behind_the_slots), ISCSI_OK);
-    EXPECT_STREQ(initial.iscsiName, kArray1);
+    for (const IscsiPort& port : kFirstGeneration) {
+        SCOPED_TRACE(port.record);
+        const u32 small = open(port);
+        id = 64;  // which has no slot
+        ASSERT_EQ(store(small, entry, id), ISCSI_OK);
+        EXPECT_EQ(SDGetInitialDDBEntry(small, &initial, id), ISCSI_INVALID_PARAMETER);
+        ram = listed(SDGetRamDDBs, small);
+        EXPECT_EQ(SDGetInitialDDBEntryV2(small, &in_ram, &initial, &id, ram.count, flash.count,
+                                         ram.entries.data(), flash.entries.data()),
+                  ISCSI_INVALID_PARAMETER);
+    }
 }
 
 TEST_F(Iscsi, WalksOfEntriesCostRequestsOnlyForThoseInUse) {
@@ -318,8 +327,23 @@ TEST_F(Iscsi, AWriteThatCannotReadWhatItMustKeepFails) {
     machine.fault("item:0x8A", k9410.record, 1);
     EXPECT_EQ(store(handle, entry, 4), ISCSI_FLASH_SAVE_FAILED);
     entry.ramOnlyFlag = 1;
-    machine.fault("mbox:0x64", k9410.record, 1);
+    machine.fault("item:0x83", k9410.record, 1);
     EXPECT_EQ(store(handle, entry, 4), ISCSI_RAM_SAVE_FAILED);
+}
+
+TEST_P(BothRoutes, ADisabledTargetThatTheFirmwareDoesNotShowCanBeEnabled) {
+    for (const IscsiPort& port : kOneOfEachModel) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port), id = 4;
+        IscsiDdbEntry entry = new_entry(handle, kArray1);
+        entry.ramOnlyFlag = 1;
+        entry.options |= ISCSI_ENTRY_DISABLED;
+        ASSERT_EQ(store(handle, entry, id), ISCSI_OK);
+        entry.options &= static_cast<u16>(~ISCSI_ENTRY_DISABLED);
+        machine.fault(by_route("mbox:0x64", "TDRGetRamDDB"), port.record, 1);
+        EXPECT_EQ(store(handle, entry, id), ISCSI_OK);
+        EXPECT_EQ(state_of(handle, id), ISCSI_ENTRY_LOGGED_IN);
+    }
 }
 
 TEST_P(BothRoutes, ASlotAndAChapEntryChangeNoOtherByteOfTheFlash) {
