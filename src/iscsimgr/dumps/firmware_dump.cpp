@@ -136,8 +136,9 @@ Status read_dump_from_firmware(const Slot& port, u64 not_before, const char* pat
 
 Status trigger_dump(Slot& port) {
     HbaNodeProperty node;
-    if (Status status = get_node_property(port, node)) return status;
-    return OSD_CmdMiniDumpNoIoctl(node.HostName);
+    const Status told = get_node_property(port, node);
+    const Status triggered = OSD_CmdMiniDumpNoIoctl(port.DevicePath);  // also known from before
+    return told ? told : triggered;
 }
 
 Status get_dump_configuration(const Slot& port, MiniDumpConfig& config) {

@@ -96,6 +96,18 @@ TEST_P(Dumps, ADumpThatTheDriverHasSavedComesFirst) {
     EXPECT_EQ(SDInternalCmdHbaMiniDump(open(k7630)), ISCSI_WRONG_MODEL);
 }
 
+TEST_P(Dumps, APortThatDoesNotTellItsNodeWholeIsDumpedAllTheSame) {
+    machine.fault(by_route("mbox:0x78", "TDRHBAGetSysInfo"), "", 1, 1, 0);
+    for (const IscsiPort& port : kConverged) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        const std::vector<u8> dump = give_dump(port.record, 100001);
+        EXPECT_EQ(SDInternalCmdHbaMiniDump(handle), by_route(ISCSI_FAILED, 1u));
+        ASSERT_EQ(SDGetCoreDump(handle, 0, 0, out.c_str()), ISCSI_OK);
+        EXPECT_TRUE(content_of(out) == dump);
+    }
+}
+
 TEST_P(Dumps, TheDumpConfigurationIsKept) {
     MiniDumpConfig config = {{0x1F, 1}, {}}, back{};
     EXPECT_EQ(SDISetMiniDumpConfig(open(k7630), &config), ISCSI_WRONG_MODEL);
