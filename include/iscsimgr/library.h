@@ -9,7 +9,8 @@ ISCSI_BEGIN
 /* Instances count from 0 over all drivers; ISCSI_DEVICE_NOT_FOUND where there is none. *handle is 0 after a
  * failure, which is a valid handle, too: only the status tells. Until the first open, calls that need the
  * lock answer ISCSI_NO_LOCK. A handle means the port that was opened: on another that has come in its place,
- * changes are ISCSI_INVALID_HANDLE. */
+ * changes are ISCSI_INVALID_HANDLE. On one that does not tell its address, only changes of flash and settings
+ * fail. */
 ISCSI_API uint32_t SDOpenDeviceiSCSI(uint32_t instance, uint32_t* handle);
 ISCSI_API uint32_t SDCloseDeviceiSCSI(uint32_t handle);
 

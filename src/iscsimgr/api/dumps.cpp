@@ -43,12 +43,13 @@ u32 SDIGetMiniDumpConfig(u32 handle, MiniDumpConfig* config) {
 }
 
 u32 SDISetMiniDumpConfig(u32 handle, const MiniDumpConfig* config) {
-    return act({__func__, kExitRetText, {config}, {is_converged}}, handle,
-               [&](Slot& port) { return set_dump_configuration(port, *config); });
+    return act(
+        {__func__, kExitRetText, {config}, {is_converged}}, handle,
+        [&](Slot& port) { return set_dump_configuration(port, *config); }, Silent::Refused);
 }
 
 u32 SDInternalCmdHbaMiniDump(u32 handle) {
-    return act({__func__, kExitRetText, {}, {is_converged}, nullptr, true}, handle, trigger_dump);
+    return act({__func__, kExitRetText, {}, {is_converged}}, handle, trigger_dump);
 }
 
 u32 SDGetCrashRecord(u32 handle, const char* path) {

@@ -43,8 +43,9 @@ u32 SDGetFlashUpdateMessage(u32 step, u32 textSize, char* text) {
 }
 
 u32 SDResetHBA(u32 handle, const u32* resetOption) {
-    return change({.name = __func__, .exit = kExitRet, .helps_silent_ports = true}, handle,
-                  [&](Slot& port) { return reset(port, resetOption ? *resetOption : 0); });
+    return change(
+        {__func__, kExitRet}, handle, [&](Slot& port) { return reset(port, resetOption ? *resetOption : 0); },
+        Silent::Served);
 }
 
 u32 SDValidateCardFlashiSCSI(u32 handle, const char* imagePath) {

@@ -37,7 +37,6 @@ struct Frame {
     std::initializer_list<const void*> needed = {};  // a null one is ISCSI_INVALID_PARAMETER
     Models models = {};
     u32* count = nullptr;  // of a list that is read from flash, if the call looks at what is in there
-    bool helps_silent_ports = false;  // it is for one that does not even tell its address
 };
 
 // For a call that needs neither lock nor port.
@@ -66,13 +65,17 @@ Status call(const Frame& frame, u32 handle, Body body) {
     });
 }
 
+// A port that does not tell its address is most likely the one that was opened: it is served, unless the call
+// would leave settings behind in another.
+enum class Silent { Served, Refused };
+
 // For one that changes what the port does: not on another that has come in its place.
 template <typename Body>
-Status act(const Frame& frame, u32 handle, Body body) {
+Status act(const Frame& frame, u32 handle, Body body, Silent silent = Silent::Served) {
     return call(frame, handle, [&](Slot& port) -> Status {
         const Status owner = check_owner(port);
-        const bool may_act = owner == ISCSI_OK || (frame.helps_silent_ports && owner != ISCSI_INVALID_HANDLE);
-        return may_act ? body(port) : owner;
+        const bool is_other = owner == ISCSI_INVALID_HANDLE;
+        return is_other || (owner && silent == Silent::Refused) ? owner : body(port);
     });
 }
 
@@ -80,17 +83,18 @@ Status act(const Frame& frame, u32 handle, Body body) {
 // theirs comes first. Nobody waits for a writer to hear that his call is a wrong one.
 Status no_turn(const char* name);
 template <typename Body>
-Status change(const Frame& frame, u32 handle, Body body) {
+Status change(const Frame& frame, u32 handle, Body body, Silent silent = Silent::Refused) {
     if (!open_slot(handle) || std::ranges::count(frame.needed, nullptr))
         return call(frame, handle, [](Slot&) -> Status { return ISCSI_INVALID_HANDLE; });
     if (Status refusal = check_model(frame.models, handle)) return refusal;
     return unlocked([&] {
         const base::AdapterWrite turn;
         if (!turn) return no_turn(frame.name);
-        return act(frame, handle, [&](Slot& port) -> Status {
-            const Status refusal = check_nothing_waits(port, frame.helps_silent_ports);
+        const auto checked = [&](Slot& port) -> Status {
+            const Status refusal = check_nothing_waits(port, silent == Silent::Served);
             return refusal ? refusal : body(port);
-        });
+        };
+        return act(frame, handle, checked, silent);
     });
 }
 

@@ -63,7 +63,9 @@ u32 SDGet_iSNSDiscoveryConfig(u32 handle, IsnsServerConfig* config) {
 }
 
 u32 SDSet_iSNSDiscoveryConfig(u32 handle, IsnsServerConfig config) {
-    return act({__func__, kExitRet}, handle, [&](Slot& port) { return set_isns_server(port, config); });
+    return act(
+        {__func__, kExitRet}, handle, [&](Slot& port) { return set_isns_server(port, config); },
+        Silent::Refused);
 }
 
 u32 SDGetAlliSNSDiscoveredTargets(u32 handle, u32* count, IsnsDiscoveredTarget* buffer, u32 bufferSize) {

@@ -186,6 +186,7 @@ Status open_port(u32 instance, u32& handle) {
 }
 
 Status check_owner(Slot& port) {
+    if (!port.isTDRAPIMode && port.drvr_inst == kNoInstance) return ISCSI_INVALID_HANDLE;  // displaced
     base::Mac present;
     const Status status = read_address(port, present);
     if (status == ISCSI_LOW_LEVEL_NOT_SUPPORTED) return ISCSI_OK;  // nobody can tell

@@ -107,8 +107,9 @@ TEST_P(BothRoutes, AHandleDoesNotReachAnAdapterThatHasComeInThePlaceOfItsOwn) {
         machine.forget_calls();
 
         EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), ISCSI_INVALID_HANDLE);
-        EXPECT_NE(SDUpdateiSCSIFW(handle, firmware.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_OK);
-        EXPECT_NE(SDSetBeaconing(handle, 1), ISCSI_OK);
+        EXPECT_EQ(SDUpdateiSCSIFW(handle, firmware.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_INVALID_HANDLE);
+        EXPECT_EQ(SDSetBeaconing(handle, 1), ISCSI_INVALID_HANDLE);
+        EXPECT_EQ(SDResetHBA(handle, nullptr), ISCSI_INVALID_HANDLE);
         EXPECT_TRUE(flash_writes().empty());
         EXPECT_EQ(SDSetHBAAlias(other, "rack 6"), ISCSI_OK);
 
@@ -131,14 +132,58 @@ TEST_P(BothRoutes, APortThatIsSilentForAMomentIsNoOther) {
     EXPECT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
 }
 
-TEST_P(BothRoutes, APortThatStaysSilentCanBeDumpedAndReset) {
-    const u32 handle = open(k9320);
-    machine.fault(
-        by_route(request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL), std::string("TDRGetISCSIHBAPortal")),
-        "", 1, 1, 0);
-    EXPECT_NE(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
-    EXPECT_EQ(SDInternalCmdHbaMiniDump(handle), ISCSI_OK);
-    EXPECT_EQ(SDResetHBA(handle, nullptr), ISCSI_OK);
+TEST_P(BothRoutes, APortThatStaysSilentDoesWhatItIsAskedButKeepsItsSettings) {
+    using Call = u32 (*)(u32);
+    const Call kActs[] = {
+        [](u32 handle) { return SDResetHBA(handle, nullptr); },
+        SDInternalCmdHbaMiniDump,
+        [](u32 handle) { return SDSetBeaconing(handle, 1); },
+        [](u32 handle) { return SDPerformLoopBackTest(handle, ISCSI_LOOPBACK_INTERNAL); },
+        [](u32 handle) { return SDResetStatisticsGen(handle, 0); },
+        [](u32 handle) { return SDResetStatisticsiSCSI(handle, 0); },
+        [](u32 handle) {
+            const ScsiLunAddress lun = {0, 0, 0};
+            u8 cdb[6] = {0x12, 0, 0, 0, 36}, data[36];
+            return SDSendScsiPassThruiSCSI(handle, &lun, cdb, 6, nullptr, 0, data, 36, nullptr, 0);
+        },
+        [](u32 handle) {
+            const u8 block[64] = {0x3A};
+            u32 length = 0;
+            return SDSendIOCB(handle, block, 0, 0, 0, nullptr, &length, nullptr);
+        },
+        [](u32 handle) {
+            const LogoutRequest request{};
+            return SDSendiSCSILogout(handle, &request);
+        },
+        SDDisableACB,
+    };
+    const Call kChanges[] = {
+        [](u32 handle) { return SDSetHBAAlias(handle, "rack 4"); },
+        [](u32 handle) {
+            AddressControlBlock block{};
+            return SDSetACB(handle, &block, ISCSI_ACB_RUNNING);
+        },
+        [](u32 handle) { return SDSet_iSNSDiscoveryConfig(handle, {}); },
+        [](u32 handle) {
+            IscsiDdbEntry entry{};
+            entry.ramOnlyFlag = 1;
+            return SDSetDDBEntry(handle, &entry, 0);
+        },
+    };
+    for (const IscsiPort& port : kOneOfEachModel) {
+        SCOPED_TRACE(port.record);
+        const u32 handle = open(port);
+        std::vector<u32> usual, silent;
+        for (Call act : kActs) usual.push_back(act(handle));
+        machine.fault(by_route(request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL),
+                               std::string("TDRGetISCSIHBAPortal")),
+                      port.record, EXT_STATUS_MAILBOX, 1, 0);
+        for (Call act : kActs) silent.push_back(act(handle));
+        EXPECT_EQ(silent, usual);
+        EXPECT_EQ(silent.front(), ISCSI_OK);
+        for (Call change : kChanges)
+            EXPECT_EQ(change(handle), by_route<u32>(ISCSI_MAILBOX_FAILED, EXT_STATUS_MAILBOX));
+    }
 }
 
 TEST_F(Iscsi, AHandleKeepsItsPortWhenTheAddressChanges) {
