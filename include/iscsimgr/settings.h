@@ -107,7 +107,7 @@ ISCSI_API uint32_t SDGetACB(uint32_t handle, AddressControlBlock* record);
 ISCSI_API uint32_t SDSetACB(uint32_t handle, AddressControlBlock* record, uint32_t copies);
 ISCSI_API uint32_t SDDisableACB(uint32_t handle);
 /* *reason: 0 when the port has such a block, else ISCSI_WRONG_MODEL or ISCSI_WRONG_DRIVER. The call fails
- * when the port does not tell. */
+ * while the port is busy. */
 ISCSI_API uint32_t SDGetACBNotSupported(uint32_t handle, uint32_t* reason);
 
 /* Factory defaults: the first call serves ports without an address control block, the second all others. */

@@ -45,7 +45,7 @@ u32 SDSetSendTarget(u32 handle, IscsiIpAddress portal, u16 chapIndex, u32 bidire
         return FAIL(ISCSI_INVALID_PARAMETER, kDetails,
                     "Enter/Exit: SDSetSendTarget, NULL pNumTargets Buffer\n");
     }
-    const Status status = call({__func__, kExitRet, {}, {}, count}, handle, [&](Slot& port) {
+    const Status status = act({__func__, kExitRet, {}, {}, count}, handle, [&](Slot& port) {
         const u32 room = std::exchange(*count, 0);
         if (!targets) return probe_discovery(port);
         return discover_targets(port, {portal, chapIndex, bidirectionalChap, {targets, room}}, *count);

@@ -17,12 +17,13 @@ Status read_stored_block(const Slot& port, InitBlock& block, u32 options) {
     return read_item(port, PASSTHRU_INIT_FW_FLASH, block, 0, options);
 }
 
-Status get_acb(const Slot& port, AddressControlBlock& record) {
+Status get_acb(Slot& port, AddressControlBlock& record) {
     if (!has_address_block(port.hbaModel))
         return FAIL(ISCSI_INCOMPATIBLE, kChecks, "SDGetACB: 7610 hba model.\n");
     InitBlock block;
     if (Status status = read_running_acb(port, block))
         return FAIL(status, kErrors, "SDGetACB: ioctl or TDRAPI function failed, ret = %x\n", status);
+    port.acbNotSupported = ISCSI_OK;
     to_record(port, block, record);
     if (Status status = read_stored_block(port, block))
         return FAIL(status, kErrors, "SDGetACB: get passthru failed, ret = %x\n", status);
@@ -31,13 +32,14 @@ Status get_acb(const Slot& port, AddressControlBlock& record) {
 }
 
 Status learn_address_block(Slot& port) {
-    if (port.acbNotSupported.has_value()) return ISCSI_OK;
+    // A driver that seems too old may only have failed, and is asked again.
+    if (port.acbNotSupported.value_or(ISCSI_WRONG_DRIVER) != ISCSI_WRONG_DRIVER) return ISCSI_OK;
     InitBlock scratch;
     Status reason = ISCSI_OK;
     if (!has_address_block(port.hbaModel)) {
         reason = FAIL(ISCSI_WRONG_MODEL, kChecks, "SDGetACBNotSupported: wrong model.\n");
     } else if (Status status = read_running_acb(port, scratch)) {
-        if (!lacks_request(status))
+        if (isBusy(status))
             return FAIL(status, kErrors, "SDGetACBNotSupported: the port does not tell, ret = %x\n", status);
         reason = FAIL(ISCSI_WRONG_DRIVER, kChecks, "SDGetACBNotSupported: wrong driver version.\n");
     }

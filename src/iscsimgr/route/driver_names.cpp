@@ -111,13 +111,6 @@ bool isBusy(Status status) {
            std::ranges::any_of(kStatuses, [&](const auto& row) { return row.busy && row.status == status; });
 }
 
-bool lacks_request(Status status) {
-    for (Status known : {ISCSI_NOT_SUPPORTED, ISCSI_INVALID_SUBCODE, ISCSI_INVALID_REQUEST,
-                         ISCSI_INCOMPATIBLE, ISCSI_INVALID_PARAMETER})
-        if (status == known || status == known + kOfLibrary) return true;
-    return status == ISCSI_WRONG_DRIVER;
-}
-
 std::string translateIoctlCmds(u32 code, u16 sub_code) {
     const char *name = "Unknown", *sub_name = nullptr;
     for (const auto& row : kNames) {

@@ -11,7 +11,6 @@ Status cvutil_SDXlateSDMErr(const EXT_IOCTL& header);
 bool isDriverBusy(u32 driver_status);
 bool isLibraryBusy(Status status);  // the low-level library has numbers of its own for the same conditions
 bool isBusy(Status status);         // by either road
-bool lacks_request(Status status);  // the driver or the library is too old for what it was asked
 
 std::string translateIoctlCmds(u32 code, u16 sub_code);  // "Get Data / InitFW"
 

@@ -10,7 +10,7 @@ Status get_default_settings(const Slot& port, InitFwControlBlock& record);
 
 // These write only a block that has changed.
 Status store_settings(const Slot& port, InitFwControlBlock& record);
-Status set_acb(const Slot& port, AddressControlBlock& record, u32 copies);
+Status set_acb(Slot& port, AddressControlBlock& record, u32 copies);
 
 Status disable_acb(const Slot& port);
 

@@ -468,6 +468,29 @@ TEST_P(BothRoutes, WhatAPortDidNotTellWhenItWasOpenedItIsAskedAgain) {
     }
 }
 
+TEST_F(Iscsi, ADriverWithoutAddressBlocksMayAnswerWithAnyFailureButBusy) {
+    const std::string address_block = request(EXT_CC_GET_DATA, EXT_SC_GET_ACB);
+    constexpr std::pair<const char*, u32> kOldAnswers[] = {
+        {"status", EXT_STATUS_ERR}, {"status", EXT_STATUS_DEVICE_OFFLINE}, {"errno", EINVAL}};
+    for (const auto& [kind, answer] : kOldAnswers) {
+        SCOPED_TRACE(answer);
+        const std::string old_driver = fault({{"call", address_block},
+                                              {"on", k9410.record},
+                                              {kind, std::to_string(answer)},
+                                              {"times", "0"}});
+        const u32 handle = open(k9410);
+        EXPECT_EQ(got(SDGetACBNotSupported, handle), ISCSI_WRONG_DRIVER);
+        EXPECT_EQ(SDRestoreDefaults(handle, 1, 0), ISCSI_OK);
+        EXPECT_EQ(SDRestoreDefaultsV2(handle, 1, 0, 0), ISCSI_WRONG_FIRMWARE);
+        machine.remove(old_driver);
+    }
+    fault({{"call", address_block},
+           {"on", k9410.record},
+           {"status", std::to_string(EXT_STATUS_BUSY)},
+           {"times", "0"}});
+    EXPECT_EQ(SDRestoreDefaults(open(k9410), 1, 0), ISCSI_BUSY);
+}
+
 TEST_P(BothRoutes, AFailedSecondOpenLeavesTheFirstOpenerHisHandle) {
     const u32 handle = open(k9410);
     machine.fault(by_route(request(0, 8), std::string("TDRGetChipInfo")), "", 11);
