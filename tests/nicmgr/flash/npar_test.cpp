@@ -121,6 +121,31 @@ TEST_F(Npar, AFunctionWithoutABlockGetsNone) {
               0);
 }
 
+// Older programs switch virtual functions without a new sum.
+TEST_F(Npar, SettingsWithAWrongSumAreChangedAndGetARightOne) {
+    CNA_NPAR_CFG_T data = {};
+    data.npar_map = 0x10;
+    data.np_cfg[1].max_bw = 40;
+    u32 on = 1, count = 2;
+    const std::function<CNA_STATUS(const char*)> changes[] = {
+        [&](auto ifname) { return cnaSaveNparSettings(ifname, &data); },
+        [&](auto ifname) { return cnaNparEnableOrChangePersonality(ifname, CNA_NPAR_ENABLE, 0, 0); },
+        [&](auto ifname) { return cnaSetSRIOVStatus(port(ifname), &on, &count, &count, nullptr); }};
+    for (const auto& [ifname, supported] : {std::pair("eth6", 2), {"eth8", 3}, {"eth10", 3}})
+        for (const auto& change : std::span(changes).first(supported)) {
+            SCOPED_TRACE(ifname + std::to_string(&change - changes));
+            Blocks area = blocks(ifname);
+            area[0].unused[32] ^= 5;
+            area[1].unused[32] ^= 3;
+            area[5] = {};  // blank, like one of FF
+            ASSERT_EQ(cnaSDSetOptionRomRegion(port(ifname), kRegionActivePartitions, sizeof area,
+                                              reinterpret_cast<u8*>(&area)),
+                      CNA_STATUS_OK);
+            EXPECT_EQ(change(ifname), CNA_STATUS_OK);
+            EXPECT_EQ(blocks(ifname)[5].signature, 0u);
+        }
+}
+
 TEST_F(Npar, ABoardWithOnePortHasVirtualFunctionsThereAlone) {
     Blocks area = blocks("eth8");
     std::memset(&area[1], 0xFF, sizeof area - sizeof area[0]);

@@ -48,7 +48,8 @@ bool change_personality(Blocks& blocks, u32 change, u32 function, bool orvell, b
         block.max_bw = 100;
         block.cap_mask = kConfigured | (orvell ? row.orvell_cap_mask : row.cap_mask);
     }
-    nic::UpdateFunctionChecksum(bytes_of(block));
+    for (CNA_NPAR_ROM_SETTINGS_T& each : blocks)  // older programs leave wrong ones
+        if (base::is_partition(bytes_of(each))) nic::UpdateFunctionChecksum(bytes_of(each));
     return true;
 }
 
