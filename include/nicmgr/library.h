@@ -45,8 +45,8 @@ CNA_STATUS cnaGetEventLogFileName(char* pathname, CNA_UINT32 size);
 CNA_STATUS cnaSetEventLogFilter(CNA_UINT32 level);
 CNA_STATUS cnaGetEventLogFilter(CNA_UINT32* level);
 
-/* A mutex that all processes share by its name, and that its holder may take again. The library's own, held
- * around flash writes and refreshes, is "NPARMutexKey".
+/* A mutex that the processes of all users share by its name, and that its holder may take again. The
+ * library's own, held around flash writes and refreshes, is "NPARMutexKey": it is root's.
  *
  * The result is the id, or 0 after a failure; but a host's first semaphore set has the id 0 too, and it is
  * the lock that tells. It waits `timeout` / 10 times 100 ms. */

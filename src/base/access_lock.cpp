@@ -14,7 +14,6 @@ namespace {
 enum Semaphore { kFree, kNesting, kSemaphores };
 constexpr std::chrono::milliseconds kTry{100};
 constexpr u32 kTimeoutPerTry = 10;  // so a time-out in "milliseconds" lasts ten times as long; callers know
-constexpr u32 kMode = 0644;
 
 // Owner and creator can give the set any mode, and take it away from its holder.
 bool is_ours(const IpcRights& rights) {
@@ -24,15 +23,16 @@ bool is_ours(const IpcRights& rights) {
 }  // namespace
 
 std::optional<int> AccessLock::find_or_create(u32 key) const {
+    const auto mode = static_cast<u32>(users_);
     for (int tries = 0; tries < 100; ++tries) {  // others may remove and create it, too
-        int id = host::get_semaphores(key, kSemaphores, IPC_CREAT | IPC_EXCL | int{kMode});
+        int id = host::get_semaphores(key, kSemaphores, IPC_CREAT | IPC_EXCL | static_cast<int>(mode));
         const bool is_new = id >= 0;
         if (!is_new && errno != EEXIST) return std::nullopt;
         if (!is_new) id = host::get_semaphores(key, 1, 0);
         IpcRights rights;
         if (id < 0 || host::semaphore_rights(id, rights) != 0) continue;
-        if (is_ours(rights)) {
-            if (std::exchange(rights.mode, kMode) != kMode)  // somebody may hold it: it stays
+        if (users_ == For::All || is_ours(rights)) {
+            if (std::exchange(rights.mode, mode) != mode)  // somebody may hold it: it stays
                 host::set_semaphore_rights(id, rights);
             // Whoever made it may have been killed before he had filled it. Another program does that in
             // two steps, and is not disturbed at it.

@@ -2,8 +2,7 @@
 // kernel gives it back when its holder dies.
 //
 // It is a System V set of two semaphores, which other programs read and change too: number 0 is 1 while the
-// lock is free, number 1 counts down from `idle_count` with each take of the holder. Only its owner may
-// change it, or any user could keep root's programs waiting.
+// lock is free, number 1 counts down from `idle_count` with each take of the holder.
 #pragma once
 #include <sys/types.h>
 
@@ -17,10 +16,12 @@ namespace base {
 
 class AccessLock {
   public:
-    explicit AccessLock(int idle_count) : idle_count_(idle_count) {}
+    // Who may change the set. With one for all, any user can keep root's programs waiting.
+    enum class For : u32 { Owner = 0644, All = 0666 };
+    explicit AccessLock(int idle_count, For users = For::Owner) : idle_count_(idle_count), users_(users) {}
 
-    // Creates the set, or finds it and leaves its values as they are. One that belongs to another user than
-    // root or the caller is replaced.
+    // Creates the set, or finds it and leaves its values as they are. One for its owner that belongs to
+    // another user than root or the caller is replaced.
     bool open(u32 key);
     std::optional<int> id() const;  // nothing before a good open(); 0 is an id like any other
 
@@ -58,6 +59,7 @@ class AccessLock {
     bool begin_holding(int id);
 
     const int idle_count_;
+    const For users_;
 
     mutable Guard<> guard_;  // of all below; never held while waiting
     std::optional<int> id_;

@@ -144,6 +144,30 @@ TEST_F(Ipc, ASetThatAnotherUserCanTakeAwayIsReplaced) {
     }
 }
 
+#if !SIMULATED  // the machine's files are one user's
+TEST_F(Ipc, UsersTakeTurnsAtASetForAll) {
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can be another user";
+    constexpr uid_t kNobody = 65534;
+    const auto takes_as = [&](uid_t user) {
+        AccessLock same(99, AccessLock::For::All);
+        return ::seteuid(user) == 0 && same.open(key) && same.take(10);
+    };
+    for (const auto& [first, second] : {std::pair<uid_t, uid_t>{0, kNobody}, {kNobody, 0}}) {
+        ASSERT_TRUE(lock.remove());
+        Child holder([&, user = first](Child& self) {
+            if (takes_as(user)) self.ready();
+            return Child::stay();
+        });
+        ASSERT_TRUE(holder.wait_until_ready());
+        const auto other = [&, user = second](Child&) { return takes_as(user); };
+        EXPECT_EQ(Child(other).result(), 0);
+        holder.kill();
+        EXPECT_EQ(Child(other).result(), 1);
+        ASSERT_TRUE(lock.open(key));
+    }
+}
+#endif
+
 TEST_F(Ipc, AnOlderSetOfRootLosesItsOpenModeAndNotItsHolder) {
     ASSERT_TRUE(lock.take(kLong));
     ASSERT_EQ(host::set_semaphore_rights(*lock.id(), {0, 0, 0666}), 0);

@@ -24,8 +24,10 @@ struct Mutexes {
 u32 key_of(std::string_view name) { return base::crc32(base::bytes_of(name)); }
 
 base::AccessLock& mutex_with_key(u32 key) {
+    using enum base::AccessLock::For;
     std::scoped_lock guard(mutexes.guard);
-    return mutexes.by_key.try_emplace(key, kIdleCount).first->second;
+    const auto users = key == key_of(gsNPARMutexKey) ? Owner : All;
+    return mutexes.by_key.try_emplace(key, kIdleCount, users).first->second;
 }
 
 base::AccessLock& npar_mutex() { return mutex_with_key(key_of(gsNPARMutexKey)); }

@@ -4,6 +4,7 @@
 #include <future>
 
 #include "base/file.h"
+#include "base/host_ipc.h"
 #include "tests/support/child.h"
 
 extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
@@ -169,6 +170,18 @@ TEST_F(AccessMutex, IsMadeAnewWhenSomebodyHasDestroyedIt) {
         EXPECT_EQ(cnaDestroyNicMgrAccessMutex(create_mutex()), CNA_STATUS_OK);
         EXPECT_EQ(cnaSetPXEEnabled(orvell, on), CNA_STATUS_OK);
         EXPECT_TRUE(is_free_for_others());
+    }
+}
+
+TEST_F(AccessMutex, OnlyTheLibrarysOwnIsTakenFromAnotherUser) {
+    constexpr uid_t kNobody = 65534;
+    for (const auto& [name, stays] : {std::pair<std::string, bool>{"agent", true}, {"NPARMutexKey", false}}) {
+        const auto create = [&] {
+            return cnaCreateNicMgrAccessMutex(name.data(), static_cast<u32>(name.size()));
+        };
+        const u32 id = create();
+        ASSERT_EQ(base::host::set_semaphore_rights(static_cast<int>(id), {kNobody, kNobody, 0644}), 0);
+        EXPECT_EQ(create() == id, stays) << name;
     }
 }
 
