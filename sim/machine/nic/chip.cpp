@@ -76,7 +76,7 @@ void NicChip::start(const Interface& interface) {
     auto setting = [&](u32 region, u32 offset) {
         return base::load_le32(flash_, region_of(file_.facts, region)->offset + offset);
     };
-    const u32 parity = setting(kRegionUserInfo, 2196);
+    const u32 stored = setting(kRegionUserInfo, 2196), parity = stored == 0xFFFFFFFF ? 0x80000000 : stored;
     set(kBoardType, setting(kRegionBoardConfig, offsetof(cv_board_info_t, board_type)));
     set(kParityControl, (parity & 0xFFFF0000) + (parity << 16));
 }

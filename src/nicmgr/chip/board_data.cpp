@@ -11,7 +11,7 @@ namespace nic {
 CV_STATUS read_board(Interface ifname, BoardField field, std::vector<u8>& region) {
     region.assign(field.read, 0);
     if (CV_STATUS status = cv_r7v_read_flash_region(ifname, field.region, region)) return status;
-    return base::is_erased(region) ? CV_BAD_LAYOUT : CV_OK;
+    return field.region != kRegionUserInfo && base::is_erased(region) ? CV_BAD_LAYOUT : CV_OK;
 }
 
 CV_STATUS read_board_word(Interface ifname, BoardField field, u32& value) {

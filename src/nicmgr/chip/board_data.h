@@ -15,7 +15,8 @@ struct BoardField {
     FlashRegionCode region;
     u32 read, offset;
 };
-// Fails also when the region is erased: whoever wrote it was killed, and its values are lost.
+// Fails also when the region is erased: whoever wrote it was killed, and its values are lost. User settings
+// may never have been written.
 CV_STATUS read_board(Interface ifname, BoardField field, std::vector<u8>& region);
 CV_STATUS read_board_word(Interface ifname, BoardField field, u32& value);
 CV_STATUS read_board_version(Interface ifname, BoardField field, std::string& text);

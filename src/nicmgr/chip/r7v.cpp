@@ -22,9 +22,7 @@ constexpr u32 kParityMark = 0x8000, kLastParityMode = 3;
 CV_STATUS change_port_bit(Interface ifname, BoardField field, bool on) {
     std::vector<u8> settings(field.read);
     u32 port = 0;
-    if (cv_r7v_read_flash_region(ifname, field.region, settings) != CV_OK ||
-        check_sound(field.region, settings) != CV_OK)
-        return CV_BAD_LAYOUT;
+    if (cv_r7v_read_flash_region(ifname, field.region, settings) != CV_OK) return CV_BAD_LAYOUT;
     if (cv_get_port_number(ifname, port) != CV_OK) return CV_NO_PORT_NUMBER;
     store_port_bit(settings, field.offset, port, on);
     return change_flash_region(ifname, field.region, settings) == CV_OK ? CV_OK : CV_FLASH_WRITE_FAILED;
@@ -151,7 +149,6 @@ CV_STATUS cv_r7v_change_parity_control_field(Interface ifname, u32 mode) {
     if (CV_STATUS status = read_whole_region(ifname, kRegionUserInfo, settings)) return status;
     if (mode > kLastParityMode) return CV_BAD_ARGUMENT;
     if (!base::holds(settings, kParitySetting, sizeof mode)) return CV_BAD_LAYOUT;
-    if (CV_STATUS status = check_sound(kRegionUserInfo, settings)) return status;
     base::store_le32(settings, kParitySetting, kParityMark << 16 | mode);
     return change_flash_region(ifname, kRegionUserInfo, settings);
 }

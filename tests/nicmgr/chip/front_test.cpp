@@ -96,14 +96,27 @@ TEST_F(Front, APortsSwitchLeavesTheOtherPortAndKeepsTheChecksum) {
 }
 
 TEST_F(Front, WhatAKilledWriterLeftErasedIsNoSettingAndNoBasisForOne) {
-    for (auto [ifname, address] : {std::pair{r7v, 0x3E8000u}, {orvell, 0x4000u}}) {
-        poke(ifname, address, std::vector<u8>(20480, 0xFF));
+    for (const std::string& ifname : {r7v, orvell}) {
+        poke(ifname, 0x4000, std::vector<u8>(20480, 0xFF));
         const std::vector<u8> left = flash(ifname);
         bool on = false;
-        EXPECT_EQ(cv_check_pxe_status(ifname, on), CV_BAD_LAYOUT);
-        EXPECT_EQ(cv_change_pxe_status(ifname, false), CV_BAD_LAYOUT);
+        EXPECT_EQ(cv_check_wol_status(ifname, on), CV_BAD_LAYOUT);
+        EXPECT_EQ(cv_change_wol_status(ifname, true), CV_BAD_LAYOUT);
         EXPECT_TRUE(flash(ifname) == left);
     }
+}
+
+TEST_F(Front, UserSettingsThatWereNeverWrittenAreReadAndChanged) {
+    poke(r7v, 0x3E8000, std::vector<u8>(3072, 0xFF));
+    EXPECT_EQ(answer<bool>(cv_check_pxe_status, r7v), "1");
+    EXPECT_EQ(answer<bool>(cv_check_wol_status, r7v), "1");
+    EXPECT_EQ(cv_change_pxe_status(r7v, false), CV_OK);
+    EXPECT_EQ(cv_change_wol_status(r7v, false), CV_OK);
+    EXPECT_EQ(cv_change_parity_control_field(r7v, 2), CV_OK);
+    EXPECT_EQ(answer<bool>(cv_check_pxe_status, r7v), "0");
+    EXPECT_EQ(answer<bool>(cv_check_wol_status, r7v), "0");
+    EXPECT_EQ(answer<bool>(cv_check_pxe_status, r7v_b), "1");
+    EXPECT_EQ(base::load_le32(flash(r7v), 0x3E8000 + 2196), 0x80000002u);
 }
 
 TEST_F(Front, TheParityModeComesWithTheNextReset) {
