@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "base/forks.h"
 #include "base/host.h"
 #include "base/text.h"
 #include "nicmgr/driver/queries.h"
@@ -16,7 +17,10 @@ constexpr u32 kEngines = 4, kEngineDistance = 0x100000;
 
 // The boards whose flash stayed busy for a whole wait. From then on one look must do: each call, through each
 // function, would keep everybody from all adapters for as long again.
-thread_local std::set<std::string> t_stuck;
+struct {
+    base::Guard<> guard;
+    std::set<std::string> boards;
+} stuck;
 
 std::string board_of(Interface ifname) {
     const auto info = driver_info(Device::node(ifname));
@@ -52,10 +56,14 @@ bool SerialFlash::rom_lock() {
 }
 
 bool SerialFlash::has_settled() {
-    const bool was_stuck = !t_stuck.empty() && t_stuck.contains(board_of(registers.ifname()));
+    const std::string board = board_of(registers.ifname());
+    std::unique_lock guard(stuck.guard);
+    const bool was_stuck = stuck.boards.contains(board);
+    guard.unlock();
     const Poll idle = wait_until_idle(was_stuck ? 1 : kControllerPolls);
-    if (idle == Poll::TimedOut) t_stuck.insert(board_of(registers.ifname()));
-    if (idle == Poll::Seen && was_stuck) t_stuck.erase(board_of(registers.ifname()));
+    guard.lock();
+    if (idle == Poll::TimedOut) stuck.boards.insert(board);
+    if (idle == Poll::Seen) stuck.boards.erase(board);
     return idle == Poll::Seen;
 }
 

@@ -1,3 +1,5 @@
+#include <future>
+
 #include "tests/nicmgr/driver/network.h"
 #include "tests/support/child.h"
 
@@ -147,7 +149,7 @@ TEST_F(Regions, AFlashThatIsStillErasingIsWaitedFor) {
 }
 
 // Each call waits while it keeps everybody from all adapters.
-TEST_F(Regions, AFlashThatStaysBusyIsWaitedForOnceForAllFunctions) {
+TEST_F(Regions, AFlashThatStaysBusyIsWaitedForOnceForAllFunctionsAndThreads) {
     machine.set("card11", "romstatus", "0xFF");
     auto time_to_fail = [](const std::string& ifname) {
         const auto start = std::chrono::steady_clock::now();
@@ -155,7 +157,7 @@ TEST_F(Regions, AFlashThatStaysBusyIsWaitedForOnceForAllFunctions) {
         return std::chrono::steady_clock::now() - start;
     };
     const auto whole_wait = time_to_fail(r7v);
-    EXPECT_LT(time_to_fail(r7v_b), whole_wait / 10);
+    EXPECT_LT(std::async(std::launch::async, time_to_fail, r7v_b).get(), whole_wait / 10);
 }
 
 TEST_F(Regions, AStatusRegisterThatCannotBeWrittenStopsTheWrite) {
