@@ -4,6 +4,7 @@
 
 #include "base/file.h"
 #include "base/flash_regions.h"
+#include "sim/machine/card/cards.h"
 #include "tests/nicmgr/api/library.h"
 #include "tests/support/child.h"
 
@@ -148,6 +149,28 @@ TEST_F(Settings, TwoProcessesChangeOneRegionAndLoseNothing) {
     Child first(writer("eth2")), second(writer("eth3"));
     EXPECT_EQ(first.result(), 0);
     EXPECT_EQ(second.result(), 0);
+}
+
+TEST_F(Settings, ADamagedRegionTellsWhatIsWrongUnlessTheSettingIsInForce) {
+    machine.only({"card7"});
+    start();
+    const CNA_HANDLE kallor = port("eth2");
+    ASSERT_EQ(cnaSetFlowControl(kallor, CNA_FLOWCONTROL_ON), CNA_STATUS_OK);
+    constexpr u32 kDataSize = 12, kUnused = 40;
+    for (const auto& [place, status] :
+         {std::pair{kDataSize, CNA_STATUS_FLASH_READ}, {kUnused, CNA_STATUS_FLASH_DATA}}) {
+        const auto flip_bit = [&, at = place + 3] {
+            sim::Session session;
+            const sim::PortChip chip = sim::chip_of(session, *session->description.find("nic", "eth2"));
+            chip.chip.bytes()[sim::region_of(chip.chip.facts, kRegionMpiConfig)->offset + at] ^= 1;
+        };
+        flip_bit();
+        machine.forget_calls();
+        EXPECT_EQ(cnaSetFlowControl(kallor, CNA_FLOWCONTROL_OFF), status);
+        EXPECT_EQ(cnaSetFlowControl(kallor, CNA_FLOWCONTROL_ON), CNA_STATUS_OK);
+        EXPECT_EQ(flash_writes(), 0u);
+        flip_bit();
+    }
 }
 
 TEST_F(Settings, WhatAPortLacksIsRefused) {

@@ -60,7 +60,6 @@ CNA_STATUS edit_config(const char* caller, Port& port, Edit edit,
     port.confirmed = false;  // it may have moved while we waited
     return with_record(
         caller, port, mpi::kPortConfig, [&](std::vector<u8>& region, base::MutableBytes config) {
-            if (nic::check_sound(kRegionMpiConfig, region)) return CNA_STATUS_FLASH_DATA;
             const std::vector<u8> old = region;
             edit(config);
             if (old == region) return CNA_STATUS_OK;
@@ -70,6 +69,7 @@ CNA_STATUS edit_config(const char* caller, Port& port, Edit edit,
                 LOG_ERROR("%s() - the sizes in region 0x%x do not fit it", caller, kRegionMpiConfig);
                 return CNA_STATUS_FLASH_READ;
             }
+            if (nic::check_sound(kRegionMpiConfig, old)) return CNA_STATUS_FLASH_DATA;
             const CNA_STATUS status =
                 cnaSetFlashRegion(*port.device, kRegionMpiConfig, base::Bytes(old).first(length),
                                   base::Bytes(region).first(length));
