@@ -49,11 +49,15 @@ std::vector<std::string> cut_writes() {
     std::vector<std::string> names;
     const std::string place = folder();
     const std::unique_ptr<DIR, int (*)(DIR*)> listing(::opendir(place.c_str()), ::closedir);
-    if (!listing || !file::is_ours(place)) return names;
-    while (const dirent* entry = ::readdir(listing.get()))
-        if (std::string_view(entry->d_name).ends_with(kEnding)) names.push_back(place + "/" + entry->d_name);
+    if (!listing) return names;
+    while (const dirent* entry = ::readdir(listing.get())) {
+        const std::string name = place + "/" + entry->d_name;
+        if (name.ends_with(kEnding) && file::is_ours(name)) names.push_back(name);
+    }
     return names;
 }
+
+bool can_trust_cut_writes() { return file::is_ours(folder()); }
 
 std::string name_for_undo(const Witness& witness) {
     return folder() + format("/%08x", crc32(witness.bytes)) + std::string(kEnding);
@@ -81,7 +85,7 @@ std::optional<SectorChange> read_cut_write(const std::string& name) {
 
 bool keep_for_undo(const std::string& name, const SectorChange& change) {
     file::make_folder(folder());
-    return file::is_ours(folder()) && file::replace(name, file_of(change), 0600) && sync_folder();
+    return can_trust_cut_writes() && file::replace(name, file_of(change), 0600) && sync_folder();
 }
 
 void forget_cut_write(const std::string& name) {

@@ -26,6 +26,7 @@ struct SectorChange {
 };
 
 std::vector<std::string> cut_writes();  // their names: one for each adapter
+bool can_trust_cut_writes();            // not while others can write into their folder
 std::string name_for_undo(const Witness& witness);
 std::optional<SectorChange> read_cut_write(const std::string& name);
 bool keep_for_undo(const std::string& name, const SectorChange& change);

@@ -100,7 +100,9 @@ CV_STATUS insist_nothing_waits(Road& road) {
         const auto read_table = [&](auto table) { return road.read(FlashLayoutAddress, table) == CV_OK; };
         return read_region(road, region, start) == CV_OK || base::flash_lacks_region(region, read_table);
     });
-    return waits ? refuse_write(base::kYetToBeUndone) : CV_OK;
+    if (!waits) return CV_OK;
+    tell_administrator(std::string("An adapter's flash was not changed: ") + base::kYetToBeUndone);
+    return CV_FLASH_WRITE_FAILED;
 }
 
 // Small regions share their sectors. Nothing depends on what the scratch region holds.
@@ -158,11 +160,6 @@ CV_STATUS change_flash_region(Interface ifname, u32 region, base::Bytes data) {
 }
 
 void (*tell_administrator)(const std::string& text) = [](const std::string&) {};
-
-CV_STATUS refuse_write(const std::string& reason) {
-    tell_administrator("An adapter's flash was not changed: " + reason);
-    return CV_FLASH_WRITE_FAILED;
-}
 
 CV_STATUS check_sound(u32 region, base::Bytes content) {
     if (base::is_sound(region, content)) return CV_OK;

@@ -32,7 +32,6 @@ CV_STATUS check_sound(u32 region, base::Bytes content);
 
 // Takes what an administrator should know beside a status.
 extern void (*tell_administrator)(const std::string& text);
-CV_STATUS refuse_write(const std::string& reason);  // CV_FLASH_WRITE_FAILED
 
 CV_STATUS cv_get_flash_region_size(Interface ifname, u32 region, u32& size);
 CV_STATUS read_whole_region(Interface ifname, u32 region, std::vector<u8>& content);

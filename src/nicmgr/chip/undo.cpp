@@ -34,10 +34,7 @@ bool write_back(Road& road, u32 address, base::Bytes sectors) {
 bool are_whole_partitions(base::Bytes content) {
     for (u64 start = 0; start < kNparBlocksSize; start += kNparBlockSize) {
         const auto record = base::part(content, start, kNparBlockSize);
-        const bool may_be_erased = start + kNparBlockSize < kNparBlocksSize;
-        const bool is_whole = record && ((base::is_partition(*record) && base::sum16(*record) == 0) ||
-                                         (may_be_erased && base::is_erased(*record)));
-        if (!is_whole) return false;
+        if (!record || !base::is_partition(*record) || base::sum16(*record) != 0) return false;
     }
     return true;
 }
@@ -146,7 +143,8 @@ CV_STATUS settle_somewhere(const base::SectorChange& change, const InterfaceList
 
 CV_STATUS change_sectors(Road& road, const base::SectorChange& change) {
     const std::string name = base::name_for_undo(change.witness);
-    if (!base::keep_for_undo(name, change)) return refuse_write("Its old content cannot be kept in " + name);
+    if (!base::keep_for_undo(name, change))
+        tell_administrator("An adapter's flash is changed, but its old content cannot be kept in " + name);
 
     const CV_STATUS status = replace_sectors(road, change.address, change.fresh);
     const bool arrived = base::has_arrived(
@@ -158,6 +156,7 @@ CV_STATUS change_sectors(Road& road, const base::SectorChange& change) {
 }
 
 void put_back_cut_writes() {
+    if (!base::can_trust_cut_writes()) return;
     // In vain: an adapter that is away comes back with its interfaces, or takes over those of another.
     thread_local std::pair<InterfaceList, std::vector<std::string>> searched;
     thread_local u64 searched_us = 0;

@@ -8,7 +8,7 @@ namespace nic {
 
 constexpr std::size_t kMostUndone = 2 * kFlashSector;  // more is firmware, and is loaded again as a whole
 
-// Leaves the old or the new sectors. Refused when no file can be kept.
+// Leaves the old or the new sectors; when it is cut, as long as a file could be kept.
 CV_STATUS change_sectors(Road& road, const base::SectorChange& change);
 
 // Under the adapters' lock, before anything is read from them.

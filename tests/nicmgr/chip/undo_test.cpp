@@ -215,18 +215,42 @@ TEST_F(Undo, ABoardWithoutASerialNumberIsKnownByItsAddresses) {
     EXPECT_TRUE(flash(breska) == before && flash(orvell) == other);
 }
 
-TEST_F(Undo, NothingIsErasedWhenItsContentCannotBeKept) {
-    const std::vector<u8> before = flash(orvell), setting = {1};
-    const std::string folder = base::host::path("/var/lib/tessaroc");
-    std::filesystem::create_directories(folder);
-    ::chmod(folder.c_str(), 0777);  // others could plant content there
+class WithoutUndo : public Undo {
+  protected:
+    // Others could plant content there.
+    static void open_folder_for_all(bool open = true) {
+        std::filesystem::create_directories(folder());
+        ::chmod(folder().c_str(), open ? 0777 : 0755);
+    }
+    static std::string folder() { return base::host::path("/var/lib/tessaroc"); }
+    const std::vector<u8> setting = {1};
+};
+
+TEST_F(WithoutUndo, AChangeIsMadeAndTheAdministratorTold) {
+    open_folder_for_all();
     static std::string told;
     tell_administrator = [](const std::string& text) { told = text; };
-    EXPECT_EQ(cv_r7v_write_flash_region(orvell, kRegionUserInfo, setting), CV_FLASH_WRITE_FAILED);
-    EXPECT_NE(told.find(folder), std::string::npos) << told;
+    for (const std::string& ifname : {r7v, orvell, breska}) {
+        told.clear();
+        EXPECT_EQ(cv_r7v_write_flash_region(ifname, kRegionUserInfo, setting), CV_OK);
+        EXPECT_EQ(flash(ifname)[kSettings], 1);
+        EXPECT_NE(told.find(folder()), std::string::npos) << told;
+    }
+}
+
+TEST_F(WithoutUndo, NothingIsChangedWhileAnOlderChangeOfTheBoardWaits) {
+    const std::vector<u8> before = flash(orvell);
+    cut(orvell, kRegionUserInfo, "nic:0x89F1/11", kSector, 1);
+    const std::vector<u8> left = flash(orvell);
+    open_folder_for_all();
+    start_next_program();
+    for (u32 region : {kRegionUserInfo, kRegionBoardConfig})
+        EXPECT_EQ(cv_r7v_write_flash_region(orvell, region, setting), CV_FLASH_WRITE_FAILED);
+    EXPECT_TRUE(flash(orvell) == left);
+    EXPECT_EQ(cv_r7v_write_flash_region(breska, kRegionUserInfo, setting), CV_OK);
+    open_folder_for_all(false);
+    start_next_program();
     EXPECT_TRUE(flash(orvell) == before);
-    ::chmod(folder.c_str(), 0755);
-    EXPECT_EQ(cv_r7v_write_flash_region(orvell, kRegionUserInfo, setting), CV_OK);
 }
 
 }  // namespace
