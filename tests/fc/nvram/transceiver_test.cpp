@@ -21,6 +21,7 @@ TEST(PhyFirmware, LinesBecomeRecordsOnlyWhereEachByteLandsAtItsAddress) {
         {half(0x40) + half(0x60) + kLastHexLine, kSuccess, "060001..0141 "},
         {half(0x40) + half(0x4080) + half(0x40A0, 8) + kLastHexLine, kSuccess, "060001..FF01 060102..FF13 "},
         {half(0x40, 64) + kLastHexLine, kSuccess, "060001..0141 "},
+        {hex_line(0x40, std::vector<u8>(64, 1), 2) + kLastHexLine, kSuccess, "060001..0141 "},
         {half(0x40), kSuccess, ""},
         {half(0x40) + half(0x60), kEdcRecordInvalid, ""},
         {half(0x60) + kLastHexLine, kEdcRecordInvalid, ""},

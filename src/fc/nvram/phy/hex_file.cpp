@@ -12,7 +12,8 @@ namespace {
 
 constexpr std::size_t kBlock = 64, kFirstData = 3, kSum = kFirstData + kBlock;
 constexpr u8 kWriteCommand = 0x06;
-constexpr u8 kDataLine = 0, kLastLine = 1;
+constexpr u8 kLastLine = 1;
+constexpr std::size_t kLongestAddress = 4;  // in the data of an address line
 
 u8 sum_of(base::Bytes record) { return base::sum8(record.subspan(1, kSum - 1)); }
 
@@ -102,7 +103,8 @@ int read_edc_records(std::string_view text, std::vector<EdcImageRecord>& records
             return kEdcChecksumInvalid;
         }
         const bool last = line->type == kLastLine && line->data.empty();
-        if (ended || (line->type != kDataLine && !last) || !assembler.add(*line)) return kEdcRecordInvalid;
+        const bool moves_address = line->type > kLastLine && line->data.size() <= kLongestAddress;
+        if (ended || moves_address || !assembler.add(*line)) return kEdcRecordInvalid;
         ended = last;
     }
     // Half a firmware would pass every later check.
