@@ -52,10 +52,11 @@ struct SerialArea {
 
 bool has_signature(base::Bytes image) { return base::find(image, NvramSignature) == 0; }
 
-// A port's own image ends with its ids and a checksum.
+// A port's own image has a serial number, and ends with its ids and a checksum.
 bool is_of_port(const Template& file) {
     const TemplateLine *vendor = file.find(FieldKey::VendorId), *device = file.find(FieldKey::DeviceId);
-    return vendor && device && vendor->offset == 504 && device->offset == 506;
+    return vendor && device && vendor->offset == 504 && device->offset == 506 &&
+           file.find(FieldKey::SerialNumber);
 }
 
 int build(const Template& file, bool foreign, base::MutableBytes image) {

@@ -187,6 +187,21 @@ TEST_F(DamagedNvram, IsToldWithTheWayOut) {
     }
 }
 
+TEST_F(NvramCommands, AGlobalImageWithIdsWhereAPortHasThemHasNoSerialNumber) {
+    const auto load = [&](const char* label) {
+        std::string text = "Signature [\"4\"] = \"KXP \"\n" + std::string(label) + " [0-255] = 0\n";
+        for (int at = 5; at < 504; ++at) text += "Reserved [0-255] = 0\n";
+        for (const char* id : {"vendor", "device"})
+            text += base::format("subsystem %s ID [0-65535] = 0\n", id);
+        base::file::replace(file, base::bytes_of(text + "checksum [0-4294967295] = 0\n"));
+        const int status = run_command_line("-gnvl 4 " + file + " -s");
+        cleanup();
+        return status;
+    };
+    EXPECT_EQ(load("Reserved"), kSuccess);
+    EXPECT_EQ(load("serial number"), kFileForOtherAdapter);
+}
+
 TEST_F(DamagedNvram, ThatCameBackShortDoesNotEraseWhatLiesBehindTheGlobalOne) {
     ASSERT_TRUE(base::file::replace(file, base::bytes_of(global_nvram("48", "0"))));
     EXPECT_EQ(run("-gnvl 1 " + file), kSuccess);
