@@ -67,7 +67,7 @@ void PreserveMACAddressNVRAMData(NvramImage& image, NvramImage& old) {
 void preserve_areas(const SDMDevice& port, NvramImage& image, NvramImage& old) {
     if (!image.is_large()) return;
     if (int kind = CoreGetKXP4GbType(port)) PreserveFirmwareNVRAMData(kind, image, old);
-    PreserveAltWWNNVRAMData(image, old);
+    if (chip_of(port).line != ChipLine::Jesmont) PreserveAltWWNNVRAMData(image, old);
     if (CoreGetKXP91xxType(port) || isFCoECNA(port)) PreserveMACAddressNVRAMData(image, old);
 }
 

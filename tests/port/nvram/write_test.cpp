@@ -34,6 +34,17 @@ TEST_F(Nvram, AnotherPortsImageBringsNeitherItsNamesNorItsAddresses) {
     }
 }
 
+TEST_F(Nvram, ABoardWithTheBridgeEngineTakesAlternateNamesFromAFile) {
+    machine.only({"card6"});
+    SDMDevice& fc = port(0);
+    NvramImage file = held_nvram(fc);
+    file.bytes()[257] |= 0x20;  // one is in use
+    file.bytes()[390] = 0x77;
+    ASSERT_EQ(updateNVRam(fc, file, Preserve::HostSettings), kSuccess);
+    EXPECT_EQ(held_nvram(fc).bytes()[257] & 0xE0, 0x20);
+    EXPECT_EQ(held_nvram(fc).bytes()[390], 0x77);
+}
+
 TEST_F(Nvram, BootDevicesOutliveAFileButNotTheDefaults) {
     machine.only({"card1", "card4"});
     for (u32 instance : {0, 1}) {
