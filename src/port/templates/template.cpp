@@ -58,6 +58,7 @@ std::optional<u32> whole_hexadecimal(std::string_view text) {
 
 std::optional<u32> value_of(std::string_view text, const Dialect& dialect) {
     if (dialect.decimal()) return decimal_word(text);
+    text = text.substr(0, text.find(';'));  // a remark may follow
     return whole_hexadecimal(text.substr(0, text.find_last_of("0123456789abcdefABCDEF") + 1));
 }
 

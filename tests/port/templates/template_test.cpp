@@ -36,6 +36,8 @@ TEST(Template, FieldsFollowEachOtherLowestBitFirst) {
         {kHex, "; " + std::string(300, '.') + " [0-FFh] = 1\n", ""},
         {kHex, "Nothing [0-0] = 0\n", "refused"},
         {kHex, "Typing [0-FFh] = 1G2\n", "refused"},
+        {kHex, "Remark [0-FFh] = 5 ; reserved\nRemark [0-FFh] = 6h;=7\n", "05 06"},
+        {kHex, "Remark [0-FFh] = ; reserved\n", "refused"},
     };
     for (const auto& c : cases) EXPECT_EQ(image_of(c.text, c.dialect), c.image) << c.text;
 }
