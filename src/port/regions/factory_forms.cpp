@@ -43,11 +43,6 @@ Told run_for_adapter(const FactoryForm& form, const FactoryMember& member, const
     return member.run(port, {with_name_prefix(file.path(), prefix), ""});
 }
 
-Outcome weigh(const FactoryMember& member, bool is_oxa, int status) {
-    if (!member.oem_files) return is_misfit(status) ? for_other_hardware(status) : status;
-    return is_oxa && status == kSubsystemIdMismatch ? passed_over(status) : status;
-}
-
 }  // namespace
 
 int run_factory_form(const FactoryForm& form, const SDMDevice& port, const FactoryRequest& request) {
@@ -69,18 +64,22 @@ int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
     if (auto obstacle = refuse_input(form, file)) return say(*obstacle);
     const FactoryMember* member = member_for(form, request.family);
     if (!member) return form.all.none_named;
+    const auto is_meant = [&](const SDMDevice& port) {
+        return takes(*member, port) && holds_board_flash(port);
+    };
 
     std::optional<PortBlocks> document;  // begins with the first adapter that has something to tell
     int last_status = form.all.none_eligible;
     const Tally tally = change_all_ports([&](const SDMDevice& port) {
-        if (!takes(*member, port) || !holds_board_flash(port)) return passed_over(last_status);
+        if (!is_meant(port)) return passed_over(last_status);
         const Told told = run_for_adapter(form, *member, port, file);
         if (form.plain)
             say(told);
         else
             (document ? *document : document.emplace()).add(&port, told);
         last_status = told.status();
-        return weigh(*member, request.is_oxa, last_status);
+        const bool is_excused = member->oem_files && request.is_oxa && last_status == kSubsystemIdMismatch;
+        return is_excused ? passed_over(last_status) : Outcome(last_status);
     });
     return tally.result(member->some_failed ? member->some_failed : form.all.some_failed);
 }

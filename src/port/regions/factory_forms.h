@@ -9,7 +9,7 @@ struct FactoryMember {
     Told (*run)(const SDMDevice& port, const DataFile& file);  // null: every such port fails without a word
     FactoryFamily chips = named;
     int some_failed = 0;     // in place of the form's
-    bool oem_files = false;  // a file for another board is a failure, but not with -oxa
+    bool oem_files = false;  // with -oxa, a board that a file is not for is no failure
 };
 
 struct FactoryForm {
