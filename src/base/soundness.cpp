@@ -47,7 +47,6 @@ bool is_fc_board_config(Bytes content) {
     return sums_up(content, 0, table) && sums_up(content, table, end);
 }
 
-bool is_jump_table(Bytes content) { return sums_up(content, 0, 256); }
 bool is_xtb_board_config(Bytes content) {
     return load_le32(content, 0) == 0x5F4C545F && sums_up(content, 0, 0x20000);
 }
@@ -59,7 +58,6 @@ bool is_user_info(Bytes content) {
 
 bool are_iscsi_parameters(Bytes content) { return sum16(range(content, 0, 2048)) == 0; }
 
-bool is_preload_table(Bytes content) { return preload_table_size(content) != 0; }
 // Its sum is whatever the file said that it came from.
 bool is_serdes_table(Bytes content) { return load_le32(content, 0) == 0x53434656; }
 
@@ -68,9 +66,7 @@ constexpr std::pair<u32, bool (*)(Bytes)> kForms[] = {
     {kRegionFeatureConfig, is_feature_config},      {kRegionActivePartitions, are_partitions},
     {kRegionDefaultPartitions, are_partitions},     {kRegionMpiConfig, mpi::is_sound},
     {kRegionIscsiParameters, are_iscsi_parameters}, {kRegionUserInfo, is_user_info},
-    {kRegionPreloadTable, is_preload_table},        {kRegionPreloadJumpTable, is_jump_table},
-    {kRegionTamberJumpTable, is_jump_table},        {kRegionXtbBoardConfig, is_xtb_board_config},
-    {kRegionSerdesTable, is_serdes_table},
+    {kRegionXtbBoardConfig, is_xtb_board_config},   {kRegionSerdesTable, is_serdes_table},
 };
 }  // namespace
 
@@ -86,8 +82,9 @@ u64 preload_table_size(Bytes content) {
     constexpr u32 kOfOrvell = 0xCABA9130, kErased = 0xFFFFFFFF;
     const u32 signature = load_le32(content, 0);
     u64 size = signature == kOfOrvell ? 10752 : 1024, end = content.size();
+    if (end < size) return 0;
     while (end > size && content[end - 1] == 0xFF) --end;
-    u32 sum = sum32(range(content, 0, size));
+    u32 sum = sum32(content.first(size));
     while (sum != 0 && size < end) {
         do {
             sum += load_le32(content, size);

@@ -32,13 +32,16 @@ void build_tables(const Board& board, const DataFile& file) {
     for (auto build : {updateOrvellSerdesTableBuffer, updateOrvellFCBoardCfgBuffer,
                        updateFlashLayoutTableBuffer, updateActiveCfgBuffer})
         build(board, file, image);
-    for (const auto& [build, summed] : {std::pair(&updateFlashJumpTableBuffer, kJumpTableSize),
-                                        std::pair(&updateXTBBoardConfigBuffer, kXtbImageSize),
-                                        std::pair(&updateFeatureCfgBuffer, kFeatureAreaSize),
-                                        std::pair(&updateUserInfoBuffer, kUserInfoSize),
-                                        std::pair(&updateUserInfoBufferForR7V, kUserInfoSize)})
+    for (const auto& [build, summed] : {std::pair(&updateXTBBoardConfigBuffer, kXtbImageSize),
+                                        std::pair(&updateFeatureCfgBuffer, kFeatureAreaSize)})
         if (build(board, file, image) == 0)
             require(base::sum32(base::Bytes(image).first(summed)) == 0, "an area gets its readers' sum");
+    // These sum what the file describes; the rest is zeros here.
+    for (auto build : {updateFlashJumpTableBuffer, updateUserInfoBuffer, updateUserInfoBufferForR7V}) {
+        std::ranges::fill(image, 0);
+        if (build(board, file, image) == 0)
+            require(base::sum32(image) == 0, "an area gets the sum of its file");
+    }
     for (u32 region : {kRegionPreloadTable, kRegionSerdesTable, kRegionFcBoardConfig}) {
         updateFwAreaBuffer(board, file, image, region);
         ValidateFirmwareDataFile(board, region, file, image);

@@ -158,7 +158,6 @@ TEST(Chip, DamageShowsInWhatUsersChange) {
     } kChanged[] = {
         {"kallor", kRegionMpiConfig, 30, 4351},     {"r7v", kRegionBoardConfig, 2048, 4091},
         {"orvell", kRegionBoardConfig, 0, 20479},   {"breska", kRegionBoardConfig, 1024, 8192},
-        {"r7v", kRegionActivePartitions, 0, 2047},  {"orvell", kRegionDefaultPartitions, 64, 7 * 256},
         {"orvell", kRegionFeatureConfig, 0, 255},   {"orvell", kRegionFcBoardConfig, 0, 12287},
         {"tamber", kRegionFcBoardConfig, 0, 60927}, {"r7v", kRegionIscsiParameters, 0, 2047},
     };
@@ -187,17 +186,18 @@ TEST(Chip, DamageShowsInWhatUsersChange) {
     EXPECT_TRUE(base::is_sound(kRegionUserInfo, std::vector<u8>(4096)));
 }
 
-TEST(Chip, APartitionAreaMayHoldFewerRecordsThanFunctions) {
+TEST(Chip, APartitionAreaMayHoldFewerRecordsThanFunctionsWithAnySum) {
     const ChipFacts& chip = *std::ranges::find(kCards, "orvell", &ChipFacts::family);
     const Place place = *region_of(chip, kRegionActivePartitions);
     const auto image = image_of(chip);
     const auto records = base::Bytes(image).subspan(place.offset, 2048);
-    for (u32 blank = 0; blank <= 8; ++blank) {
-        std::vector<u8> area(records.begin(), records.end());
-        std::fill_n(area.begin() + (blank == 3 ? 256 : 2048 - 256 * blank), 256 * blank, 0xFF);
-        EXPECT_EQ(base::is_sound(kRegionActivePartitions, area), blank < 8) << blank;
-        area[blank == 8 ? 300 : 100] ^= 1;
-        EXPECT_FALSE(base::is_sound(kRegionActivePartitions, area)) << blank;
+    for (const u8 erased : {0xFF, 0}) {
+        for (u32 blank = 0; blank <= 8; ++blank) {
+            std::vector<u8> area(records.begin(), records.end());
+            area[100] ^= 1;
+            std::fill_n(area.begin() + (blank == 3 ? 256 : 2048 - 256 * blank), 256 * blank, erased);
+            EXPECT_EQ(base::is_sound(kRegionActivePartitions, area), blank < 8) << blank;
+        }
     }
 }
 

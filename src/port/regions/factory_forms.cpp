@@ -60,13 +60,15 @@ int run_factory_form(const FactoryForm& form, const SDMDevice& port, const Facto
 
 int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
     if (GetMyDeviceList().empty()) return say({kHbaNotFound, kNoAdaptersText});
-    const DataFile file = input_of(form, request.file);
+    DataFile file = input_of(form, request.file);
     if (auto obstacle = refuse_input(form, file)) return say(*obstacle);
     const FactoryMember* member = member_for(form, request.family);
     if (!member) return form.all.none_named;
     const auto is_meant = [&](const SDMDevice& port) {
         return takes(*member, port) && holds_board_flash(port);
     };
+    file.names_a_board =
+        std::ranges::count_if(GetMyDeviceList(), [&](auto& port) { return is_meant(*port); }) == 1;
 
     std::optional<PortBlocks> document;  // begins with the first adapter that has something to tell
     int last_status = form.all.none_eligible;

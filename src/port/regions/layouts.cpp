@@ -30,15 +30,29 @@ constexpr FieldKey kWithPlace[] = {FieldKey::Checksum,  FieldKey::VendorId,     
 constexpr u16 kFewSerdesEntries = 16, kMostSerdesEntries = 32;
 
 // A key may also be a word of another field, which then has another width.
-bool is_moved(const TemplateLine& line, const Template& layout) {
+bool is_moved(const TemplateLine& line, const Template& other) {
     if (line.kind != TemplateLine::Kind::Number || !std::ranges::count(kWithPlace, line.key)) return false;
     bool has_place = false;
-    for (const TemplateLine& place : layout.lines()) {
+    for (const TemplateLine& place : other.lines()) {
         if (place.key != line.key || place.width != line.width) continue;
         if (place.offset == line.offset && place.bit == line.bit) return false;
         has_place = true;
     }
     return has_place;
+}
+
+// A file may describe the first fields alone. But one that has lost lines is short, too: a preload table by a
+// few, the board configuration of R7V boards by any, and then its last one, the checksum, stands too early.
+// Nothing shows a lost line in the other regions.
+bool may_end_early(const Board& board, u32 region, const Template& file, const Template& layout) {
+    constexpr u64 kLostLines = 64;  // bytes
+    if (!file.ends_whole()) return false;
+    if (region == kRegionPreloadTable) return file.image_size() + kLostLines < layout.image_size();
+    const auto ends_with = [&](const TemplateLine& line) {
+        return line.key == FieldKey::Checksum && line.end() == file.image_size();
+    };
+    return region == kRegionBoardConfig && board.family == kFactoryR7V &&
+           std::ranges::none_of(file.lines(), ends_with);
 }
 
 // Some files of an FC board configuration go on to a second serdes part.
@@ -89,28 +103,33 @@ const char* template_name(const Board& board, u32 region, u16 serdes_entries) {
     }
 }
 
+const Template* region_layout(const Board& board, u32 region, u16 serdes_entries) {
+    const char* name = template_name(board, region, serdes_entries);
+    const DataFile* layout = name ? FindFWAreaTemplateDir(board, name) : nullptr;
+    return layout && layout->status() == kSuccess ? &layout->lines(kFlashAreaDialect) : nullptr;
+}
+
 int compare_with_template(const Board& board, u32 region, const DataFile& file) {
-    const auto layout_for = [&](u16 entries) -> const Template* {
-        const char* name = template_name(board, region, entries);
-        const DataFile* layout = name ? FindFWAreaTemplateDir(board, name) : nullptr;
-        return layout && layout->status() == kSuccess ? &layout->lines(kFlashAreaDialect) : nullptr;
-    };
-    const Template* layout = layout_for(kFewSerdesEntries);
+    const Template* layout = region_layout(board, region);
     if (!layout) return kSuccess;
     const Template& fields = file.lines(kFlashAreaDialect);
-    if (region == kRegionSerdesTable && fields.image_size() > layout->image_size())
-        layout = layout_for(kMostSerdesEntries);
+    const u64 size = fields.image_size();
+    if (region == kRegionSerdesTable && size > layout->image_size())
+        layout = region_layout(board, region, kMostSerdesEntries);
     if (!layout) return kSuccess;
     const u64 end = layout->image_size();
     const bool grows = region == kRegionPreloadTable;
-    const bool may_be_longer = grows || has_second_part(board, region, fields);
-    if (fields.image_size() < end || (fields.image_size() > end && !may_be_longer) ||
+    if ((size < end && !may_end_early(board, region, fields, *layout)) ||
+        (size > end && !grows && !has_second_part(board, region, fields)) ||
         fields.open_bits() != layout->open_bits())
         return kFileSizeIncorrect;
-    const bool shifted = std::ranges::any_of(fields.lines(), [&](const TemplateLine& line) {
+    // Nobody looks for the words of a board configuration by their labels. So other lines may have them, too.
+    const bool is_by_place = region == kRegionBoardConfig;
+    const Template &judged = is_by_place ? *layout : fields, &other = is_by_place ? fields : *layout;
+    const bool shifted = std::ranges::any_of(judged.lines(), [&](const TemplateLine& line) {
         // What lies behind the layout is free, unless it has slid there.
-        const bool is_judged = line.offset < end || (grows && fields.find(line.key) == &line);
-        return is_judged && is_moved(line, *layout);
+        const bool is_judged = line.offset < std::min(size, end) || (grows && fields.find(line.key) == &line);
+        return is_judged && is_moved(line, other);
     });
     return shifted ? kFileDataInvalid : kSuccess;
 }

@@ -110,13 +110,10 @@ Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u
     if (auto obstacle =
             row.blank ? begin_blank(row, port, image) : read_region(port, row.region, row.image_size, image))
         return obstacle;
-    if (!row.blank && !row.in_records && !base::is_sound(row.region, image)) std::ranges::fill(image, 0);
+    const bool is_lost = row.keeps_damaged ? base::is_erased(image) : !base::is_sound(row.region, image);
+    if (!row.blank && is_lost) std::ranges::fill(image, 0);
     if (row.writes_image_only) image.resize(row.image_size);
     return {};
-}
-
-bool has_begun_empty(base::Bytes image) {
-    return std::ranges::all_of(image, [](u8 byte) { return byte == 0; });
 }
 
 Obstacle read_old(const RegionLoad& row, const SDMDevice& port, base::Bytes image, std::vector<u8>& old) {

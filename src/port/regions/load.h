@@ -22,7 +22,7 @@ struct RegionLoad {
     // Lays the file over the image, checks the result, carries over what is the board's own and sets the
     // sums. Nothing is carried over from a region that is not sound: then the image begins as zeros.
     int (*build)(const SDMDevice& port, const DataFile& file, base::MutableBytes image) = nullptr;
-    bool in_records = false;                 // each with a sum of its own, which `build` minds
+    bool keeps_damaged = false;              // only an erased region begins as zeros; `build` minds the rest
     std::span<const Message> messages = {};  // for its statuses, where they differ from told_about_file()
 
     const char* progress = nullptr;  // takes the instance and the model
@@ -45,7 +45,6 @@ Obstacle refuse_port(const RegionLoad& row, const SDMDevice& port);
 Obstacle refuse_file(const DataFile& file);  // it cannot be opened, or is empty
 Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image);
 Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image);
-bool has_begun_empty(base::Bytes image);
 // A write that fails puts the old content back. Read it early when another region is written before.
 Obstacle read_old(const RegionLoad& row, const SDMDevice& port, base::Bytes image, std::vector<u8>& old);
 Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes old, base::Bytes image);

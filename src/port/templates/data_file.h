@@ -13,6 +13,7 @@ class DataFile {
         : path_(std::move(path)), status_(0), content_(std::move(content)) {}
 
     const std::string& path() const { return path_; }
+    bool names_a_board = true;  // else it goes to several, which keep their own addresses
 
     // 0, kFileOpenFailed, kFileReadFailed, or kFileCorrupted for an empty one. After a failure it has
     // neither bytes nor lines.

@@ -88,6 +88,7 @@ class Template {
     }  // a byte left open is not counted
     u8 open_bits() const { return lines_.empty() ? 0 : lines_.back().end_bit(); }
     bool is_sound() const;  // every number has a value and, where it must, a width
+    bool ends_whole() const { return !lines_.empty() && lines_.back().source.ends_with('\n'); }
 
     // Stores the values from the start of the image; what lies behind them stays. False, and nothing is
     // stored, unless the file is sound and fits.

@@ -38,11 +38,9 @@ TEST_F(DamagedRegion, IsNeitherSavedNorChangedInPartAndTheWayBackIsTold) {
         {kKallor, kRegionMpiConfig, "-cna 9 --dcb --set SP 70", " -cna 9 --updatecfg <file name>"},
         {kKallor, kRegionMpiConfig, "-cna 9 --savecfg ", " -cna 9 --updatecfg <file name>"},
         {kOrvellFc, kRegionFcBoardConfig, "-sp 11 save ", " -sp 11 <file name>"},
-        {k8Gb, kRegionPreloadTable, "-u 4 save ", " -u 4 <file name>"},
         {kR7V, kRegionBoardConfig, "-cna 18 --savebrdcfg ", " -cna 18 --updatebrdcfg <file name>"},
         {kOrvellCna, kRegionBoardConfig, "-xmfgoem -orv 20 --cfs ", " -xmfgoem -orv 20 --cfl <file name>"},
     };
-    installation.prefer("node.hba.utility.fwtable.enable", 1);
     for (const auto& row : kCases) {
         const std::string command = row.command, run_as = command.ends_with(' ') ? command + file : command;
         const Image sound = content(port(row.instance), row.region);
@@ -134,6 +132,40 @@ TEST_F(DamagedRegion, TakesABoardConfigurationOfItsOwnBoardOrATemplateAlone) {
     store_sum32(sound, form.checksum, 0, form.layout.size);
     put(kOrvellCna, kRegionBoardConfig, sound);
     EXPECT_EQ(run("-xmfgoem -orv 20 --cfl " + file), kFileForOtherAdapter);
+}
+
+TEST_F(DamagedRegion, KeepsItsMacTableUnlessTheDamageIsThereAndTheFileHasTheBoardsOwn) {
+    const struct {
+        u32 instance;
+        const char *save, *load;
+    } kCases[] = {
+        {kR7V, "-cna 18 --savebrdcfg ", "-cna 18 --updatebrdcfg "},
+        {kOrvellCna, "-xmfgoem -orv 20 --cfs ", "-xmfgoem -orv 20 --cfl "},
+    };
+    for (const auto& row : kCases) {
+        const BoardConfigForm& form = board_config_form(port(row.instance));
+        const Image sound = content(port(row.instance), kRegionBoardConfig);
+        ASSERT_EQ(run(row.save + file), 0);
+        const std::string own = saved();
+        std::string sister = own;
+        for (int entry = 0; entry < 6; ++entry) {
+            const std::string field = base::format("MAC address %d low", entry);
+            const u32 address = base::load_le32(sound, form.layout.mac_table + 8 * static_cast<u32>(entry));
+            sister = with_value(sister, field, base::format("%X", address - (entry < 4 ? 0x10 : 0x20)));
+        }
+        Image elsewhere = sound, in_an_address = sound;
+        elsewhere[1000] ^= 0x80;  // for which the sister's addresses make up
+        in_an_address[form.layout.mac_table + 9] ^= 1;
+        for (const Image& damaged : {elsewhere, in_an_address}) {
+            put(row.instance, kRegionBoardConfig, damaged);
+            EXPECT_EQ(run(row.load + holding(sister)), 0) << said;
+            const Image after = content(port(row.instance), kRegionBoardConfig);
+            EXPECT_EQ(form.layout.address(after, 0), form.layout.address(sound, 0)) << row.load;
+            put(row.instance, kRegionBoardConfig, damaged);
+            EXPECT_EQ(run(row.load + holding(own)), 0) << said;
+            EXPECT_EQ(content(port(row.instance), kRegionBoardConfig), sound) << row.load;
+        }
+    }
 }
 
 TEST_F(DamagedRegion, IsOlderThanAnyXtbConfigurationFile) {

@@ -29,14 +29,14 @@ struct Area {
 };
 // clang-format off
 const Area kAreas[] = {
-    {"Preload",    XMFGUpdateFirmwarePreloadTableFromFile, kRegionPreloadTable,         {j9, tamber},          6,  6,  14, 11},
+    {"Preload",    XMFGUpdateFirmwarePreloadTableFromFile, kRegionPreloadTable,         {j9, tamber},          0,  6,  14, 11},
     {"Preload94",  XMFGUpdateFirmwarePreloadTableFromFile, kRegionPreloadTable,         {orvell},              12, 6,  14, 0},
     {"Serdes",     XMFGUpdateFCSerdesAreaFromFile,         kRegionSerdesTable,          {j9_as_orvell},        6,  6,  0,  11},
     {"FcBoard",    XMFGUpdateFCBoardConfigFromFile,        kRegionFcBoardConfig,        {orvell, tamber},      6,  6,  35, 11},
     {"Jump",       XMFGUpdatePreloadTableJumpAreaFromFile, kRegionPreloadJumpTable,     {orvell},              0,  6,  14, 11},
     {"TamberJump", XMFGUpdatePreloadTableJumpAreaFromFile, kRegionTamberJumpTable,      {tamber},              0,  6,  14, 11},
     {"Xtb",        XMFGUpdateXTBBoardConfigFromFile,       kRegionXtbBoardConfig,       {tamber},              0,  6,  14, 11},
-    {"Layout",     XMFGUpdateFlashLayoutTableFromFile,     kRegionLayoutTable,          {r7v, orvell},         6,  6,  14, 0},
+    {"Layout",     XMFGUpdateFlashLayoutTableFromFile,     kRegionLayoutTable,          {r7v, orvell},         0,  6,  14, 0},
     {"Feature",    XMFGUpdateFeatureConfigAreaFromFile,    kRegionFeatureConfig,        {orvell, breska},      15, 15, 15, 11},
     {"User",       XMFGUpdateUserInfoRegionFromFile,       kRegionUserInfo,             {orvell, breska},      0,  15, 0,  11},
     {"UserR7V",    XMFGUpdateUserInfoRegionFromFile,       kRegionUserInfo,             {r7v},                 15, 15, 15, 0},
@@ -44,7 +44,7 @@ const Area kAreas[] = {
     {"Default",    XMFGUpdateDefaultCfgFromFile,           kRegionDefaultPartitions,    {r7v, orvell, breska}, 15, 15, 15, 0},
     {"Defaults",   XMFGUpdateiSCSIFactoryDefaultsFromFile, kRegionIscsiFactoryDefaults, {r7v, orvell, breska}, 6,  6,  6,  13},
     {"Parameters", XMFGUpdateiSCSIParametersFromFile,      kRegionIscsiParameters,      {r7v, orvell, breska}, 13, 13, 13, 0},
-    {"BoardR7V",   XMFGUpdateCNABoardConfigRegionFromFile, kRegionBoardConfig,          {r7v},                 6,  6,  6,  0},
+    {"BoardR7V",   XMFGUpdateCNABoardConfigRegionFromFile, kRegionBoardConfig,          {r7v},                 0,  6,  0,  0},
 };
 // clang-format on
 
@@ -110,21 +110,23 @@ TEST_P(FactoryLoad, RefusesABadFileBeforeAnythingIsWritten) {
 INSTANTIATE_TEST_SUITE_P(Areas, FactoryLoad, testing::ValuesIn(kAreas),
                          [](auto& row) { return row.param.name; });
 
-TEST_F(Regions, AnAreaGetsTheSumThatItsReadersMakeHoweverMuchAFileDescribes) {
+TEST_F(Regions, AFileChangesWhatItDescribesAndTheSumCoversThatOrAllThatReadersSum) {
     constexpr Dialect kHexadecimal{Dialect::Radix::Hexadecimal};
+    enum : u32 { kDescribed, kByTable };
     const struct {
         const FactoryForm& form;
         u32 region;
         Card card;
-        u32 summed;  // 0: the table tells
-        int lines;   // of the shortest complete file
+        u32 summed;
+        u32 shortest;  // that is complete; 0: the whole file
     } kCases[] = {
-        {XMFGUpdatePreloadTableJumpAreaFromFile, kRegionPreloadJumpTable, orvell, 256, 5},
-        {XMFGUpdatePreloadTableJumpAreaFromFile, kRegionTamberJumpTable, tamber, 256, 5},
-        {XMFGUpdateXTBBoardConfigFromFile, kRegionXtbBoardConfig, tamber, 0x20000, 5},
-        {XMFGUpdateUserInfoRegionFromFile, kRegionUserInfo, breska, 3072, 3},
-        {XMFGUpdateUserInfoRegionFromFile, kRegionUserInfo, r7v, 3072, 768},
-        {XMFGUpdateFlashLayoutTableFromFile, kRegionLayoutTable, r7v, 0, 0},
+        {XMFGUpdatePreloadTableJumpAreaFromFile, kRegionPreloadJumpTable, orvell, kDescribed, 20},
+        {XMFGUpdatePreloadTableJumpAreaFromFile, kRegionTamberJumpTable, tamber, kDescribed, 20},
+        {XMFGUpdateXTBBoardConfigFromFile, kRegionXtbBoardConfig, tamber, 0x20000, 20},
+        {XMFGUpdateUserInfoRegionFromFile, kRegionUserInfo, breska, kDescribed, 1024},
+        {XMFGUpdateUserInfoRegionFromFile, kRegionUserInfo, r7v, kDescribed, 3072},
+        {XMFGUpdateFlashLayoutTableFromFile, kRegionLayoutTable, r7v, kByTable, 8 + 3 * 16},
+        {XMFGUpdateFlashLayoutTableFromFile, kRegionLayoutTable, orvell, kByTable, 8 + 3 * 16},
         {XMFGUpdateFCBoardConfigFromFile, kRegionFcBoardConfig, tamber, 4608, 0},
     };
     for (const auto& row : kCases) {
@@ -132,28 +134,42 @@ TEST_F(Regions, AnAreaGetsTheSumThatItsReadersMakeHoweverMuchAFileDescribes) {
         const SDMDevice& adapter = port(row.card.instance);
         const auto load = [&](const std::string& text) {
             EXPECT_EQ(run_factory_form(row.form, adapter, {holding(text), row.card.named}), 0);
-            EXPECT_NE(writes().at(0), "sum=bad");
             const Image stored = content(adapter, row.region);
-            EXPECT_TRUE(row.summed ? base::sum32(base::Bytes(stored).first(row.summed)) == 0
-                                   : base::flash_layout_is_valid(stored));
+            const u64 described = DataFile("", text).lines(kHexadecimal).image_size();
+            const u64 summed = row.summed == kDescribed ? described : row.summed;
+            EXPECT_TRUE(row.summed == kByTable ? base::flash_layout_is_valid(stored)
+                                               : base::sum32(base::Bytes(stored).first(summed)) == 0);
             return stored;
         };
         const std::string text = data_file(row.region, row.card.family, row.card.board);
         const u64 described = DataFile("", text).lines(kHexadecimal).image_size();
-        const u64 end = row.region == kRegionUserInfo ? row.summed : content(adapter, row.region).size();
+        const u64 end = content(adapter, row.region).size();
         std::string rest = settings(described, end);
         if (row.region == kRegionFcBoardConfig)  // is as long only with a second serdes part
             rest = settings(described, 65532) + "Signature [0-FFFFFFFFh] = 27534C55\n" + settings(65536, end);
         const Image whole = load(text + rest);
 
-        std::size_t length = 0;
-        for (int line = 0; line < row.lines; ++line) length = text.find('\n', length) + 1;
-        const std::string head = length ? text.substr(0, length) : text;
+        const std::string head = row.shortest ? first_bytes(text, row.shortest) : text;
         const Image after = load(head);
         const u64 covered = DataFile("", head).lines(kHexadecimal).image_size();
         EXPECT_TRUE(std::equal(after.begin() + static_cast<long>(covered), after.end(),
                                whole.begin() + static_cast<long>(covered)));
     }
+}
+
+TEST_F(Regions, AShortLayoutTableThatLostAnEntryOrALineIsRefused) {
+    for (const Card& card : {r7v, orvell}) {
+        const std::string text = data_file(kRegionLayoutTable, card.family, 0);
+        const std::string header = first_bytes(text, 8), three = first_bytes(text, 8 + 3 * 16);
+        const std::string lost_entry = header + three.substr(first_bytes(text, 8 + 16).size());
+        std::string lost_line = three;
+        lost_line.erase(header.size(), three.find('\n', header.size()) + 1 - header.size());
+        for (const std::string& bad : {lost_entry, lost_line, three.substr(0, three.size() - 3)})
+            EXPECT_NE(run_factory_form(XMFGUpdateFlashLayoutTableFromFile, port(card.instance),
+                                       {holding(bad), card.named}),
+                      0);
+    }
+    EXPECT_TRUE(writes().empty());
 }
 
 TEST_F(Regions, AnAreaIsWrittenOnceToEachBoardAndAPortWithoutSerialNumberIsABoard) {
@@ -240,10 +256,11 @@ TEST_F(Regions, ARecordWithoutItsSignatureIsRefusedUnlessItIsBlank) {
     one_bit_more.insert(sound.find("Reserved"), "Flag [0-1h] = 0\n");
     EXPECT_EQ(load(one_bit_more), kFileDataInvalid);
     EXPECT_TRUE(writes().empty());
-    ASSERT_EQ(load(sound + record("FFFFFFFF", "FFFFFFFF")), 0);
-    const Image after = content(adapter, kRegionActivePartitions);
-    EXPECT_TRUE(
-        std::ranges::all_of(base::Bytes(after).subspan(256, 256), [](u8 byte) { return byte == 0xFF; }));
+    for (const auto& [blank, byte] : {std::pair("FFFFFFFF", 0xFF), {"0", 0}}) {
+        ASSERT_EQ(load(sound + record(blank, blank)), 0);
+        const Image after = content(adapter, kRegionActivePartitions);
+        EXPECT_EQ(Image(after.begin() + 256, after.begin() + 512), Image(256, static_cast<u8>(byte)));
+    }
 }
 
 TEST_F(Regions, AnFcBoardConfigurationHasTheSignatureOfItsChip) {
@@ -269,7 +286,7 @@ TEST_F(Regions, ALayoutTableListsRegions) {
     EXPECT_TRUE(writes().empty());
 }
 
-TEST_F(Regions, APartitionFileGivesAddressesOnlyToABoardThatHasNone) {
+TEST_F(Regions, APartitionFileBringsTheAddressesOfOneBoard) {
     const auto record = [](const char* address) {
         return base::format(
             "Signature [0-FFFFFFFFh] = FADEFADE\nSettings [\"20\"] = \"\"\nAddress [0-FFFFFFFFh] = %s\n"
@@ -283,16 +300,25 @@ TEST_F(Regions, APartitionFileGivesAddressesOnlyToABoardThatHasNone) {
     const auto load = [&](const std::string& text) {
         return run_factory_form(XMFGUpdateActiveCfgFromFile, adapter, {holding(text), kFactoryOrvell});
     };
-    const Image before = content(adapter, kRegionActivePartitions);
-    const std::string foreign = record("11") + record("22") + record("33");
-    for (const std::string& text : {foreign, data_file(kRegionActivePartitions, "orvell", 0)}) {
-        ASSERT_EQ(load(text), 0);
+    Image before = content(adapter, kRegionActivePartitions);
+    ++before[64];  // as older programs switch SR-IOV: the sum is wrong
+    ASSERT_EQ(AppUpdateOptionRomEx2(adapter, before, kRegionActivePartitions, true), 0u);
+    writes();
+    const auto expect = [&](const Places& expected) {
         EXPECT_EQ(writes(), one_good_write);
-        EXPECT_EQ(addresses(content(adapter, kRegionActivePartitions)), addresses(before));
-    }
-    ASSERT_EQ(AppUpdateOptionRomEx2(adapter, Image(before.size(), 0xFF), kRegionActivePartitions, true), 0u);
-    ASSERT_EQ(load(foreign), 0);
-    EXPECT_EQ(addresses(content(adapter, kRegionActivePartitions)), (Places{0x11, 0x22, 0x33}));
+        EXPECT_EQ(addresses(content(adapter, kRegionActivePartitions)), expected);
+    };
+    ASSERT_EQ(load(data_file(kRegionActivePartitions, "orvell", 0)), 0);  // without addresses
+    expect(addresses(before));
+    const std::string file_for_one = record("11") + record("0") + record("33");
+    ASSERT_EQ(load(file_for_one), 0);
+    expect({0x11, addresses(before)[1], 0x33});
+
+    ASSERT_EQ(AppUpdateOptionRomEx2(adapter, before, kRegionActivePartitions, true), 0u);
+    for (const FactoryFamily family : {kFactoryOrvell, kFactoryR7V})  // the host has two boards, and one
+        ASSERT_EQ(run_factory_form(XMFGUpdateActiveCfgFromFile, {file, family}), 0);
+    EXPECT_EQ(addresses(content(adapter, kRegionActivePartitions)), addresses(before));
+    EXPECT_EQ(base::load_le32(content(port(kR7V), kRegionActivePartitions), 24), 0x11u);
 }
 
 TEST_F(Regions, ARegionShorterThanItsImageIsNotWritten) {

@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "base/text.h"
 #include "port/regions/access.h"
+#include "port/templates/template.h"
 #include "tests/fc/nvram/fixture.h"
 #include "tests/support/data_files.h"
 
@@ -15,6 +16,15 @@ inline std::string settings(u64 from, u64 to) {
     for (u64 at = from; at < to; at += 4)
         lines += base::format("Setting [0-FFFFFFFFh] = %X\n", static_cast<u32>(at + 0xA0000001));
     return lines;
+}
+
+// The lines of a file that describe its first bytes.
+inline std::string first_bytes(const std::string& text, u64 size) {
+    const Template fields(text, {Dialect::Radix::Hexadecimal});
+    std::string start;
+    for (const TemplateLine& line : fields.lines())
+        if (line.end() <= size) start += line.source;
+    return start;
 }
 
 class Regions : public NvramCommands {

@@ -67,7 +67,7 @@ TEST_F(Regions, ASerdesTableOf32EntriesIsSavedWhole) {
     EXPECT_FALSE(base::file::read(file + ".33"));
 }
 
-TEST_F(Regions, AFileThatLostOrDoubledALineIsRefused) {
+TEST_F(Regions, AFileThatLostOrDoubledLinesOrWasCutWithinOneIsRefused) {
     const struct {
         const char *save, *load;
         std::string line = "Reserved [0-FFFFFFFFh] = 0\r\n";
@@ -96,11 +96,13 @@ TEST_F(Regions, AFileThatLostOrDoubledALineIsRefused) {
         const std::string text = saved();
         const std::size_t place = text.find(row.line);
         ASSERT_NE(place, text.npos);
-        std::string lost = text, doubled = text;
+        std::string two_lost = text, lost = text, doubled = text;
+        for (int line = 0; line < 2; ++line) two_lost.erase(two_lost.rfind(row.line), row.line.size());
         lost.erase(place, row.line.size()) += row.line;  // as long as before
         doubled.insert(place, row.line);
-        for (const std::string& shifted : {lost, doubled}) {
-            holding(shifted);
+        const std::string cut = text.substr(0, text.rfind('\n', text.size() / 3) + 5);
+        for (const std::string& bad : {two_lost, lost, doubled, cut}) {
+            holding(bad);
             EXPECT_NE(run(row.load), 0);
         }
         EXPECT_TRUE(writes().empty());
@@ -135,23 +137,17 @@ TEST_F(Regions, ATableOfFewSerdesEntriesHasAllItsPlaces) {
     }
 }
 
-TEST_F(Regions, ASerdesFileHasTheSignatureThatItsBoardHasOrShouldHave) {
+TEST_F(Regions, AnOrvellBoardMayHaveASignatureOfItsOwnAndATamberBoardMayNot) {
     const SDMDevice& adapter = port(kOrvellFc);
     const Image usual = content(adapter, kRegionFcBoardConfig);
     ASSERT_EQ(SaveAdapterSerdesRegionToFile(adapter, file), 0);
-    const std::string text = saved(), other = with_value(text, "Signature", "42434648");
-    EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(other)), kFileSignatureInvalid);
-
-    Image own = usual;
-    own[0] = 0x48;
-    store_sum32(own, 8, 0, 2048);
-    ASSERT_EQ(AppUpdateOptionRomEx2(adapter, own, kRegionFcBoardConfig, true), 0u);
-    for (const std::string& sound : {other, text}) {
+    const std::string text = saved(), own = with_value(text, "Signature", "42434648");
+    for (const std::string& sound : {own, text, own, text})
         EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(sound)), 0);
-    }
     EXPECT_EQ(content(adapter, kRegionFcBoardConfig), usual);
+    EXPECT_EQ(UpdateAdapterSerdesRegionFromFile(adapter, holding(with_value(text, "Signature", "0"))),
+              kFileSignatureInvalid);
 
-    // Tamber boards all have the same.
     const SDMDevice& tamber = port(kTamber);
     ASSERT_EQ(SaveAdapterSerdesRegionToFile(tamber, file), 0);
     const std::string whole = saved();
@@ -176,6 +172,54 @@ TEST_F(Regions, AKallorPreloadTableKeepsTheBoardsOwnBytesAndGetsItsIds) {
     EXPECT_EQ(*std::ranges::upper_bound(changed, 147u), 164u);
 }
 
+// A board's own bytes come in after the sum, and one may have lost them.
+TEST_F(Regions, AKallorTableWithAWrongSumIsSavedAndLoadedWithTheBoardsOwnBytes) {
+    const SDMDevice& adapter = port(kKallor);
+    const Image sound = content(adapter, kRegionPreloadTable);
+    ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
+    const std::string text = saved();
+    Image changed = sound, erased = sound;
+    for (u32 at = 148; at < 164; ++at) changed[at] = static_cast<u8>(at), erased[at] = 0xFF;
+    for (const Image& present : {changed, erased}) {
+        ASSERT_EQ(AppUpdateOptionRomEx2(adapter, present, kRegionPreloadTable, true), 0u);
+        ASSERT_EQ(UpdateAdapterFirmwareTableFromFile(adapter, holding(text)), 0);
+        EXPECT_EQ(changes(present == changed ? changed : sound, content(adapter, kRegionPreloadTable), {4}),
+                  Places{});
+        ASSERT_EQ(AppUpdateOptionRomEx2(adapter, present, kRegionPreloadTable, true), 0u);
+        ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
+        EXPECT_EQ(UpdateAdapterFirmwareTableFromFile(adapter, file), 0);
+        EXPECT_EQ(changes(present, content(adapter, kRegionPreloadTable), {4}), Places{});
+    }
+}
+
+// Its sum then covers the rest, too, so that a save loads again. But it hides no damage there.
+TEST_F(Regions, AShortPreloadFileChangesTheBytesThatItDescribes) {
+    for (const auto& [instance, place] :
+         {std::pair(k8Gb, 4u), {kKallor, 4u}, {kOrvellFc, 8u}, {kTamber, 8u}}) {
+        SCOPED_TRACE(instance);
+        const SDMDevice& adapter = port(instance);
+        Image before = content(adapter, kRegionPreloadTable);
+        before[700] = 7;  // that no file here has
+        store_sum32(before, place, 0, instance == kOrvellFc ? 10752 : 1024);
+        ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
+        const std::string start = first_bytes(saved(), 596);
+        const u32 end = static_cast<u32>(DataFile("", start).lines(kFlashAreaDialect).image_size());
+        const std::string text = with_right_sum(start + "Last [0-FFFFFFFFh] = 1234\n");
+
+        for (const u8 damage : {0, 1}) {
+            before[800] ^= damage;
+            ASSERT_EQ(AppUpdateOptionRomEx2(adapter, before, kRegionPreloadTable, true), 0u);
+            ASSERT_EQ(UpdateAdapterFirmwareTableFromFile(adapter, holding(text)), 0);
+            const Image after = content(adapter, kRegionPreloadTable);
+            EXPECT_EQ(changes(before, after, {place}), (Places{end, end + 1}));
+            ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
+            const bool is_refused = damage && instance != kKallor;
+            EXPECT_EQ(UpdateAdapterFirmwareTableFromFile(adapter, file), is_refused ? kChecksumMismatch : 0);
+            EXPECT_EQ(changes(after, content(adapter, kRegionPreloadTable), {place}), Places{});
+        }
+    }
+}
+
 TEST_F(Regions, APreloadTableMayBeLongerThanItsTemplate) {
     const auto load = [&](const SDMDevice& adapter, const std::string& text) {
         EXPECT_EQ(UpdateAdapterFirmwareTableFromFile(adapter, holding(text)), 0);
@@ -193,10 +237,7 @@ TEST_F(Regions, APreloadTableMayBeLongerThanItsTemplate) {
             const Image after = load(adapter, text);
             EXPECT_EQ(changes(after, load(adapter, text)), Places{});
             ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
-            Image damaged = after;
-            damaged[1100] ^= 2;
-            ASSERT_EQ(AppUpdateOptionRomEx2(adapter, damaged, kRegionPreloadTable, true), 0u);
-            EXPECT_EQ(SaveAdapterFirmwareTableToFile(adapter, file + ".damaged"), kImageDataInvalid);
+            EXPECT_EQ(changes(after, load(adapter, saved())), Places{});
         }
     }
 }
@@ -354,6 +395,28 @@ TEST_F(Regions, ABoardConfigurationKeepsTheBoardsAddresses) {
     EXPECT_EQ(UpdateR7VAdapterBrdCfgFromDatFile(adapter, holding(with_value(text, "Magic", "1"))).status(),
               kFileCorrupted);
     EXPECT_TRUE(writes().empty());
+}
+
+TEST_F(Regions, AnR7VBoardTakesAFileWithFewerItemsOrOtherLabels) {
+    const SDMDevice& adapter = port(kR7V);
+    const Image before = content(adapter, kRegionBoardConfig);
+    ASSERT_EQ(SaveAdapterBrdCfgToDatFile(adapter, file), 0);
+    std::string text = with_value(saved(), "Memory speed", "55");  // at 260
+    for (const auto& [label, other] : {std::pair("Memory type", "Memory checksum"),
+                                       {"Subsystem ids at 404", "Subsystem vendor ID"},
+                                       {"Subsystem ids at 408", "Subsystem device ID"}})
+        text.replace(text.find(label), std::string_view(label).size(), other);
+    const std::string start = first_bytes(text, 1000);
+    for (const std::string& good : {text, start}) {
+        ASSERT_EQ(AppUpdateOptionRomEx2(adapter, before, kRegionBoardConfig, true), 0u);
+        EXPECT_EQ(UpdateAdapterBrdCfgFromDatFile(adapter, holding(good)), 0);
+        EXPECT_EQ(changes(before, content(adapter, kRegionBoardConfig), {4092}), (Places{260, 261}));
+    }
+    // Half a file is no way out of damage.
+    Image damaged = before;
+    damaged[3000] ^= 1;
+    ASSERT_EQ(AppUpdateOptionRomEx2(adapter, damaged, kRegionBoardConfig, true), 0u);
+    EXPECT_EQ(UpdateAdapterBrdCfgFromDatFile(adapter, holding(start)), kFileSizeIncorrect);
 }
 
 TEST_F(Regions, ACallerCanKeepTheBoardsBytesOfAnOrvellOrTamberPreloadTable) {

@@ -6,6 +6,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/paths.h"
 #include "flash/regions/tables/layouts.h"
+#include "port/nvram/image.h"
 #include "port/templates/writer.h"
 
 namespace {
@@ -24,17 +25,17 @@ constexpr BoardConfigForm kR7VFactory = {kR7VBoardConfig,    4092, 416,  {},    
 constexpr BoardConfigForm kOrvell     = {kOrvellBoardConfig, 28,   6160, kOrvellIdentity, 16};
 // clang-format on
 
-base::Bytes own_addresses(const BoardConfigForm& form, base::Bytes old) {
-    return old.subspan(form.layout.mac_table, form.own_addresses * kMacEntrySize);
+base::Bytes own_addresses(const BoardConfigForm& form, base::Bytes image) {
+    return image.subspan(form.layout.mac_table, form.own_addresses * kMacEntrySize);
 }
 
-// Ids of 0 stand for the board's own. A configuration that was damaged, or came from a template then, has
-// neither addresses nor an identity: the port's ids stand in.
+// Ids of 0 stand for the board's own. A configuration that was damaged counts as zeros. So it has neither
+// addresses nor an identity, like one that came from a template then: the port's ids stand in.
 int compare_with_board(const BoardConfigForm& form, base::MutableBytes image, base::Bytes old, BoardIds own) {
     const auto differs = [&](u32 place) {
         return place != form.ids && base::load_le32(image, place) != base::load_le32(old, place);
     };
-    if (form.memory_type && !has_begun_empty(own_addresses(form, old)) && differs(form.memory_type)) {
+    if (form.memory_type && !is_blank(own_addresses(form, old)) && differs(form.memory_type)) {
         VTCXLogMessage(kDebug, "[Debug] BrdCfg file for %s adapter.\n",
                        base::load_le32(image, form.memory_type) ? "DDR3 (27x27)" : "DDR2 (31x31)");
         return kFileForOtherAdapter;
@@ -51,9 +52,23 @@ int compare_with_board(const BoardConfigForm& form, base::MutableBytes image, ba
     return form.magic && base::load_le32(image, form.magic) != kMagic ? kFileCorrupted : kSuccess;
 }
 
-void PreserveBrdConfigData(const BoardConfigForm& form, base::MutableBytes image, base::Bytes old) {
-    const base::Bytes table = own_addresses(form, old);
-    if (has_begun_empty(table)) return;  // the board has lost its addresses
+// Whether the damage is in the table of addresses, and the file has the right one. That of another board can
+// make up for a bit anywhere, but has no address of this one.
+bool mends(const BoardConfigForm& form, base::Bytes table, std::vector<u8> damaged) {
+    const base::Bytes broken = own_addresses(form, damaged);
+    bool shares_any = false;
+    for (u64 at = 0; at < table.size(); at += kMacEntrySize) {
+        const base::Bytes entry = table.subspan(at, kMacEntrySize);
+        shares_any |= !is_blank(entry) && std::ranges::equal(entry, broken.subspan(at, kMacEntrySize));
+    }
+    base::store_bytes(damaged, form.layout.mac_table, table);
+    return shares_any && base::is_sound(kRegionBoardConfig, damaged);
+}
+
+void PreserveBrdConfigData(const BoardConfigForm& form, base::MutableBytes image, const std::vector<u8>& old,
+                           bool is_damaged) {
+    const base::Bytes table = own_addresses(form, old), given = own_addresses(form, image);
+    if (is_blank(table) || (is_damaged && mends(form, given, old))) return;  // the board has lost its own
     for (u32 entry = 0; entry < form.own_addresses; ++entry)
         VTCXLogMessage(kDebug, "[INFO] MAC-%u : %s\n", entry,
                        base::hex_pairs(form.layout.address(old, entry).bytes, ":").c_str());
@@ -92,6 +107,7 @@ constexpr RegionLoad kLoad = {
     .region = kRegionBoardConfig,
     .image_size = kForm.layout.size,
     .build = build_for_port<kForm>,
+    .keeps_damaged = true,
     .messages = kMessages,
     .progress = "Updating Board Config parameters of HBA instance %d - %s...",
     .name = "Board Config Parameters",
@@ -122,9 +138,11 @@ Told damaged_board_config(const SDMDevice& port) {
 int build_board_config(const BoardConfigForm& form, BoardIds own, const DataFile& file,
                        base::MutableBytes image) {
     const std::vector<u8> old(image.begin(), image.end());
-    if (int status = updateBufferFromHex32File(file, image, form.layout.size)) return status;
-    if (int status = compare_with_board(form, image, old, own)) return status;
-    PreserveBrdConfigData(form, image, old);
+    const bool is_damaged = !base::is_sound(kRegionBoardConfig, old);
+    if (int status = updateBufferFromHex32File(file, image, is_damaged ? form.layout.size : 0)) return status;
+    if (int status = compare_with_board(form, image, is_damaged ? std::vector<u8>(old.size()) : old, own))
+        return status;
+    PreserveBrdConfigData(form, image, old, is_damaged);
     store_sum32(image, form.checksum, 0, form.layout.size);
     return kSuccess;
 }

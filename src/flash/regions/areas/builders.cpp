@@ -2,6 +2,7 @@
 
 #include "base/flash_layout.h"
 #include "base/soundness.h"
+#include "port/nvram/image.h"
 
 namespace {
 
@@ -49,16 +50,12 @@ constexpr u32 kFeatureSignature = 0x47434647, kUserInfoSignature = 0x5A5A5A5A,
               kPartitionSignature = 0xFADEFADE;
 
 constexpr u64 kFeatureChecksum = kFeatureAreaSize - sizeof(u32);
-constexpr u64 kPartitionSize = 256, kPartitionChecksum = 254, kAddressInPartition = 24, kAddressSize = 8;
+constexpr u64 kPartitionSize = 256, kPartitionChecksum = 254, kAddressInPartition = 24;
 
-bool is_all(base::Bytes bytes, u8 value) {
-    return std::ranges::all_of(bytes, [&](u8 byte) { return byte == value; });
-}
-
-// A table of which readers sum the first `summed` bytes, however many the file describes. Its signature
-// stands first, whether or not the file has a line for it.
-int build_table(const Board& board, const DataFile& file, const Dialect& dialect, u32 signature, u64 summed,
-                base::MutableBytes image) {
+// The sum covers `summed` bytes, or else what the file describes. The signature stands first, whether or not
+// the file has a line for it.
+int build_table(const Board& board, const DataFile& file, const Dialect& dialect, u32 signature,
+                std::optional<u64> summed, base::MutableBytes image) {
     const Overlay overlay(file, dialect, {{IdRule::kZero, true}, {IdRule::kZeroOrOnes, true}}, board.ids);
     const auto examine = [&](const TemplateLine& number) {
         return number.key == Signature && number.value != signature ? kFileSignatureInvalid : kSuccess;
@@ -67,7 +64,7 @@ int build_table(const Board& board, const DataFile& file, const Dialect& dialect
     const std::vector<u64> sums = overlay.checksums();
     if (sums.empty()) return kChecksumIncorrect;
     if (int status = overlay.fill(image)) return status;
-    if (int status = seal_sum32(image, sums.back(), 0, summed)) return status;
+    if (int status = seal_sum32(image, sums.back(), 0, summed.value_or(overlay.size()))) return status;
     return base::load_le32(image, 0) == signature ? kSuccess : kFileSignatureInvalid;
 }
 
@@ -81,14 +78,16 @@ bool has_signature(const Overlay& overlay, u32 signature) {
 int fill_user_info(const Overlay& overlay, std::optional<u64> place, base::MutableBytes image) {
     if (const std::vector<u64> sums = overlay.checksums(); !sums.empty()) place = sums.back();
     const bool sound =
-        place && overlay.fill(image) == kSuccess && seal_sum32(image, *place, 0, kUserInfoSize) == kSuccess;
+        place && overlay.fill(image) == kSuccess && seal_sum32(image, *place, 0, overlay.size()) == kSuccess;
     return sound ? kSuccess : kFileDataInvalid;
 }
 
-bool lists_regions(base::Bytes layout) {
+bool lists_regions(base::Bytes layout, bool each_once) {
+    constexpr auto code = &FlashLayoutTableEntry::region_code;
     const auto entries = base::flash_layout_entries(layout);
-    return !entries.empty() && std::ranges::all_of(entries, [](const FlashLayoutTableEntry& entry) {
-        return entry.size == entry.end_address - entry.begin_address + 1;
+    return !entries.empty() && std::ranges::all_of(entries, [&](const FlashLayoutTableEntry& entry) {
+        return entry.size == entry.end_address - entry.begin_address + 1 &&
+               (!each_once || std::ranges::count(entries, entry.region_code, code) == 1);
     });
 }
 
@@ -105,28 +104,19 @@ bool lists_partitions(const Overlay& file) {
     return end != 0 && end % kPartitionSize == 0 && end == file.size();
 }
 
-// A partition file serves many boards, but has a field for each function's address. One that contradicts an
-// address of this board gives it none at all; so only a board that lacks them gets addresses from a file.
-void keep_partition_addresses(base::MutableBytes described, base::Bytes old) {
-    std::vector<u8> kept(described.begin(), described.end());
-    bool contradicts = false;
-    for (u64 start = 0; start + kPartitionSize <= described.size(); start += kPartitionSize) {
-        if (base::load_le32(described, start) != kPartitionSignature) continue;
-        const u64 place = start + kAddressInPartition;
-        std::array<u8, kAddressSize> own{};
-        if (base::is_partition(old.subspan(start, kPartitionSize)))
-            base::store_bytes(own, 0, old.subspan(place, kAddressSize));
-        contradicts |= !is_all(own, 0) && !is_all(own, 0xFF) &&
-                       !std::ranges::equal(own, described.subspan(place, kAddressSize));
-        base::store_bytes(kept, place, own);
-    }
-    if (contradicts) base::store_bytes(described, 0, kept);
+// A file need not name its board: then the function keeps its address.
+void settle_address(const DataFile& file, base::MutableBytes record, base::Bytes old) {
+    constexpr u64 kAddress = 6, kField = 8;
+    const base::MutableBytes field = record.subspan(kAddressInPartition, kField);
+    if (file.names_a_board && !is_blank(field.first(kAddress))) return;
+    std::ranges::fill(field, 0);
+    if (base::is_partition(old)) base::store_bytes(field, 0, old.subspan(kAddressInPartition, kField));
 }
 
 }  // namespace
 
 int updateFlashJumpTableBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
-    return build_table(board, file, kJumpTableDialect, board.chip.jump_signature, kJumpTableSize, image);
+    return build_table(board, file, kJumpTableDialect, board.chip.jump_signature, {}, image);
 }
 
 int updateXTBBoardConfigBuffer(const Board& board, const DataFile& file, base::MutableBytes image) {
@@ -141,12 +131,15 @@ int updateFlashLayoutTableBuffer(const Board&, const DataFile& file, base::Mutab
     if (int status = overlay.check()) return status;
     const std::vector<u64> sums = overlay.checksums(sizeof(u16));
     if (sums.empty()) return kChecksumIncorrect;
-    // A board whose table ends before its last entry finds no firmware any more.
+    // The board's own entries follow those of a short file. If it has lost one, its last is listed twice.
     const u64 entries_end = sizeof(FlashLayoutTableHeader) + (overlay.word_at(0).value_or(0) >> 16);
-    if (int status = overlay.fill(image, entries_end)) return status;
+    const bool is_short = overlay.size() < entries_end;
+    if (is_short && !(overlay.fields().ends_whole() && base::flash_layout_is_valid(image)))
+        return kFileSizeIncorrect;
+    if (int status = overlay.fill(image)) return status;
     const u64 summed = base::flash_layout_summed(image);
     if (summed > image.size()) return kFileSizeIncorrect;
-    if (sums.back() != offsetof(FlashLayoutTableHeader, checksum) || !lists_regions(image))
+    if (sums.back() != offsetof(FlashLayoutTableHeader, checksum) || !lists_regions(image, is_short))
         return kFileDataInvalid;
     store_sum16(image, sums.back(), 0, summed);
     return base::flash_layout_is_valid(image) ? kSuccess : kChecksumIncorrect;
@@ -185,15 +178,15 @@ int updateActiveCfgBuffer(const Board&, const DataFile& file, base::MutableBytes
     if (!has_signature(overlay, kPartitionSignature)) return kFileSignatureInvalid;
     const std::vector<u8> old(image.begin(), image.end());
     if (!lists_partitions(overlay) || overlay.fill(image) != kSuccess) return kFileDataInvalid;
-    keep_partition_addresses(image.first(overlay.size()), old);
     for (u64 start = 0; start < overlay.size(); start += kPartitionSize) {
         const base::MutableBytes record = image.subspan(start, kPartitionSize);
-        if (is_all(record.first(kPartitionChecksum), 0xFF))  // of a function that the board does not have
-            base::store_le16(record, kPartitionChecksum, 0xFFFF);
-        else if (base::load_le32(record, 0) == kPartitionSignature)
-            store_sum16(record, kPartitionChecksum, 0, kPartitionSize);
-        else
-            return kFileSignatureInvalid;
+        if (is_blank(record.first(kPartitionChecksum))) {  // of a function that the board does not have
+            base::store_bytes(record, kPartitionChecksum, record.first(sizeof(u16)));
+            continue;
+        }
+        if (!base::is_partition(record)) return kFileSignatureInvalid;
+        settle_address(file, record, base::Bytes(old).subspan(start, kPartitionSize));
+        store_sum16(record, kPartitionChecksum, 0, kPartitionSize);
     }
     return kSuccess;
 }

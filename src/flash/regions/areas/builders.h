@@ -3,7 +3,8 @@
 #pragma once
 #include "port/regions/board.h"
 
-// What readers sum, whatever a file describes. An image holds as much.
+// An image holds as much. The sums of the XTB configuration and the feature area cover it whatever a file
+// describes, the others what the file describes.
 constexpr u32 kJumpTableSize = 256, kXtbImageSize = 0x20000, kFeatureAreaSize = 256, kUserInfoSize = 3072;
 constexpr u32 kXtbSignature = 0x5F4C545F;
 

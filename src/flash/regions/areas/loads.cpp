@@ -58,6 +58,7 @@ constexpr RegionLoad kUserInfo = {
     .region = kRegionUserInfo,
     .image_size = kUserInfoSize,
     .build = for_port<kBuilder>,
+    .keeps_damaged = true,
     .progress = "Updating User Info region of HBA instance %d - %s...",
     .writes_image_only = true,
     .name = "User Info region",
@@ -70,7 +71,7 @@ constexpr RegionLoad partitions(u32 region) {
             .checks_board_list = false,
             .region = region,
             .build = for_port<updateActiveCfgBuffer>,
-            .in_records = true,
+            .keeps_damaged = true,
             .progress = active ? "Updating active config of HBA instance %d - %s..."
                                : "Updating default config of HBA instance %d - %s...",
             .name = active ? "Active Config region" : "Default Config region",

@@ -1,7 +1,9 @@
 #include "flash/regions/tables/builders.h"
 
+#include "base/checksum.h"
 #include "base/soundness.h"
 #include "core/runtime/log.h"
+#include "port/nvram/image.h"
 #include "port/regions/layouts.h"
 #include "port/regions/load.h"
 
@@ -83,31 +85,39 @@ u32 seal_preload_table(base::MutableBytes image, u64 place, u64 size) {
     return checksum;
 }
 
-int fill_preload_table(const PreloadForm& form, const Overlay& file, base::MutableBytes image) {
+int fill_preload_table(const Board& board, const Overlay& file, base::MutableBytes image) {
+    const PreloadForm& form = *board.chip.preload;
     const std::vector<u64> sums = file.checksums();
     if (sums.empty()) return kChecksumIncorrect;
     const std::vector<u8> current(image.begin(), image.end());
-    if (int status = file.fill(image, form.keeps_own ? form.own + form.own_size : 0)) return status;
-    if (form.keeps_own && !has_begun_empty(current)) PreserveFirmwarePreloadData(form, image, current);
-    seal_preload_table(image, sums.back(), file.size());
-    // Of a table that ends with FF, the erased flash behind it would hide the end.
-    const u64 next = (file.size() + sizeof(u32) - 1) / sizeof(u32) * sizeof(u32);
-    if (next < image.size() && !base::is_sound(kRegionPreloadTable, image)) image[next] = 0;
+    if (int status = file.fill(image)) return status;
+    const auto own = base::part(base::Bytes(current), form.own, form.own_size);
+    if (form.keeps_own && own && !base::is_erased(*own) && !is_blank(current))
+        base::store_bytes(image, form.own, *own);
+
+    const Template* layout = region_layout(board, kRegionPreloadTable);
+    const u64 size = file.size(), usual = std::min(layout ? layout->image_size() : 0, image.size());
+    const u32 sum = seal_preload_table(image, sums.back(), std::max(size, usual));
+    // Behind a short file the board's table goes on, with a sum that stays as right or as wrong as it was.
+    if (size < usual)
+        base::store_le32(image, sums.back(), sum + base::sum32(base::Bytes(current).first(usual)));
+    // Of a longer table that ends with FF, the erased flash behind it would hide the end.
+    const u64 next = (size + sizeof(u32) - 1) / sizeof(u32) * sizeof(u32);
+    if (size > usual && next < image.size() && base::preload_table_size(image) == 0) image[next] = 0;
     return kSuccess;
 }
 
-// Some Orvell boards have a signature of their own, which a user's file may hold. One that was damaged has
-// lost it.
+// Some Orvell boards have a signature of their own, which a user's file may hold.
 int build_board_config(const Board& board, const DataFile& file, base::MutableBytes image,
-                       IdRule::Fits vendor, bool may_have_own_signature) {
+                       IdRule::Fits vendor, bool is_users) {
     const SerdesForm& form = serdes_form(board.chip);
     const Overlay overlay(file, kFlashAreaDialect, {{vendor}, {IdRule::kZeroOrOnes}}, board.ids);
     const BoardConfigParts parts(form, overlay);
     if (int status = overlay.check([&](const TemplateLine& number) { return parts.examine(number); }))
         return status;
-    const u32 given = overlay.word_at(0).value_or(0), own = base::load_le32(image, 0);
-    const bool is_tamber = form.board_signature == 0, has_lost_own = own == 0 && !is_tamber;
-    const bool is_own = may_have_own_signature && given != 0 && (given == own || has_lost_own);
+    const u32 given = overlay.word_at(0).value_or(0);
+    const bool is_tamber = form.board_signature == 0;
+    const bool is_own = is_users && given != 0 && (!is_tamber || given == base::load_le32(image, 0));
     const bool is_usual = given == (is_tamber ? kTamberBoardSignature : form.board_signature);
     if (!(is_usual || is_own) || !parts.has_signature()) return kFileSignatureInvalid;
     if (overlay.checksums().size() < 2) return kChecksumIncorrect;
@@ -126,7 +136,7 @@ int updateFwAreaBuffer(const Board& board, const DataFile& file, base::MutableBy
     if (!signature || !(fields.has_signature() || overlay.word_at(0) == signature))
         return kFileSignatureInvalid;
     return region == kRegionSerdesTable ? fill_serdes_table(overlay, image)
-                                        : fill_preload_table(*board.chip.preload, overlay, image);
+                                        : fill_preload_table(board, overlay, image);
 }
 
 int ValidateFirmwareDataFile(const Board& board, u32 region, const DataFile& file,

@@ -14,11 +14,19 @@ static DataFile with_the_rest(const DataFile& layout, u64 size) {
     return {layout.path(), text};
 }
 
-int WriteFwAreaBufferToFile(base::Bytes image, u32 region, const DataFile& layout, const std::string& file) {
+int WriteFwAreaBufferToFile(const Board& board, base::Bytes image, u32 region, const DataFile& layout,
+                            const std::string& file) {
     if (int status = layout.status()) return status;
-    const u64 size = region == kRegionPreloadTable ? base::preload_table_size(image) : 0;
-    return save_by_template("WriteFwAreaBufferToFile", with_the_rest(layout, size).lines(kFlashAreaDialect),
-                            image, file);
+    const bool is_preload = region == kRegionPreloadTable;
+    const DataFile whole = with_the_rest(layout, is_preload ? base::preload_table_size(image) : 0);
+    const Template& lines = whole.lines(kFlashAreaDialect);
+    if (lines.image_size() > image.size()) return kTemplateAborted;
+    std::vector<u8> table(image.begin(), image.end());
+    // The board's own bytes may have come in after the sum.
+    if (const TemplateLine* sum = lines.find(FieldKey::Checksum);
+        sum && is_preload && board.chip.preload->keeps_own)
+        store_sum32(table, sum->offset, 0, lines.image_size());
+    return save_by_template("WriteFwAreaBufferToFile", lines, table, file);
 }
 
 int save_table(const SDMDevice& port, u32 region, base::MutableBytes image, u16 serdes_entries,
@@ -31,7 +39,7 @@ int save_table(const SDMDevice& port, u32 region, base::MutableBytes image, u16 
     if (!layout) return kTemplateFileMissing;
     if (int status = ValidateFwAreaBufferForSaveToFileOperation(board, *layout, image, region)) return status;
     announce_save(port, progress, file);
-    return WriteFwAreaBufferToFile(image, region, *layout, file);
+    return WriteFwAreaBufferToFile(board, image, region, *layout, file);
 }
 
 void announce_save(const SDMDevice& port, const char* progress, const std::string& file) {

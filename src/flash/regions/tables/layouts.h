@@ -2,8 +2,10 @@
 #pragma once
 #include "port/regions/layouts.h"
 
-// As save_by_template(). A preload table that is longer than its template is saved whole.
-int WriteFwAreaBufferToFile(base::Bytes image, u32 region, const DataFile& layout, const std::string& file);
+// As save_by_template(). A preload table that is longer than its template is saved whole, and that of a
+// Kallor board with a right sum.
+int WriteFwAreaBufferToFile(const Board& board, base::Bytes image, u32 region, const DataFile& layout,
+                            const std::string& file);
 
 // kImageDataInvalid for damage. Else finds and checks the template, says `progress` (instance, model, file)
 // and writes the file.

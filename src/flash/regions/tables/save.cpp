@@ -120,5 +120,5 @@ int save_dumped_table(const SDMDevice& port, u32 region, const std::string& imag
     const DataFile* layout = FindFWAreaTemplateDir(board, name);
     if (!layout) return kTemplateFileMissing;
     announce_save(port, kSavingPreload, file);
-    return WriteFwAreaBufferToFile(image, region, *layout, file);
+    return WriteFwAreaBufferToFile(board, image, region, *layout, file);
 }
