@@ -39,7 +39,6 @@ static const AnewInChildren anew(typed);
 
 const std::string& word(std::size_t number) {
     static const std::string none;
-    typed.read.insert(number);
     return number >= 1 && number <= word_count() ? typed.words[number - 1] : none;
 }
 

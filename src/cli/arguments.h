@@ -7,7 +7,6 @@
 #include <functional>
 #include <initializer_list>
 #include <optional>
-#include <set>
 #include <stdexcept>
 #include <string>
 
@@ -21,11 +20,8 @@ using Refusal = std::optional<Parsed>;
 // What ParseArg() has read of the line. Parsers hand their operations what they need of it.
 struct TypedLine {
     std::vector<std::string> words;  // the command and its operands; empty again when the parse has ended
-    std::set<std::size_t> read;      // the numbers of those that word() was asked for
     bool has_empty_word = false;     // behind the command; it is none of them
 
-    bool silent_inside = false;   // -s stands between two words
-    bool is_beside_file = false;  // the words come from a file, and the line has others
     bool all_adapters = false;
     std::optional<PortKey> port;  // the named one
 

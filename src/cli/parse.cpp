@@ -89,7 +89,6 @@ Parsed open_output(const std::string& target) {
 Parsed FirstPassParseArg(const Words& words, bool from_file) {
     VTCXLogMessage(kDebug, "FirstPassParseArg: Enter...");
     Parsed outcome;
-    bool silent_behind_word = false;
     for (std::size_t i = 0; i < words.size(); i++) {
         const std::string& word = words[i];
         const std::string next = i + 1 < words.size() ? words[i + 1] : "";
@@ -104,7 +103,6 @@ Parsed FirstPassParseArg(const Words& words, bool from_file) {
             read = ask_for_help();
         } else if (is_switch(word, "-s")) {
             command.bSilent = true;
-            silent_behind_word |= !typed.words.empty();
         } else if (is_switch(word, "-x") || is_switch(word, "-x2")) {
             read = choose_xml(word.back() == '2');
         } else if (is_switch(word, "-f")) {
@@ -119,7 +117,6 @@ Parsed FirstPassParseArg(const Words& words, bool from_file) {
             break;
         } else {
             typed.words.push_back(word);
-            typed.silent_inside |= silent_behind_word;
         }
         if (read.refusal) outcome = read;
     }
@@ -156,20 +153,9 @@ const Command* find_command(const std::string& word) {
     return nullptr;
 }
 
-// A change that passes over a word reaches something else than the user has named.
-Refusal find_unread_word(const Operation& change) {
-    if (typed.silent_inside) {
-        command.bSilent = false;  // "save" may have been meant
-        return refuse(kOptionUnrecognized,
-                      "-s may stand only at the beginning or the end of the command line!");
-    }
-    for (std::size_t at = 1; at <= word_count(); ++at)
-        if (!typed.read.contains(at)) return refuse_word(kOptionUnrecognized, typed.words[at - 1]);
-    if (typed.all_ports && !change.takes_ports) return refuse_word(kOptionUnrecognized, "--ports");
-    if (typed.model != kAnyModel && !change.takes_model)
-        return refuse(kOptionUnrecognized, "This command takes no model type!");
-    if (typed.is_beside_file) return refuse(kOptionUnrecognized, "-f cannot be combined with other options!");
-    return {};
+// Whoever names a model type beside "all" thinks that the other adapters are safe.
+bool reaches_other_models(const Operation& operation) {
+    return typed.all_adapters && typed.model != kAnyModel && operation.changes && !operation.takes_model;
 }
 
 // A closed gate takes the operation away, so that nothing can run.
@@ -183,8 +169,8 @@ Parsed parse_behind_gate(const Command& row, const Verdict& verdict) {
     if (!verdict.runs && row.gate.refusal) return refuse(verdict.status, row.gate.refusal);
     if (verdict.stops || (typed.help && !row.checked_for_help)) return {verdict.status};
     Parsed parsed = refusing_long_names(row.parse);
-    if (parsed.operation && parsed.operation->changes)
-        if (auto bad = find_unread_word(*parsed.operation)) parsed = *bad;
+    if (parsed.operation && reaches_other_models(*parsed.operation))
+        parsed = refuse(kOptionUnrecognized, "This command takes no model type!");
     apply(verdict, parsed);
     if (parsed.operation) apply(ask_gate(parsed.operation->gate), parsed);
     return parsed;
@@ -218,8 +204,7 @@ Parsed ParseArg(const Words& words) {
     Parsed parsed = FirstPassParseArg(words, false);
     bool bad_file = false;
     if (!parsed.refusal && typed.from_file) {
-        typed.is_beside_file = typed.words.size() > 1;
-        typed.has_empty_word = typed.silent_inside = false;
+        typed.has_empty_word = false;
         typed.words.clear();
         Words file_words;
         if (!typed.from_file->empty()) parsed = read_command_file(file_words);

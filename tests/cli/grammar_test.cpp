@@ -39,7 +39,7 @@ bool has_line(const std::string& text, const std::string& line) {
 // An installation that allows everything.
 struct Grammar : testing::Test {
     Grammar() {
-        for (const char* key : {"hba.diagnostics.extended", "vestra.params.retrycount",
+        for (const char* key : {"hba.diagnostics.extended", "hba.utility.edc", "vestra.params.retrycount",
                                 "vestra.params.timeout", "vestra.params.updatefwtimeout"})
             installation.prefer(base::format("node.%s.enable", key), 1);
         std::size_t row = 1;
@@ -169,45 +169,45 @@ TEST_F(Grammar, ExplainsEachCommandWithoutAskingAnAdapter) {
 }
 
 // Who names more than a command reads means something else than it would change.
-TEST_F(Grammar, ReadsEachWordOfAChange) {
+TEST_F(Grammar, RefusesAChangeThatWouldReachMoreThanWasNamed) {
     installation.write("image", "x");
     const std::string image = installation.directory + "/image", log = installation.directory + "/log";
     const struct {
         std::string line;
-        std::set<std::string> reads = {};  // the switches that it does not refuse
+        std::set<std::string> passes_over = {};
     } changes[] = {
         {"-p all unbind all"},
-        {"-p 0 unbind " + kName},
+        {"-p 0 unbind " + kName, {"--66xx"}},
         {"-p all bind all"},
         {"-n all default"},
-        {"-n all ksq"},
+        {"-n 0 DataRate 4", {"--66xx"}},
         {"-r all f"},
         {"-gnvl all f"},
-        {"-fs 0 pn 1"},
-        {"-vp 0 delete all"},
-        {"-fcoe 0 --loadfw " + image},
-        {"-fcoe 0 --setparam --port0 cs 1"},
+        {"-fs 0 pn 1", {"--66xx"}},
+        {"-vp 0 delete all", {"--66xx"}},
+        {"-fcoe 0 --loadfw " + image, {"--66xx"}},
+        {"-fcoe 0 --setparam --port0 cs 1", {"--66xx"}},
         {"-xmfgoem all --nvl f"},
         {"-pc all --type fc"},
-        {"-fec all --enable", {"--ports"}},
-        {"-bbcr all --enable 8", {"--ports"}},
-        {"-b all " + image, {"--ports", "--66xx"}},
+        {"-sfp all --load " + image, {"x"}},
+        {"-fec all --enable", {"x y z"}},
+        {"-bbcr all --enable 8"},
+        {"-b all " + image, {"--66xx"}},
+        {"-b 0 -op 0", {"--66xx"}},
     };
-    for (const auto& [line, reads] : changes) {
+    for (const auto& [line, passes_over] : changes) {
+        const std::size_t last = line.rfind(' ');
+        installation.write("file", line);
         for (const std::string& sound :
              {line, "-s " + line, line + " -s -x", "-s -o " + log + " " + line, line + " -s -o " + log,
-              "-brk -fc --force --prim -oxa -pr fc " + line})
+              "-brk -fc --force --prim -oxa -pr fc " + line, line + " --ports",
+              line.substr(0, last) + " -s" + line.substr(last), "-f " + installation.directory + "/file 0"})
             EXPECT_TRUE(takes(sound)) << sound << ": " << message;
-        for (const std::string word : {"x", "x y", "x y z", "--ports", "--66xx"})
-            EXPECT_EQ(takes(line + " " + word), reads.contains(word)) << line << " " << word;
-        const std::size_t last = line.rfind(' ');
-        EXPECT_FALSE(takes(line.substr(0, last) + " -s" + line.substr(last))) << line;
-        installation.write("file", line);
-        EXPECT_TRUE(takes("-s -f " + installation.directory + "/file")) << message;
-        EXPECT_FALSE(takes("-f " + installation.directory + "/file 0")) << line;
+        for (const std::string word : {"x", "x y", "x y z", "--66xx"})
+            EXPECT_EQ(takes(line + " " + word), passes_over.contains(word)) << line << " " << word;
     }
-    for (const char* line : {"-p 0 view x --ports", "-i -s 0 --66xx", "-fec 0 --info x y z", "-r 0 -s save f",
-                             "-xmfgoem 0 --nvs f --ports", "-kl 0 -s tc 1 ti 1", "-e 0 view "})
+    for (const char* line :
+         {"-p 0 view x", "-i all --66xx", "-fec 0 --info x y z", "-xmfgoem all --nvs f --66xx", "-e 0 view "})
         EXPECT_TRUE(takes(line)) << line << ": " << message;
     const std::string both_files = "-b all " + image + " -gnvl " + image;
     EXPECT_TRUE(takes(both_files + " --66xx")) << message;

@@ -71,6 +71,7 @@ Parsed parse_bindings() {
                         .only_shows = true});
     if (!is_one_of(word(3), {"remove", "unbind", "bind"})) return parse_named_bindings();
     if (word_count() < 4) return refuse_missing_input();
+    if (word_count() > 4) return refuse_word(kOptionUnrecognized, word(5));
     if (!base::same_word(word(3), "bind")) return parse_unbind();
     if (!base::same_word(word(4), "all")) return refuse_word(kOptionUnrecognized, word(4));
     return choose({.port = AutoConfigureTargetPersistentBinding,

@@ -77,6 +77,7 @@ Parsed parse_set(int engine_port) {
 
 Parsed parse_load() {
     if (word_count() == 3) return refuse_missing_input();
+    if (word_count() > 4) return unrecognized();
     if (auto bad = check_image_file(word(4))) return *bad;
     return choose(
         {.port = [file = file_name(word(4))](SDMDevice& port) { return VestraFirmwareUpdate(port, file); }});

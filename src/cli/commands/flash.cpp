@@ -51,7 +51,7 @@ Parsed parse_wizard(const std::string& control_file) {
     // With a mistyped switch the adapters would be flashed as the default file says.
     if (word_count() == 6 && !is_switch(word(5), "-src")) return refuse_word(kOptionUnrecognized, word(5));
     // The file alone says which adapters are flashed. Whoever names some thinks that the others are safe.
-    if (typed.model != kAnyModel || typed.all_ports)
+    if (typed.all_adapters && (typed.model != kAnyModel || typed.all_ports))
         return refuse(kOptionUnrecognized, "An update mode cannot be combined with --ports or a model type!");
     const FlashMode mode = kModes[word(4)[0] - '0'];
     const UpdateOptions options = {.only_primary = typed.only_primary};
@@ -141,7 +141,6 @@ Parsed parse_flash() {
     return choose({.port = update,
                    .all = update,
                    .refuses = kVirtualPorts,
-                   .takes_ports = true,
                    // Only 66xx adapters have a global NVRAM.
                    .takes_model = update.global_nvram.empty() || typed.model == k66xx,
                    .gate = {"ENABLE_UTILITIES", kStrict}});

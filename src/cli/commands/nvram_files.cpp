@@ -35,6 +35,7 @@ Parsed parse_image() {
 Parsed parse_global() {
     if (word_count() < 3) return refuse_missing_input();
     if (ParseHBAId(word(2))) return refuse(kHbaNotGiven, kNameOneAdapter);
+    if (word_count() > 3) return refuse_word(kOptionUnrecognized, word(4));
     const std::string file = file_name(word(3));
     return choose({.port = [=](SDMDevice& port) { return UpdateAdapterGlobalNVRAMFromFile(port, file); },
                    .all = [=] { return DoGlobalNVRAMUpdateAll(file); },

@@ -15,8 +15,7 @@ Parsed for_physical_ports(int (*one)(const SDMDevice&, Values...), int (*all)(Va
     return choose({.port = [=](SDMDevice& port) { return one(port, values...); },
                    .all = [=] { return all(values...); },
                    .refuses = kVirtualPorts,
-                   .changes = !asks("--info"),
-                   .takes_ports = true});
+                   .changes = !asks("--info")});
 }
 
 Parsed parse_fec() {
