@@ -86,6 +86,15 @@ TEST_F(Shell, LeavesAListToTheLoopThatReadsIt) {
     EXPECT_EQ(screen, "3\n");
 }
 
+TEST_F(Shell, EndsAnEndlessRunByEnterFromAPipeAndNotByThePipesEnd) {
+    for (const char* endless : {"-gs 0 AP 0", "-kl 4 TC 0"})
+        EXPECT_EQ(run(base::format("printf 'r\\n' | timeout 50 tsxadm %s >/dev/null; echo $?; "
+                                   "printf r | timeout 1 tsxadm %s >/dev/null; echo $?",
+                                   endless, endless)),
+                  "0\n124\n")
+            << endless;
+}
+
 TEST_F(Shell, WritesNumbersAlikeInEveryLanguage) {
     const std::string german = "env LC_ALL=de_DE.UTF-8 LOCPATH=" + machine.directory + " ";
     run("localedef --no-archive -c -i de_DE -f UTF-8 " + machine.directory + "/de_DE.UTF-8");

@@ -119,8 +119,8 @@ void discard_typed_keys() {
     if (has_keyboard()) tcflush(STDIN_FILENO, TCIFLUSH);
 }
 
-bool kbhit() {
-    if (!has_keyboard()) return false;
+bool kbhit(bool is_endless) {
+    if (!has_keyboard() && !(is_endless && !isatty(STDIN_FILENO))) return false;
     set_tty_cbreak();
     int waiting = 0;  // at end of input a file or pipe is readable, too, but holds nothing
     return ioctl(STDIN_FILENO, FIONREAD, &waiting) == 0 && waiting > 0;

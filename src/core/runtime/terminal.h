@@ -3,8 +3,9 @@
 // Start-up keeps the terminal's attributes with get_terminfo(). A monitor that polls the keyboard leaves the
 // terminal in cbreak mode, so whoever ran it ends with restore_terminfo().
 //
-// A command that runs in the background of its terminal has none, and one that reads a file or a pipe
-// neither, nor one that setsid has taken away from its shell.
+// A command that runs in the background of its terminal has none, nor one that setsid has taken away from its
+// shell. From a pipe or a file only an endless run takes keys: what a counted one finds there may be the list
+// of a shell's loop.
 #pragma once
 #include <optional>
 
@@ -15,8 +16,8 @@ int set_tty_cbreak();
 int set_tty_lines();  // whole lines with their echo, for when there are no attributes to restore
 int set_tty_echo();
 
-bool kbhit();   // a key is waiting; never at end of input
-int kb_getc();  // the byte read, 0 when there was none
+bool kbhit(bool is_endless = false);  // a key is waiting; never at end of input
+int kb_getc();                        // the byte read, 0 when there was none
 
 void discard_typed_keys();  // of a terminal; what a pipe or file holds stays
 

@@ -18,7 +18,7 @@ TestRun::TestRun(const char* worker, const DiagTestRequest& request)
 bool TestRun::goes_on() const { return !test_is_stopped() && done_ != iterations_; }
 
 void TestRun::obey_abort_key() const {
-    const std::optional<int> key = pressed_key(abort_key_);
+    const std::optional<int> key = pressed_key(abort_key_, !iterations_);
     if (key) VTCXLogMessage(kDebug, "%s: Key press=0x%x (%d)", worker_, *key, *key);
     if (key == abort_key_) stop_test();
 }

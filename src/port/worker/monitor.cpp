@@ -32,7 +32,7 @@ int run_rounds(const Monitor& monitor, CsvLog& log) {
     do {
         status = monitor.round(log);
         ++done;
-        if (std::optional<int> key = pressed_key(monitor.abort_key)) {
+        if (std::optional<int> key = pressed_key(monitor.abort_key, !monitor.pace.rounds)) {
             VTCXLogMessage(kDebug, "ASCII Key No: %d\n", *key);
             if (*key == monitor.abort_key) break;
             if (monitor.on_key) monitor.on_key(*key);

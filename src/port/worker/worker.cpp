@@ -92,12 +92,12 @@ int run_worker(const Creator& creator, const std::function<int()>& work) {
     return result.get();
 }
 
-std::optional<int> pressed_key(int abort_key) {
+std::optional<int> pressed_key(int abort_key, bool is_endless) {
     const bool is_read = flush_console();
     std::fflush(nullptr);  // log files, too
     if (!is_read) return abort_key;
     { const TurnForOthers between_rounds; }
-    if (!kbhit()) return std::nullopt;
+    if (!kbhit(is_endless)) return std::nullopt;
     int key = kb_getc();
     discard_typed_keys();
     return key;

@@ -16,7 +16,7 @@ int run_worker(const Creator& creator, const std::function<int()>& work);
 // For the worker.
 // After all that was printed is out; further keys are dropped. When nobody reads the output any more, that is
 // like the abort key.
-std::optional<int> pressed_key(int abort_key);
+std::optional<int> pressed_key(int abort_key, bool is_endless = false);
 bool rest(std::chrono::seconds length);  // false, at once, when the process is to end
 bool interrupted();                      // the process is to end
 
