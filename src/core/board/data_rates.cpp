@@ -3,17 +3,18 @@
 
 namespace {
 
-constexpr int kMezzanineWith4GbLink = 1;
-bool has_4gb_link(const SDMDevice& port) { return isOXA8GMezzHBA(port) == kMezzanineWith4GbLink; }
-
 // What a board leaves of its chip's rates. 0: 1 Gb, 1: 2 Gb, 2: automatic, 3 to 6: 4, 8, 16 and 32 Gb.
 constexpr struct {
     bool (*is_board)(const SDMDevice& port);
     SmallSet rates;
 } kBoards[] = {
-    {isVKR4GAdapter, {0, 1, 2}},    {has_4gb_link, {0, 1, 2, 3}},   {isZunderMezzHBA, {2, 4, 5}},
-    {is16GN4FCOnlyHBA, {2, 4, 5}},  {isTamber16GHBA, {2, 3, 4, 5}}, {isDremin16GHBA, {2, 3, 4, 5}},
-    {isTamber32GHBA, {2, 4, 5, 6}}, {isDremin32GHBA, {2, 4, 5, 6}}, {isPelmarHBA, {}},
+    {isVKR4GAdapter, {0, 1, 2}},
+    {is16GN4FCOnlyHBA, {2, 4, 5}},
+    {isTamber16GHBA, {2, 3, 4, 5}},
+    {isDremin16GHBA, {2, 3, 4, 5}},
+    {isTamber32GHBA, {2, 4, 5, 6}},
+    {isDremin32GHBA, {2, 4, 5, 6}},
+    {isPelmarHBA, {}},
 };
 
 }  // namespace

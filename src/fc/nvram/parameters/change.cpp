@@ -17,7 +17,7 @@ Told set_parameters(SDMDevice& port, const UserParameters& given, std::string& l
     if (GetHBAParamsInfo(port, record) != kSuccess || !held_nvram(port).is_sound())
         return not_to_be_changed(port);
     const Told taken = UpdateUserNVRAMConfig(port, given, record);
-    if (taken.status() != kSuccess) return taken;
+    if (taken.status() != kSuccess) return {for_other_hardware(taken.status()), taken.text};
     if (UpdateHBAParameters(port, record, RetrieveValueFromUserNVRAMConfig(given, "LT").has_value()) !=
         SDM_OK)
         return {kNvramUpdateFailed,

@@ -87,8 +87,12 @@ int DataRateMenu(ParameterEdits& edits) {
     if (isFCoECNA(port)) return show_fixed(kTitle, "10 Gbps");
 
     Choices offered;
-    std::ranges::copy_if(all, std::back_inserter(offered),
-                         [rates = data_rates(port)](const Choice& rate) { return rates.has(rate.value); });
+    std::ranges::copy_if(all, std::back_inserter(offered), [&](const Choice& rate) {
+        // On two mezzanine boards the command takes one rate more.
+        if (rate.value == kRate8Gb && isOXA8GMezzHBA(port) == 1) return false;
+        if (rate.value == kRate4Gb && isZunderMezzHBA(port)) return false;
+        return data_rates(port).has(rate.value);
+    });
     return offered.empty() ? show_fixed(kTitle, label_of(all, current(edits, "DR"), "Unknown"))
                            : choose(edits, kTitle, "DR", offered);
 }
