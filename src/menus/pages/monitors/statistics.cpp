@@ -92,8 +92,7 @@ int STATISTICS_MENU_Display() {
     Menu menu = {"Statistics Menu", {}, Complaint::kWithLineEnd};
     if (driver_has_statistics()) menu.items.push_back({"HBA Monitoring", page_of(kStatistics)});
     menu.items.push_back({"Link Status", page_of(kLinkStatus)});
-    if (VTCXPreferenceGetKeyValue("node.hba.stats.temperature.enable") &&
-        VTCXPreferenceGetKeyValue("node.host.monitor.temperature.enable"))  // which closes the command, too
+    if (VTCXPreferenceGetKeyValue("node.hba.stats.temperature.enable"))
         menu.items.push_back({"Temperature Monitoring", page_of(kTemperature)});
     menu.items.push_back(return_row());
     return until_way_back([&] { return MENU_Display(menu); });

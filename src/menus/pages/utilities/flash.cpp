@@ -2,6 +2,7 @@
 #include "base/cli_status.h"
 #include "core/board/board.h"
 #include "core/model/board_ports.h"
+#include "core/runtime/per_command.h"
 #include "core/runtime/prefs.h"
 #include "core/runtime/text.h"
 #include "flash/update/dispatch.h"
@@ -20,6 +21,8 @@ namespace menus {
 namespace {
 
 constexpr char kUpdateTitle[] = "Flash Update Menu";
+
+PerCommand<bool> leaves_out_reset;  // once chosen, for the whole visit of the page
 
 constexpr char kAllAdaptersWarning[] =
     "Warning:\n\n"
@@ -92,7 +95,7 @@ bool ask_about_image(SDMDevice& port, const std::string& file, UpdateOptions& op
                                   "upgrade is complete?\n\n"
                                   "    1: Yes\n    2: No\n\n\t\tEnter Selection: ");
     options.activate = answer == kYes;
-    options.no_reset = answer == kNo;
+    if (answer == kYes || answer == kNo) *leaves_out_reset = answer == kNo;
     return true;
 }
 
@@ -104,6 +107,7 @@ int update_one(SDMDevice& port, const std::string& part, bool other_ports = fals
         return shows([&] { say(request_refusal(status, *file)); })();
     if (part == "all" && chip_of(port).menus.compares_versions && !ask_about_image(port, *file, options))
         return kStay;
+    options.no_reset = *leaves_out_reset;
     return shows([&] {
         updateOptionROMSingleHBA(port, *file, options);
         if (other_ports) UpdateFlashtoAdapterOtherPorts(port, *file);
@@ -147,6 +151,7 @@ int HBA_SAVE_BIOS_FCODE_SelectHBAs(SDMDevice* port) {
 }  // namespace
 
 int HBA_UPDATE_BIOS_FCODE_MENU_Display() {
+    *leaves_out_reset = false;
     return for_each_adapter(kUpdateTitle, holds_board_flash, true, HBA_UPDATE_BIOS_FCODE_SelectHBAs);
 }
 

@@ -3,7 +3,6 @@
 
 #include "core/board/board.h"
 #include "core/model/ports.h"
-#include "core/runtime/prefs.h"
 #include "menus/frame/notices.h"
 #include "menus/frame/prompts.h"
 #include "menus/pages/pages.h"
@@ -28,36 +27,28 @@ std::string versions_question(const std::string& updating, const std::string& pr
 }
 
 int HBA_UTILITY_MENU_Display() {
-    constexpr char kPreloadTablePreference[] = "node.hba.utility.fwtable.enable";
     const struct {
         MenuItem item;
         bool ChipMenus::*needs = nullptr;
-        const char* preference = nullptr;
     } rows[] = {
         {{"Update Flash", HBA_UPDATE_BIOS_FCODE_MENU_Display}},
         {{"Save Flash", HBA_SAVE_BIOS_FCODE_MENU_Display}, &ChipMenus::save_rows},
         {{"Update HBA Parameters", HBA_UPDATE_NVRAM_MENU_Display}},
         {{"Save HBA Parameters", HBA_SAVE_NVRAM_MENU_Display}},
         {{"HBA Parameters Templates", HBA_UPDATE_PARAMETERS_TEMPLATES_MENU_Display}, &ChipMenus::save_rows},
-        {{"Update Firmware Preload Table", [] { return update_page(kPreloadTable); }},
-         kPreloadTable.offered,
-         kPreloadTablePreference},
-        {{"Save Firmware Preload Table", [] { return save_page(kPreloadTable); }},
-         kPreloadTable.offered,
-         kPreloadTablePreference},
+        {{"Update Firmware Preload Table", [] { return update_page(kPreloadTable); }}, kPreloadTable.offered},
+        {{"Save Firmware Preload Table", [] { return save_page(kPreloadTable); }}, kPreloadTable.offered},
         {{"Update Firmware Serdes Table", [] { return update_page(kSerdesTable); }}, kSerdesTable.offered},
         {{"Save Firmware Serdes Table", [] { return save_page(kSerdesTable); }}, kSerdesTable.offered},
         {{"Update MPI Config Table", [] { return update_page(kMpiTable); }}, kMpiTable.offered},
         {{"Save MPI Config Table", [] { return save_page(kMpiTable); }}, kMpiTable.offered},
     };
     Menu menu = {"Utilities Menu", {}};
-    for (const auto& row : rows) {
-        const bool is_needed = !row.needs || std::ranges::any_of(GetMyDeviceList(), [&](const auto& port) {
-            return chip_of(*port).menus.*row.needs;
-        });
-        if (is_needed && (!row.preference || VTCXPreferenceGetKeyValue(row.preference)))
+    for (const auto& row : rows)
+        if (!row.needs || std::ranges::any_of(GetMyDeviceList(), [&](const auto& port) {
+                return chip_of(*port).menus.*row.needs;
+            }))
             menu.items.push_back(row.item);
-    }
     menu.items.push_back(return_row());
     return until_way_back([&] { return MENU_Display(menu); });
 }
