@@ -64,11 +64,13 @@ struct SwitchPagesWithTypingThread : HostWithPorts {
 };
 
 TEST_F(SwitchPagesWithTypingThread, KeepNoAddressThatTheSwitchHasNotTold) {
-    machine.fault("cvsw_swNetworkGetSettings", "", CVSW_FAILED);
+    machine.fault("cvsw_swNetworkGetSettings", "", CVSW_FAILED, 1, 2);
     // clang-format off
     converse(menus::SWITCH_MENU_Display, {
-        row("1"), row("2"), account, stored, {"Address []: ", ""}, {"Address []: ", "192.0.2.10"}, {"Mask []: ", "255.255.0.0"},
-        {"Gateway []: ", "192.0.2.1"}, row("1"), enter, row("0")});
+        row("1"),
+        row("2"), account, stored, {"Address []: ", ""}, {"Mask []: ", ""}, {"Gateway []: ", ""}, enter,
+        row("2"), account, stored, {"Address []: ", ""}, {"Mask []: ", "255.255.0.0"}, {"Gateway []: ", "192.0.2.1"},
+        {"Address []: ", "192.0.2.10"}, row("1"), enter, row("0")});
     // clang-format on
     EXPECT_EQ(machine.get("switch1", "address"), "192.0.2.10");
 }

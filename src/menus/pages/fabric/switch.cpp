@@ -37,15 +37,27 @@ SwitchLoginInfo ask_login(const std::string& address, const char* for_account = 
     return switch_login(address, account, ask_password(for_password));
 }
 
-// Enter alone keeps what the switch has told. Without that nothing can be kept: it would become 0.0.0.0.
-Ipv4Address ask_address(const char* what, const char* current, bool& is_typed) {
+// Enter alone keeps what the switch has told; nothing, when it has told none.
+std::optional<Ipv4Address> ask_address(const char* what, const char* current, bool& is_typed) {
     for (;;) {
         const auto typed = ask_text(base::format("\tNew %s [%s]: ", what, current));
-        if (const auto address = switch_address(typed.value_or(current))) {
-            is_typed |= typed.has_value();
-            return *address;
-        }
+        const auto address = switch_address(typed.value_or(current));
+        is_typed |= typed && address;
+        if (address || !typed) return address;
     }
+}
+
+// Nothing when only Enter was typed. What the switch has not told cannot be kept: it would become 0.0.0.0.
+std::optional<SwitchAddresses> ask_addresses(const SwitchAttributeRecord& record) {
+    bool is_typed = false;  // also what the switch has already: so it can be set once more
+    std::optional<Ipv4Address> address, mask, gateway;
+    do {
+        if (!address) address = ask_address("IP Address", record.ip_address, is_typed);
+        if (!mask) mask = ask_address("Subnet Mask", record.network_mask, is_typed);
+        if (!gateway) gateway = ask_address("Gateway", record.gateway_address, is_typed);
+        if (!is_typed) return std::nullopt;
+    } while (!address || !mask || !gateway);
+    return SwitchAddresses{*address, *mask, *gateway};
 }
 
 std::string ask_new_password() {
@@ -97,13 +109,10 @@ void MenuSetFCSwitchIP(InterConnectElement& element) {
     const auto record = QuerySwitchInfo(ask_login(GetSwitchIP(element).value_or("")));
     if (!record) return;
     show_configuration(*record);
-    bool is_typed = false;  // also what the switch has already: so it can be set once more
-    const SwitchAddresses wanted = {ask_address("IP Address", record->ip_address, is_typed),
-                                    ask_address("Subnet Mask", record->network_mask, is_typed),
-                                    ask_address("Gateway", record->gateway_address, is_typed)};
-    if (!is_typed) return say_and_wait("No change in IP Configuration.\n");
+    const auto wanted = ask_addresses(*record);
+    if (!wanted) return say_and_wait("No change in IP Configuration.\n");
     if (!ask_yes("\n\tDo you want to apply the changes?")) return;
-    if (change_switch_address(base::Wwn(record->wwn), wanted)) follow_address(element);
+    if (change_switch_address(base::Wwn(record->wwn), *wanted)) follow_address(element);
     wait_for_enter();
 }
 
