@@ -21,7 +21,8 @@ bool sums_up(Bytes content, u64 from, u64 to) {
 // R7V boards have the short one, where a checksum of 0 says that there is none.
 bool is_board_config(Bytes content) {
     constexpr u32 kLength = 20480, kShortLength = 4096, kMagic = 0x12345678;
-    if (content.size() >= kLength && sums_up(content, 0, kLength)) return true;
+    if (sums_up(content, 0, content.size())) return true;  // as the flash-update library leaves it
+    if (content.size() > kLength && sums_up(content, 0, kLength)) return true;
     const bool has_sum = load_le32(content, kShortLength - sizeof(u32)) != 0;
     return has_sum ? sums_up(content, 0, kShortLength) : load_le32(content, 296) == kMagic;
 }

@@ -20,7 +20,7 @@ bool is_iscsi(const cvfuHbaIdentifiers& adapter) {
 
 // What the families' updates do differently.
 enum Habit : u8 {
-    // No regions and a VPD that is blank or damaged are failures; failures are logged as errors.
+    // No regions and a VPD that is not renewed are failures; failures are logged as errors.
     kStrict = 1,
     kTriesAgain = 2,    // see variant::kTriesAgain
     kHasOneVpd = 4,     // the first VPD region alone is renewed, and one is expected
@@ -159,11 +159,9 @@ class Update {
         u32 code = write.rule->code;
         CVFU_STATUS failure = cvfuGetUpdateErrorCode(code, adapter_.deviceKXP);
         if (write.rule->writing & kSettings && !keep_settings(write, content, current)) return failure;
-        bool may_be_refused = write.rule->writing & kMayFail && is_iscsi(adapter_);
-        if (may_be_refused) {
-            current.assign(write.size, 0);
-            may_be_refused = port_.read(code, current) == CVFU_SUCCESS;
-        }
+        const bool may_be_refused = write.rule->writing & kMayFail && is_iscsi(adapter_);
+        current.resize(write.size);
+        const bool is_known = may_be_refused && port_.read(code, current) == CVFU_SUCCESS;
         if (has(kLogsWriters)) log_option_rom_write(code, write.size);
         CVFU_STATUS written = port_.write(code, content);
         cvfuOSSSleep(2);
@@ -174,8 +172,8 @@ class Update {
             return CVFU_SUCCESS;
         }
         // Refused whole, the old content still serves. Half of the new one does not.
-        if (may_be_refused && port_.read(code, content) == CVFU_SUCCESS &&
-            std::ranges::equal(content, current)) {
+        if (may_be_refused && (!is_known || (port_.read(code, content) == CVFU_SUCCESS &&
+                                             std::ranges::equal(content, current)))) {
             cvfuLogMessage(kWarning, "%s: Update Region 0x%x CRBINIT Failed", driver_.name, code);
             return CVFU_SUCCESS;
         }
@@ -194,9 +192,7 @@ class Update {
             const VpdUpdate update =
                 update_vpd(port_, adapter_.deviceKXP, row.Region, row.Size, plan.image.versions);
             if (update.status) {
-                // A board without a sound VPD can be updated. An adapter that has failed is never passed
-                // over.
-                vpd_fails_update_ |= has(kStrict) || update.adapter_failed;
+                vpd_fails_update_ |= has(kStrict) || update.is_lost;
                 VpdFailure failure = vpd_failure(row.Region);
                 cvfuLogMessage(kError, "%s: Unable to %s (error=%d)", driver_.name, failure.step,
                                failure.number);

@@ -86,13 +86,12 @@ CVFU_STATUS set_versions(base::MutableBytes image, u32 device, const MultibootVe
 
 VpdUpdate update_vpd(const Port& port, u32 device, u32 region, u32 size, const MultibootVersions& versions,
                      base::MutableBytes written) {
-    constexpr bool kAdapterFailed = true;
     if (region != kRegionAdapterVpd && region != kRegionVpd0 && region != kRegionVpd1) {
         cvfuLogMessage(kDebug, "UpdateR7VVpdRegion: Detected invalid region number, iRegionNo=0x%X", region);
         return {CVFU_FLASH_DIFFERS};
     }
     std::vector<u8> image(size);
-    if (CVFU_STATUS status = port.read_listed(region, image)) return {status, kAdapterFailed};
+    if (CVFU_STATUS status = port.read_listed(region, image)) return {status};
     if (base::IsBlankVpd(image)) return {CVFU_VPD_BLANK};
     if (!base::has_vpd_tags(image)) return {CVFU_VPD_CORRUPT};
     std::vector<u8> before = image;
@@ -100,9 +99,13 @@ VpdUpdate update_vpd(const Port& port, u32 device, u32 region, u32 size, const M
     if (CVFU_STATUS status = port.write(region, image)) {
         cvfuLogMessage(kDebug, "UpdateR7VVpdRegion: Unable to flash VPD (0x%X).", status);
         // The write may have erased the region, and with it the serial number of the board.
-        if (CVFU_STATUS lost = port.write(region, before))
-            cvfuLogMessage(kError, "UpdateR7VVpdRegion: Unable to restore VPD (0x%X).", lost);
-        return {status, kAdapterFailed};
+        bool is_lost = false;
+        if (CVFU_STATUS refused = port.write(region, before)) {
+            cvfuLogMessage(kError, "UpdateR7VVpdRegion: Unable to restore VPD (0x%X).", refused);
+            std::vector<u8> left(size);
+            is_lost = port.read(region, left) || (left != before && left != image);
+        }
+        return {status, is_lost};
     }
     if (!written.empty()) base::store_bytes(written, 0, image);
     cvfuLogMessage(kDebug, "UpdateAndRestoreR7VVPD: R7V VPD updated successfully");

@@ -5,8 +5,8 @@
 namespace flash {
 
 struct VpdUpdate {
-    CVFU_STATUS status;  // also what the host's callbacks answer, whose failures have any value but 0
-    bool adapter_failed = false;  // else the board has no VPD that could take the versions
+    CVFU_STATUS status;    // also what the host's callbacks answer, whose failures have any value but 0
+    bool is_lost = false;  // a failed write has damaged the region, and it could not be put back
 };
 
 // Writes the versions into the keywords of a VPD region that has them. Keywords keep their lengths.

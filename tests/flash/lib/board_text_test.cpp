@@ -119,6 +119,28 @@ TEST(BoardText, DescribesAWholeBoard) {
     EXPECT_EQ(adapter.regions[0x71], expected);
 }
 
+TEST(BoardText, ARegionOfAnyLengthIsSoundWhenItSumsToZero) {
+    for (std::size_t length : {1024, 4096, 8192, 20480, 65536}) {
+        SCOPED_TRACE(length);
+        Board board;
+        std::vector<u8> region(length, 0xEE);
+        base::store_le32(region, 64, 0);
+        base::store_le32(region, 64, -base::sum32(region));
+        board.give(0x71, region);
+        EXPECT_EQ(board.change(kText), 0);
+        EXPECT_EQ(board.change(kText), 0);
+        EXPECT_EQ(base::sum32(board.regions[0x71]), 0u);
+
+        ++region[100];
+        for (const std::vector<u8>& damaged :
+             {region, std::vector<u8>(length, 0xFF), std::vector<u8>(length)}) {
+            board.give(0x71, damaged);
+            EXPECT_EQ(board.change(kText), CVFU_NOT_COMBINED);
+            EXPECT_EQ(board.regions[0x71], damaged);
+        }
+    }
+}
+
 TEST(BoardText, IsWrittenWholeOrNotAtAll) {
     const std::string ids = "DEVICE_ID_A [0-FFFFh] = 9115\nSUBVEND_SUBDEV_A [0-FFFFFFFFh] = 0B01C04A\n";
     const std::string sum = "CHECKSUM [0-FFFFFFFFh] = 0\n";

@@ -214,12 +214,12 @@ TEST(Update, OnlyKnownAdaptersAndChipsAreUpdated) {
 TEST(Update, ACallThatFailsEndsItWithTheRegionsStatus) {
     const std::map<u32, CVFU_STATUS> statuses = {
         {0x01, 30}, {0x07, 23}, {0x2E, 21}, {0x4F, 22}, {0x70, 20}, {0x72, 19}, {0x73, 11}, {0x97, 24},
-        {0xA2, 23}, {0xA3, 34}, {0xA4, 31}, {0xB1, 35}, {0x81, 33}, {0x14, 33}, {0x16, 33},
+        {0xA2, 23}, {0xA3, 34}, {0xA4, 31}, {0xB1, 35}, {0x81, 0},  {0x14, 0},  {0x16, 0},
     };
     const std::map<std::pair<u16, u32>, CVFU_STATUS> exceptions = {
         {{0x6110, 0x07}, 29},                        // Fibre Channel, not FCoE
         {{0x9125, 0x70}, 0},                         // iSCSI functions do without their register table
-        {{0x9140, 0x70}, 0},  {{0x9145, 0x81}, 39},  // Breska has a number of its own
+        {{0x9140, 0x70}, 0},  {{0x9145, 0x81}, 39},  // Breska counts its old VPD
         {{0x9150, 0x81}, 39}, {{0x9155, 0x81}, 39},
     };
     for (u16 device : kFunctions) {
@@ -262,12 +262,29 @@ TEST(Update, NoWriteThatEndsHalfWayIsPassedOver) {
             adapter.fails_at = i;
             adapter.failure = CVFU_VPD_BLANK;  // the host's values mean nothing here
             adapter.failed_write_erases = true;
-            EXPECT_NE(adapter.update(file), 0);
+            const bool can_be_mended = is_vpd(region) && adapter.family != Family::Breska;
+            EXPECT_EQ(adapter.update(file) == 0, can_be_mended);
             if (!is_vpd(region)) continue;
             for (const char* name : {"SN", "PN"})
                 EXPECT_EQ(keyword(adapter.regions[region], name), keyword(good.regions[region], name));
             EXPECT_FALSE(keyword(adapter.regions[region], "SN").empty());
+
+            adapter.fails = good.calls[i];  // what puts it back, too
+            EXPECT_EQ(adapter.update(file), can_be_mended ? CVFU_VPD_WRITE : CVFU_VPD_NOT_RESTORED);
         }
+    }
+}
+
+TEST(Update, AnIscsiFunctionMayRefuseToTellAndToTakeItsRegisterTable) {
+    const HostCall read = {HostCall::Read, 0x70}, write = {HostCall::Write, 0x70};
+    for (u16 device : {0x9125, 0x9140}) {
+        const std::vector<u8> file = build(image_for(converged_function(device).family));
+        FlashAdapter good(device), adapter(device);
+        ASSERT_EQ(good.update(file), 0);
+        adapter.fails = write;
+        adapter.fails_at = std::ranges::find(good.calls, read) - good.calls.begin();
+        EXPECT_EQ(adapter.update(file), 0) << device;
+        EXPECT_EQ(adapter.written(), good.written()) << device;
     }
 }
 
