@@ -9,14 +9,10 @@ namespace {
 constexpr std::size_t kBlock = 512;
 constexpr std::size_t kVendorMark = 28, kVendorId = 32;
 
-// The settings begin inside their marker "MEKXP ", and end with a checksum. A write that was cut in their
-// midst has left an erased one.
+// The settings begin inside their marker "MEKXP ".
 std::optional<std::size_t> settings_place(Bytes rom) {
-    constexpr u32 kErased = 0xFFFFFFFF;
-    auto marker = find(rom, "MEKXP ");
-    auto settings = marker ? part(rom, *marker + 2, kBlock) : std::nullopt;
-    const bool is_whole = settings && load_le32(*settings, kBlock - sizeof(u32)) != kErased;
-    return is_whole ? std::optional(*marker + 2) : std::nullopt;
+    const auto marker = find(rom, "MEKXP ");
+    return marker && holds(rom, *marker + 2, kBlock) ? std::optional(*marker + 2) : std::nullopt;
 }
 
 bool has_vendor_id(Bytes rom) { return holds(rom, kVendorId, 2) && text_at(rom, kVendorMark, 4) == "SVID"; }
@@ -38,13 +34,14 @@ RomFault read_image(Bytes chain, std::size_t offset, RomLog log, std::optional<R
 }
 
 void take_over(Bytes current, MutableBytes bios) {
-    auto settings = settings_place(current), own = settings_place(bios);
+    const auto settings = settings_place(current), own = settings_place(bios);
+    const bool keeps_settings = own && has_bios_defaults(current);
     bool other_vendor = has_vendor_id(current) && has_vendor_id(bios) &&
                         load_le16(current, kVendorId) != load_le16(bios, kVendorId);
     if (other_vendor) store_le16(bios, kVendorId, load_le16(current, kVendorId));
-    if (settings && own) store_bytes(bios, *own, current.subspan(*settings, kBlock));
+    if (keeps_settings) store_bytes(bios, *own, current.subspan(*settings, kBlock));
     // The byte before the last takes no part.
-    if (other_vendor || (settings && own)) bios.back() = static_cast<u8>(-sum8(bios.first(bios.size() - 2)));
+    if (other_vendor || keeps_settings) bios.back() = static_cast<u8>(-sum8(bios.first(bios.size() - 2)));
 }
 }  // namespace
 
@@ -65,7 +62,12 @@ RomFault RomWalk::fault() const {
     return complete_ ? RomFault::None : read_image(chain_, position_, nullptr, image);
 }
 
-bool has_bios_defaults(Bytes rom) { return settings_place(rom).has_value(); }
+// They end with a checksum. A write that was cut in their midst has left an erased one.
+bool has_bios_defaults(Bytes rom) {
+    constexpr u32 kErased = 0xFFFFFFFF;
+    const auto settings = settings_place(rom);
+    return settings && load_le32(rom, *settings + kBlock - sizeof(u32)) != kErased;
+}
 
 bool keep_bios_defaults(Bytes current, MutableBytes fresh, RomLog log) {
     const char* which = "initial";

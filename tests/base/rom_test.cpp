@@ -40,6 +40,7 @@ bool keep(Bytes current, MutableBytes fresh) {
 
 TEST(Rom, BiosImagesKeepTheAdaptersSettings) {
     std::vector<u8> current = image(0, true, 7), fresh = chain();
+    std::fill(fresh.begin() + 206, fresh.begin() + 202 + 512, u8{0xFF});  // it brings none of its own
     ASSERT_TRUE(keep(current, fresh));
     for (std::size_t bios : {0, 2048}) {
         Bytes now = Bytes(fresh).subspan(bios, 1024);

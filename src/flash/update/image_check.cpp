@@ -63,6 +63,7 @@ std::optional<int> fit_image(const BootTarget& target, base::MutableBytes chain,
                              bool mends_checksum) {
     if (found.code != base::kRomBios && found.code != base::kRomFcode && found.code != base::kRomEfi)
         return std::nullopt;
+    if (found.vendor != target.vendor) return kImageNotForHba;  // it would run on no port of the adapter
     const bool is_bios = found.code == base::kRomBios, is_efi = found.code == base::kRomEfi;
     const char* kind = is_bios ? "BIOS" : is_efi ? "EFI" : "FCode";
     VTCXLogMessage(kDebug, "ValidateUpdateOptionROM: %s version %d.%02d", kind, found.major, found.minor);
@@ -78,17 +79,8 @@ std::optional<int> fit_image(const BootTarget& target, base::MutableBytes chain,
     return result;
 }
 
-// Boot code of another maker would run on no port of the adapter.
-int check_chain(const BootTarget& target, base::Bytes chain) {
-    base::RomWalk walk(chain);
-    while (const auto image = walk.next_any())
-        if (image->vendor != target.vendor) return kImageNotForHba;
-    return broken_chain(walk);
-}
-
 // At least one image must be a common one.
 int fit_chain(const BootTarget& target, base::MutableBytes chain) {
-    if (int status = check_chain(target, chain)) return status;
     int result = kImageNotForHba;
     base::RomWalk walk(chain);
     while (const auto image = walk.next_any())
@@ -96,7 +88,8 @@ int fit_chain(const BootTarget& target, base::MutableBytes chain) {
             if (*fitted != kSuccess) return *fitted;
             result = kSuccess;
         }
-    return result;
+    const int broken = broken_chain(walk);
+    return broken ? broken : result;
 }
 
 bool has_known_firmware(const std::string& kxp) {
@@ -174,8 +167,10 @@ int validateUpdateOptionROM(const BootTarget& target, base::MutableBytes image, 
     const base::Bytes file = image.first(file_size);
     const base::RomFault fault = base::RomWalk(file).fault();
     if (fault == base::RomFault::NoHeader || fault == base::RomFault::NoData) return kFirmwareChecksumInvalid;
-    if (int status = check_chain(target, file))
-        return status == kImageNotForHba ? status : kFileSizeIncorrect;
+    base::RomWalk chain(file);
+    while (const auto image = chain.next_any())
+        if (image->vendor != target.vendor) return kImageNotForHba;
+    if (broken_chain(chain)) return kFileSizeIncorrect;
 
     const auto first = base::RomWalk(file).next_any();
     if (first->code == base::kRomBios && !flash::is_common_bios(first->bytes))

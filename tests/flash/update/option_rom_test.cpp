@@ -20,12 +20,19 @@ std::vector<u8> flipped(std::vector<u8> content, std::size_t at) {
     return content;
 }
 
+// With another vendor id in the PCI data of the option ROM that begins there.
+std::vector<u8> of_other_maker(std::vector<u8> content, std::size_t image) {
+    content.at(image + base::load_le16(content, image + 24) + 4) ^= 1;
+    return content;
+}
+
 TEST_F(Flashing, BadOptionRomsAreRefusedBeforeTheFirstWrite) {
     use("card4");
     const std::vector<u8> image = file_for(chip), boot = file_for(chip, "boot"),
                           firmware = file_for(chip, "fw");
     constexpr std::size_t kFirmware = 0x80000;  // in the image
     std::vector<u8> without_firmware = image, long_image = boot;
+    const std::size_t second = base::RomWalk(boot).next()->bytes.size();
     std::fill_n(&without_firmware[kFirmware], firmware.size(), 0);
     base::store_le16(long_image, base::find(boot, "PCIR").value() + 16, 0xFFFF);
     const struct {
@@ -36,9 +43,9 @@ TEST_F(Flashing, BadOptionRomsAreRefusedBeforeTheFirstWrite) {
         {"short", "all", {image.begin(), image.end() - 1}, kFlashFileRefused},
         {"header", "all", flipped(image, 0), kImageHeaderInvalid},
         {"PCI data", "all", flipped(image, base::find(image, "PCIR").value()), kImageDataInvalid},
-        {"second image", "boot", flipped(boot, base::RomWalk(boot).next()->bytes.size()),
-         kImageHeaderInvalid},
+        {"second image", "boot", flipped(boot, second), kImageHeaderInvalid},
         {"length of an image", "boot", long_image, kImageDataInvalid},
+        {"driver of another maker", "boot", of_other_maker(boot, second), kImageNotForHba},
         {"firmware of the image", "all", without_firmware, kFirmwareFileMismatch},
         {"a byte of it", "all", flipped(image, kFirmware + 1500), kFirmwareChecksumInvalid},
         {"tag", "fw", flipped(firmware, base::find(firmware, "KXP").value()), kFirmwareFileMismatch},
@@ -49,6 +56,11 @@ TEST_F(Flashing, BadOptionRomsAreRefusedBeforeTheFirstWrite) {
         EXPECT_EQ(flash(row.file, row.region), row.status) << row.fault;
         EXPECT_TRUE(writes().empty()) << row.fault;
     }
+    for (u8 code : {2, 4}) {  // no driver for a host
+        std::vector<u8> with_data = of_other_maker(boot, second);
+        with_data.at(second + base::load_le16(boot, second + 24) + 20) = code;
+        EXPECT_EQ(flash(with_data, "boot"), kSuccess) << int{code};
+    }
 }
 
 TEST_F(Flashing, AnOptionRomMustBeWholeAndOfTheAdaptersMaker) {
@@ -57,10 +69,6 @@ TEST_F(Flashing, AnOptionRomMustBeWholeAndOfTheAdaptersMaker) {
     base::RomWalk walk(rom);
     const std::size_t second = walk.next()->bytes.size();
     const base::Bytes last = walk.next()->bytes;
-    auto of_other_maker = [](std::vector<u8> content, std::size_t image) {
-        content.at(image + base::load_le16(content, image + 24) + 4) ^= 1;
-        return content;
-    };
     const std::vector<u8> last_image(last.begin(), last.end());
     const struct {
         const char* fault;

@@ -89,8 +89,10 @@ SerialFault validateSerialNumber(const std::string& text, NovramOptions& options
 int programAdapterNOVRAM(SDMDevice& port, const NovramOptions& options) {
     const WritingAdapter writing;
     const int status = loadModifiedNVRAMToHBA(port, options);
-    if (status == kSuccess) return report(update_complete(port));
-    return report(status == kNvramReadFailed ? written_but_not_read(port) : told_by(kOutcomes, status, port));
+    const Told told = status == kSuccess           ? update_complete(port)
+                      : status == kNvramReadFailed ? written_but_not_read(port)
+                                                   : told_by(kOutcomes, status, port);
+    return report(told.status(), told.text);  // the words alone ask for a reboot
 }
 
 void updateNOVRAMBuffer(NvramImage& image, const SerialNumber& serial) {
