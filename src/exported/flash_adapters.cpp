@@ -14,8 +14,6 @@
 #include "flash/update/methods.h"
 #include "flash/update/option_rom.h"
 #include "flash/update/wizard.h"
-#include "port/nvram/image.h"
-#include "port/nvram/told.h"
 #include "port/regions/replace.h"
 #include "port/walk/told.h"
 #include "report/report.h"
@@ -128,7 +126,6 @@ int doOptionROMUpdate(SDMDevice* port, const char* imageFile) {
         const FlashUpdateMethod method = doKXPCheckForOptionROM(*port);
         if (method != FlashUpdateMethod::Regions && method != FlashUpdateMethod::ExpressRegions)
             return report(kFlashUpdateUnsupported, about(*port, kNoUpdateOfAdapter));
-        if (!read_sound_nvram(*port)) return report(not_to_be_changed(*port));
         const DataFile file(imageFile ? imageFile : "");
         return show_update(*port, false, [&] { return update_in_one_write(*port, file); }).status;
     });

@@ -162,7 +162,7 @@ static CVFU_STATUS check_start(base::Bytes file, const char* caller) {
     return CVFU_SUCCESS;
 }
 
-u16 sum_of(const LayoutTable& table) {
+static u16 sum_of(const LayoutTable& table) {
     return cvfuHLPR_Sum16(table.file.data(), table.header.tableLength / 2);
 }
 

@@ -63,9 +63,8 @@ int card_type_of(const LayoutTable& table, const char* name, bool all_lists,
 // Signature, bounds, version, and whether the adapter is named; the table when all is well.
 CVFU_STATUS check_layout_table(base::Bytes file, const cvfuHbaIdentifiers& adapter,
                                std::optional<LayoutTable>& table);
-// Files whose table has a wrong sum are in use, so it alone proves no damage.
-u16 sum_of(const LayoutTable& table);  // 0 when it is right
-// When two regions share bytes of such a file, or one shares the table's, an entry is damaged.
+// Files whose table has a wrong sum are in use. When two regions share bytes of such a file, or one shares
+// the table's, an entry is damaged.
 bool is_damaged(const LayoutTable& table);
 // Whether the file has firmware for the chip.
 CVFU_STATUS check_chip_revision(base::Bytes file, u16 chip_revision);

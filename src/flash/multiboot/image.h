@@ -26,8 +26,6 @@ class Image {
     std::optional<std::vector<Write>> plan(const FlashLayout& layout,
                                            const std::function<u32(u32)>& target_of) const;
 
-    bool may_be_damaged() const { return sum_of(*table_) != 0; }
-
     // Whether the file has a section of the NIC processor for other revisions of the chip alone.
     bool is_for_other_revision() const;
 

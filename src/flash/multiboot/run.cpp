@@ -213,13 +213,10 @@ Stop Run::validate(const std::function<u32(u32)>& target_of, u32 needed) {
     if (request_.region == kRegionWholeFlash) writes_ = std::move(*writes);
     if (driver.needs_all_regions && !brings_all_regions())
         return failed(incomplete(), image.is_for_other_revision());
-    // A damaged entry hides its component. What the file never had can stay as it is.
-    const bool needs_all = needed != kRegionNone && image.may_be_damaged();
-    const bool lacks_any = std::ranges::any_of(driver.steps, [&](const Step& step) {
-        const bool is_needed = step.code == needed || (needs_all && layout.size_of(target_of(step.code)));
-        return is_needed && !std::ranges::count(writes_, &step, &Write::step);
-    });
-    if (writes_.empty() || lacks_any)
+    const bool is_missing =
+        needed != kRegionNone &&
+        !std::ranges::count(writes_, needed, [](const Write& write) { return u32{write.step->code}; });
+    if (writes_.empty() || is_missing)
         return failed(refusal(driver.two_sets ? kMbiValidationFailed : kMbiComponentInvalid), true);
     for (const Write& write : writes_)
         if (write.step->flags & kKeepsSettings && !make_content(write))
@@ -306,15 +303,12 @@ UpdateResult Run::settings_lost(const Step& step) const {
 }
 
 UpdateResult Run::complete() const {
-    if (vpd_status == 0 && !has_lost_vpd)
-        return {0, completion_text(adapter.has_several_ports(), needs_reboot)};
-    return {.status = has_lost_vpd ? kVpdUpdateFailed : 0,
-            .message =
-                adapter.has_several_ports()
-                    ? "Flash update complete with errors (Unable to update VPD version)."
-                    : format("Flash update complete on HBA instance %u - %s (Unable to update VPD version).",
-                             adapter.instance, adapter.shown_model.c_str()),
-            .has_old_vpd = true};
+    if (vpd_status == 0 && !lacks_vpd) return {0, completion_text(adapter.has_several_ports(), needs_reboot)};
+    return {has_lost_vpd ? kVpdUpdateFailed : 0,
+            adapter.has_several_ports()
+                ? "Flash update complete with errors (Unable to update VPD version)."
+                : format("Flash update complete on HBA instance %u - %s (Unable to update VPD version).",
+                         adapter.instance, adapter.shown_model.c_str())};
 }
 
 }  // namespace flash::multiboot

@@ -18,8 +18,7 @@ class Run {
     Stop read_file_and_layout();
     // Keeps the BIOS settings for the steps that carry them over, from the regions that `source_of` tells.
     Stop read_boot_code(const std::function<u32(u32)>& source_of = std::identity());
-    // A file without a component for `needed` is refused, too; when its table may be damaged, one that lacks
-    // any.
+    // A file without a component for `needed` is refused, too.
     Stop validate(const std::function<u32(u32)>& target_of = std::identity(), u32 needed = kRegionNone);
     void announce() const;
 
@@ -43,7 +42,8 @@ class Run {
     bool needs_reboot;  // to run what was written
     int written = 0;    // regions
     int vpd_status = 0;
-    bool has_lost_vpd = false;  // one that the board needs is blank, or one is damaged
+    bool lacks_vpd = false;     // one that the board needs was blank before
+    bool has_lost_vpd = false;  // a failed write has damaged one
 
   private:
     struct BootCode {

@@ -67,7 +67,7 @@ int renew_vpd(Run& run, unsigned seconds_between = 0) {
         if (status != 0 && status != kVpdBlank && failure != kVpdUpdateFailed) failure = status;
     }
     if (failure) return failure;
-    return run.has_lost_vpd || listed == 0 ? kVpdUpdateFailed : 0;
+    return run.lacks_vpd || listed == 0 ? kVpdUpdateFailed : 0;
 }
 
 // ---- Online ----

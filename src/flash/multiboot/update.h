@@ -46,7 +46,6 @@ struct UpdateResult {
     std::string message;  // also on success
     Stage stage = Stage::Update;
     bool is_for_other_hardware = false;  // the file was refused, but may well suit another adapter
-    bool has_old_vpd = false;            // a success whose message nobody must miss
 };
 
 // Nothing is written unless the whole file can be. The first write that fails ends the update; the same

@@ -74,7 +74,8 @@ int write_image(Run& run, const char* name, u32 region, base::Bytes old, base::B
     }
     flash.settle(status, RomWriter::Ex2, region, old, image);
     std::vector<u8> left;
-    run.has_lost_vpd |= status != SDM_OK && read_image(run, name, region, 1, left) != 0;
+    run.has_lost_vpd |=
+        status != SDM_OK && read_image(run, name, region, 1, left) != 0 && !std::ranges::equal(left, old);
     return static_cast<int>(status);
 }
 
@@ -138,11 +139,11 @@ int renew_copy(Run& run, const Pair& pair, u32 region, bool sum_counts, std::vec
     return status ? status : write_image(run, pair.region_step, region, old, image);
 }
 
-bool restore_copy(Run& run, const Pair& pair, u32 region, std::vector<u8> image) {
+bool restore_copy(Run& run, const Pair& pair, u32 region, base::Bytes damaged, std::vector<u8> image) {
     const auto size = run.layout.size_of(region);
     if (!size) return false;
     image.resize(*size, 0xFF);
-    return write_image(run, pair.name, region, image, image) == 0;  // the old one was damaged
+    return write_image(run, pair.name, region, damaged, image) == 0;
 }
 
 int renew_pair(Run& run, const Pair& pair) {
@@ -158,16 +159,16 @@ int renew_pair(Run& run, const Pair& pair) {
         if (has_one_port)
             trace("%s: %s VPD 1 is blank and will not be updated.  This is a single port CNA!", pair.name,
                   pair.kind);
-        if (has_one_port || (is_lost(status) && restore_copy(run, pair, pair.second, first))) status = 0;
+        if (has_one_port || (is_lost(status) && restore_copy(run, pair, pair.second, second, first)))
+            status = 0;
     } else if (is_lost(status)) {
         if (renew_copy(run, pair, pair.second, sum_counts, second) == 0 &&
-            restore_copy(run, pair, pair.first, second))
+            restore_copy(run, pair, pair.first, first, second))
             status = 0;
         else
             trace("%s: %s VPD 0 was not restored", pair.name, pair.kind);
     }
     trace("%s: return %d", pair.name, status);
-    run.has_lost_vpd |= is_lost(status);
     return status;
 }
 
@@ -176,7 +177,7 @@ int renew_pair(Run& run, const Pair& pair) {
 int read_checked(Run& run, const char* name, u32 region, std::vector<u8>& image) {
     constexpr int kAttempts = 18;
     const int status = read_image(run, name, region, kAttempts, image);
-    run.has_lost_vpd |= status == kVpdCorrupted || (status == kVpdBlank && is_needed(run, region));
+    run.lacks_vpd |= status == kVpdBlank && is_needed(run, region);
     return status == kVpdChecksumIncorrect ? 0 : status;  // the update puts it right
 }
 

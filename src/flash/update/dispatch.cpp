@@ -1,7 +1,6 @@
 #include "flash/update/dispatch.h"
 
 #include "base/text.h"
-#include "core/board/subsystem.h"
 #include "core/model/board_ports.h"
 #include "core/model/host_info.h"
 #include "core/runtime/command.h"
@@ -10,10 +9,9 @@
 #include "core/runtime/writing.h"
 #include "flash/update/methods.h"
 #include "flash/update/option_rom.h"
-#include "port/nvram/image.h"
 #include "port/nvram/san_boot.h"
-#include "port/nvram/told.h"
 #include "port/regions/factory_forms.h"
+#include "port/templates/builders.h"
 #include "port/walk/told.h"
 #include "report/report.h"
 #include "report/xml.h"
@@ -46,7 +44,7 @@ std::optional<Told> refuse_method(const SDMDevice& port, Method method) {
     if (method == Method::WrongHost) return Told{kFlashOsUnsupported, kDisabledHere};
     if (method == Method::WrongDriver) return not_flashed(port);
     if (method == Method::UnknownChip) {
-        const Subsystem ids = nvram_subsystem(port);
+        const SubsystemIds ids(port);
         return Told{kHbaTypeUnknown, format("Unknown HBA type (Instance %u SSVID=0x%04x SSDID=0x%04x)!",
                                             port.DeviceNumber, ids.vendor, ids.device)};
     }
@@ -96,17 +94,9 @@ bool is_reset_left_out(SDMDevice& port, const UpdateOptions& options) {
     return boot.configured || !boot.certain;  // a reset on a guess could take the host's system disk away
 }
 
-// Boot code is given the subsystem ids that the NVRAM holds, and files are chosen by them. Of one that could
-// not be read they are 0.
-bool goes_by_nvram(Method method) {
-    return method == Method::Regions || method == Method::ExpressRegions || method == Method::Tamber;
-}
-
 Outcome update_chip(Method method, SDMDevice& port, const DataFile& file, const UpdateOptions& options) {
     if (!port.HasAnswered)
         return refuse(port, options, not_flashed(port));  // another port of the board was named
-    if (goes_by_nvram(method) && !read_sound_nvram(port))
-        return refuse(port, options, not_to_be_changed(port)).status;
     const UpdateResult result = run_method(method, port, file, options);
     if (is_updated(result.status)) UpdateHBADeviceNodeProperty(&port);
     return result.is_for_other_hardware ? for_other_hardware(result.status) : Outcome(result.status);

@@ -13,6 +13,7 @@
 #include "flash/update/option_rom.h"
 #include "flash/update/running_set.h"
 #include "port/regions/access.h"
+#include "port/templates/builders.h"
 
 using Method = FlashUpdateMethod;
 namespace multiboot = flash::multiboot;
@@ -66,13 +67,12 @@ UpdateResult update_running_firmware(const SDMDevice& port, const DataFile& file
         no_reset);
 }
 
-UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& request, bool only_primary) {
-    const multiboot::Adapter adapter = adapter_of(port, nvram_subsystem(port));
-    // The online update chooses for itself.
-    if (!only_primary && VTCXPreferenceGetKeyValue("node.hba.secured.flash.enable") &&
-        CheckFlashUpdateCapabilities(port))
-        return update_tamber_online(adapter, request);
-    return update_tamber_offline(adapter, request, only_primary);
+UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& request,
+                           bool make_primary_active) {
+    const multiboot::Adapter adapter = adapter_of(port, SubsystemIds(port));
+    if (VTCXPreferenceGetKeyValue("node.hba.secured.flash.enable") && CheckFlashUpdateCapabilities(port))
+        return update_tamber_online(adapter, request);  // chooses the set for itself
+    return update_tamber_offline(adapter, request, make_primary_active);
 }
 
 UpdateResult update(Method method, const SDMDevice& port, const DataFile& file,

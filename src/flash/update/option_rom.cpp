@@ -9,6 +9,7 @@
 #include "core/runtime/log.h"
 #include "flash/update/image_check.h"
 #include "port/regions/replace.h"
+#include "port/templates/builders.h"
 
 using base::format;
 using Stage = UpdateResult::Stage;
@@ -189,7 +190,7 @@ UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file, 
     if (const u32 status = read_flash_region_to_change(port, region, size, flash))
         return ended(port, false, status);
 
-    const Subsystem ids = nvram_subsystem(port);
+    const SubsystemIds ids(port);
     const bool with_edc = ids == EdcAdapterSubsystem && CoreGetKXP8GbType(port);
     int result = validateUpdateMultibootOptionROM({port, ids}, image, region);
     if (with_edc && region == kRegionWholeFlash && !has_edc_firmware(image)) result = kFlashFileRefused;
@@ -210,7 +211,7 @@ UpdateResult update_in_one_write(const SDMDevice& port, const DataFile& file) {
     if (Stop stop = read_layout(port, layout)) return *stop;
     if (Stop stop = take_image(file, image)) return *stop;
     constexpr u32 kRegion = kRegionWholeFlash;
-    const int result = validateUpdateMultibootOptionROM({port, nvram_subsystem(port)}, image, kRegion);
+    const int result = validateUpdateMultibootOptionROM({port, SubsystemIds(port)}, image, kRegion);
     if (result == kSubsystemIdMismatch)
         return misfit(result, format("Incorrect file for HBA instance %u - %s (ssvid or ssvid)!",
                                      port.DeviceNumber, model_text(port).c_str()));

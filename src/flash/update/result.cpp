@@ -20,7 +20,7 @@ UpdateResult show_as_section(const SDMDevice& port, const std::function<UpdateRe
     std::optional<XmlPort> element(&port);
     UpdateResult result = update();
     XmlStatus told = {.status = !is_updated(result.status)};
-    if (told.status || result.has_old_vpd) told.message = result.message;
+    if (told.status) told.message = result.message;
     if (result.stage != Stage::Adapter) told.reboot.reset();
     if (result.stage != Stage::Update) element.reset();
     xml_status_in_place(told);
@@ -46,10 +46,7 @@ UpdateResult show_update(const SDMDevice& port, bool among_all, const std::funct
     UpdateResult result = update();
     element.reset();
     const bool updated = is_updated(result.status);
-    if (command.xml() && updated && result.has_old_vpd)
-        xml_status({0, result.message, true});
-    else
-        report(updated ? kSuccess : result.status, result.message, updated);
+    report(updated ? kSuccess : result.status, result.message, updated);
     return result;
 }
 

@@ -45,13 +45,13 @@ std::optional<ImageSet> find_running_set(const SDMDevice& port) {
 }
 
 int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port) {
-    constexpr int kUndetermined = -1;
+    constexpr int kNoRecord = -1;  // scripts tell the boards apart by it
     if (chip_of(port).flash.method != FlashUpdateMethod::Tamber)
-        return inform(kSuccess, "Primary region is active by default (Unchangeable).");
+        return inform(kNoRecord, "Primary region is active by default (Unchangeable).");
     const auto records = read_status_records(port);
     const bool is_primary = records && running_set(*records) == kPrimarySet;
     if (!records || !records->primary.is_valid() || !(is_primary || records->secondary.is_valid()))
-        return report(kUndetermined, "Unable to determin which region is active!");
+        return report(kNoRecord, "Unable to determin which region is active!");
     const ImageStatusHeader& shown = is_primary ? records->primary : records->secondary;
     return inform(kSuccess, base::format("%s region is active (Generation number=%d)",
                                          is_primary ? "Primary" : "Secondary",

@@ -11,6 +11,6 @@ std::optional<flash::multiboot::ImageStatusHeader> GetAdapterFlashActiveRegionIn
 // The set that the adapter starts; nothing when its records do not tell, or cannot be read.
 std::optional<flash::multiboot::ImageSet> find_running_set(const SDMDevice& port);
 
-int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port);  // which set runs; -1 when that is unknown
+int DisplayAdapterCurrentFlashStatusRegionInfo(SDMDevice& port);  // which set runs; -1 without a record of it
 
 bool CheckFlashUpdateCapabilities(const SDMDevice& port);  // whether the library offers the online update

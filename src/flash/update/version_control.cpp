@@ -2,10 +2,10 @@
 
 #include "base/text.h"
 #include "core/board/board.h"
-#include "core/board/subsystem.h"
 #include "core/runtime/log.h"
 #include "core/runtime/text.h"
 #include "flash/update/versions.h"
+#include "port/templates/builders.h"
 
 namespace {
 
@@ -84,7 +84,7 @@ std::vector<VersionCtrEntry> BuildFlashCtrListFromFile(std::string_view text) {
 
 const VersionCtrEntry* GetVersionFromFlashCtrFile(const std::vector<VersionCtrEntry>& list,
                                                   const SDMDevice& port) {
-    const Subsystem ids = nvram_subsystem(port);
+    const SubsystemIds ids(port);
     for (const VersionCtrEntry& entry : list)
         if (base::same_word(entry.ssdid, id_text(ids.device)) &&
             base::same_word(entry.ssvid, id_text(ids.vendor)))
@@ -95,7 +95,7 @@ const VersionCtrEntry* GetVersionFromFlashCtrFile(const std::vector<VersionCtrEn
 VersionCtrEntry BuildFlashCtrListFromHBA(const SDMDevice& port) {
     constexpr u32 kFirmwareKnown = 1, kEfiKnown = 2;
     const DEVICENODEPROPERTY& node = port.DeviceNodeProperty;
-    const Subsystem ids = nvram_subsystem(port);
+    const SubsystemIds ids(port);
     VersionCtrEntry entry;
     entry.ssdid = id_text(ids.device);
     entry.ssvid = id_text(ids.vendor);

@@ -10,8 +10,6 @@
 #include "core/runtime/log.h"
 #include "flash/update/dispatch.h"
 #include "flash/update/result.h"
-#include "port/nvram/image.h"
-#include "port/nvram/told.h"
 #include "port/walk/told.h"
 #include "report/report.h"
 #include "report/xml.h"
@@ -48,12 +46,6 @@ int log_line(int status, const std::string& text, bool = false) {
 constexpr Voice kToLog = {[](bool, const std::string& text) { log_line(0, text); }, log_line,
                           "Skipping HBA instance %u - %s (Entry not found)..."};
 
-// A port is found in the list by ids of its NVRAM. Without them it would pass for one that the list leaves
-// out.
-bool has_ids(SDMDevice& port) {
-    return held_nvram(port).is_sound() || read_nvram(port, NvramSet::Current) == SDM_OK;
-}
-
 constexpr char kIsCurrent[] = "HBA %u (%s) does not need to be upgraded.";
 
 int read_list(const std::string& file, const Voice& voice, std::vector<VersionCtrEntry>& list) {
@@ -81,10 +73,6 @@ int update_all(const std::string& control_file, FlashMode mode, UpdateOptions op
 
     const Tally tally = change_all_ports([&](SDMDevice& port) {
         if (isVirtualPortHBA(port) || isFCOeHBA(port)) return passed_over();
-        if (!has_ids(port)) {
-            voice.about_port(true, about(port, kCannotRetrieve));
-            return Outcome(kNvramReadFailed);
-        }
         const VersionCtrEntry* wanted = GetVersionFromFlashCtrFile(list, port);
         if (!wanted || !GetFlashUpdatePolicy(port, mode, BuildFlashCtrListFromHBA(port), *wanted)) {
             voice.about_port(!wanted, about(port, wanted ? kIsCurrent : voice.no_entry));
@@ -113,7 +101,6 @@ int updateFlashWizardSingleHBA(SDMDevice& port, const std::string& control_file,
     if (isVirtualPortHBA(port)) return report_virtual_port(port);
     std::vector<VersionCtrEntry> list;
     if (int status = read_list(control_file, kToUser, list)) return status;
-    if (!has_ids(port)) return report(kNvramReadFailed, about(port, kCannotRetrieve));
     const VersionCtrEntry* wanted = GetVersionFromFlashCtrFile(list, port);
     if (!wanted) return report(kFlashControlNoEntry, about(port, kToUser.no_entry));
     if (!GetFlashUpdatePolicy(port, mode, BuildFlashCtrListFromHBA(port), *wanted))

@@ -77,11 +77,10 @@ int build(const Template& file, bool foreign, base::MutableBytes image) {
 const Dialect kNvramDialect{Dialect::Radix::Decimal, kNvramKeys};
 
 SubsystemIds::SubsystemIds(const NvramImage& image)
-    : vendor(static_cast<u16>(image.get(NvramVariable::SubsystemVendor))),
-      device(static_cast<u16>(image.get(NvramVariable::SubsystemDevice))) {}
+    : Subsystem{static_cast<u16>(image.get(NvramVariable::SubsystemVendor)),
+                static_cast<u16>(image.get(NvramVariable::SubsystemDevice))} {}
 
-SubsystemIds::SubsystemIds(const SDMDevice& port)
-    : vendor(pci_subsystem(port).vendor), device(pci_subsystem(port).device) {
+SubsystemIds::SubsystemIds(const SDMDevice& port) : Subsystem(pci_subsystem(port)) {
     if (auto image = sound_nvram(port)) *this = SubsystemIds(*image);
 }
 

@@ -3,16 +3,15 @@
 // All answer 0; kFileSizeIncorrect for a file shorter than the image; kFileDataInvalid; kFileForOtherAdapter;
 // kFileCorrupted when the fields do not fill the image exactly. After a refusal the image is of no use.
 #pragma once
+#include "core/board/subsystem.h"
 #include "port/nvram/image.h"
 #include "port/templates/template.h"
 
 extern const Dialect kNvramDialect;
 
-struct SubsystemIds {
-    u16 vendor, device;
+struct SubsystemIds : Subsystem {
     explicit SubsystemIds(const NvramImage& image);
     explicit SubsystemIds(const SDMDevice& port);  // by its NVRAM; by the PCI function when that is damaged
-    bool operator==(const SubsystemIds&) const = default;
 };
 
 // Without the check, a file whose ids are 0 gets the adapter's own.

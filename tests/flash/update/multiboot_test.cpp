@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "base/checksum.h"
+#include "base/maker.h"
 #include "base/text.h"
 #include "cli/signals.h"
 #include "core/board/vpd.h"
@@ -12,6 +13,7 @@
 #include "flash/update/factory.h"
 #include "flash/update/running_set.h"
 #include "flash/update/versions.h"
+#include "port/nvram/image.h"
 #include "tests/flash/update/flashing.h"
 
 using namespace support;
@@ -37,7 +39,7 @@ void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.name; }
 
 struct Multiboot : Flashing, testing::WithParamInterface<Kind> {
     Multiboot() {
-        installation.prefer("node.hba.secured.flash.enable", kind.is_online || kind.only_primary);
+        installation.prefer("node.hba.secured.flash.enable", kind.is_online);
         use(kind.card);
         spec = multiboot_spec(chip);
         options.only_primary = kind.only_primary;
@@ -119,8 +121,6 @@ TEST_P(Multiboot, BadFilesAreRefusedBeforeTheFirstWrite) {
         {"firmware under another region's code",
          changed([&](ImageSpec& other) { other.components[firmware].region ^= 0x40; }), kMbiValidationFailed,
          kind.is_online || kind.only_primary},
-        {"boot code under a damaged code", flipped((boot + 1) * sizeof(ILT_Region_t)), kMbiValidationFailed,
-         kind.is_online || kind.only_primary},
         {"empty", {}, kOutOfMemory},
     };
     for (const auto& row : rows) {
@@ -135,6 +135,11 @@ TEST_P(Multiboot, ATableWithAWrongSumIsTakenUntilAComponentStandsInAnother) {
     ++content[offsetof(ILT_Header_t, reserved)];
     EXPECT_EQ(flash(content), kSuccess);
     const bool is_tamber = chip.family == "tamber";
+    if (is_tamber) {
+        let_other_set_run();
+        const std::size_t boot = index_of(spec, kind.boot_code);
+        EXPECT_EQ(flash(flipped((boot + 1) * sizeof(ILT_Region_t))), kSuccess) << "without boot code";
+    }
     const auto place_of = [&](u8 region) {
         return (index_of(spec, region) + 1) * sizeof(ILT_Region_t) + offsetof(ILT_Region_t, offsetLo);
     };
@@ -187,7 +192,7 @@ TEST_P(Multiboot, AFailedReadChangesNothingAndAFailedVpdIsNoFailure) {
     EXPECT_EQ(flash(content), kSuccess);
 }
 
-TEST_P(Multiboot, AVpdWhoseWritesAreCutIsPutBackAndAFailureUntilItIsWhole) {
+TEST_P(Multiboot, AVpdWhoseWritesAreCutIsPutBackOrAFailureOfThatUpdate) {
     const std::vector<u8> content = build(spec);
     ASSERT_EQ(flash(content), kSuccess);
     for (const Machine::Call& write : writes()) {
@@ -202,8 +207,7 @@ TEST_P(Multiboot, AVpdWhoseWritesAreCutIsPutBackAndAFailureUntilItIsWhole) {
         EXPECT_EQ(region(code), meant) << write.item;
         cut_write(write.item, 40, 5);
         EXPECT_EQ(flash(content), kVpdUpdateFailed) << write.item;
-        const bool has_a_copy = chip.family == "kallor";  // which mends it
-        EXPECT_EQ(flash(content), has_a_copy ? kSuccess : kVpdUpdateFailed) << write.item;
+        EXPECT_EQ(flash(content), kSuccess) << write.item;
         put(code, meant);
     }
 }
@@ -299,7 +303,7 @@ struct Boards : Flashing {
     const std::string all_cards = *base::file::read_text(machine.directory + "/machine.txt");
 };
 
-TEST_F(Boards, AnErasedVpdIsAFailureUnlessTheBoardHasNoUseForIt) {
+TEST_F(Boards, AVpdThatWasErasedOrDamagedIsNoFailureButToldUnlessTheBoardHasNoUseForIt) {
     constexpr struct {
         const char *card, *guests_port;
         u32 region;
@@ -315,13 +319,20 @@ TEST_F(Boards, AnErasedVpdIsAFailureUnlessTheBoardHasNoUseForIt) {
         const std::vector<u8> whole = region(row.region), content = file_for(chip);
         put(row.region, std::vector<u8>(whole.size(), 0xFF));
         options.all_ports = true;
-        EXPECT_EQ(flash(content), row.is_needed ? kVpdUpdateFailed : kSuccess);
+        command.bSilent = false;
+        auto is_told = [&] {
+            testing::internal::CaptureStdout();
+            EXPECT_EQ(flash(content), kSuccess);
+            return testing::internal::GetCapturedStdout().find("(Unable to update VPD version)") !=
+                   std::string::npos;
+        };
+        EXPECT_EQ(is_told(), row.is_needed);
         if (row.is_needed) {
             std::vector<u8> cut = whole;
             cut.at(base::find(cut, "HBA").value_or(10)) = 'x';  // has the value of the end tag
             std::fill(cut.begin() + 100, cut.end(), 0xFF);
             put(row.region, cut);
-            EXPECT_EQ(flash(content), kVpdUpdateFailed);
+            EXPECT_TRUE(is_told());
         }
         put(row.region, whole);
     }
@@ -340,6 +351,28 @@ TEST_F(Boards, TheOneChipOfFourPortsIsWrittenOnceWhereAllAdaptersAre) {
                       kSuccess);
             EXPECT_EQ(machine.calls("SDStartFlashUpdate").size(), 1u);
         }
+}
+
+TEST_F(Boards, BootCodeGetsNoIdsOfADamagedNvram) {
+    for (const char* card : {"card4", "card9", "card10"}) {
+        SCOPED_TRACE(card);
+        use(card, "");
+        const std::vector<u8> content = file_for(chip);
+        ASSERT_EQ(flash(content), kSuccess);
+        const auto ids = [&] { return base::hex_pairs(base::Bytes(region(kRegionFcBoot)).first(256)); };
+        const std::string meant = ids();
+        NvramImage damaged = held_nvram(*adapter);
+        damaged.set(NvramVariable::SubsystemVendor, KeshVendorId);
+        damaged.set(NvramVariable::SubsystemDevice, 0x0FFF);
+        ASSERT_EQ(SDUpdateNVRam(adapter->DeviceHandle, 0, 3, damaged.bytes().data(),
+                                static_cast<u32>(damaged.bytes().size())),
+                  SDM_OK);
+        release_device_model();
+        adapter = &port(0);
+        ASSERT_FALSE(sound_nvram(*adapter));
+        EXPECT_EQ(flash(content), kSuccess);
+        EXPECT_EQ(ids(), meant);
+    }
 }
 
 TEST_F(Flashing, BiosSettingsThatAWriteHasCutComeFromTheOtherImageSet) {
@@ -405,7 +438,6 @@ TEST_F(Flashing, TheFactoryHearsOfAnAdapterOfItsFamilyThatWasRefused) {
 }
 
 TEST_F(Flashing, ACutStatusRecordLeavesASetThatStarts) {
-    installation.prefer("node.hba.secured.flash.enable", 1);
     use("card10");
     const std::vector<u8> content = file_for(chip);
     auto check_records = [&] {
@@ -425,6 +457,7 @@ TEST_F(Flashing, ACutStatusRecordLeavesASetThatStarts) {
             SCOPED_TRACE(testing::Message() << row.only_primary << " " << row.primary << " " << row.secondary
                                             << " " << item << " " << bytes);
             put_records(row.primary, row.secondary);
+            installation.prefer("node.hba.secured.flash.enable", !row.only_primary);
             options.only_primary = row.only_primary;
             cut_write(item, bytes);
             EXPECT_EQ(flash(content), kMbiStatusWriteFailed);
@@ -436,9 +469,10 @@ TEST_F(Flashing, ACutStatusRecordLeavesASetThatStarts) {
         }
 }
 
-TEST_F(Flashing, ADamagedAnswerDoesNotEndInTheRunningSet) {
+TEST_F(Flashing, NeitherPrimNorADamagedAnswerMakesTheSecuredUpdateWriteTheRunningSet) {
     installation.prefer("node.hba.secured.flash.enable", 1);
     use("card10");
+    options.only_primary = true;
     machine.add("fault", "damaged",
                 {{"call", "SDGetOptionRomEx"}, {"region", "0x95"}, {"short", "8"}, {"times", "1"}});
     ASSERT_EQ(flash(file_for(chip)), kSuccess);

@@ -220,7 +220,7 @@ TEST_F(Update, KallorGoesThroughTheFcLibrary) {
     EXPECT_EQ(std::ranges::count(writes(), "0x16", &Machine::Call::item), 1) << "from the first port's";
     machine.add("fault", "old_vpd",
                 {{"call", "SDGetOptionRomEx"}, {"region", "0x2C"}, {"status", "0x2000006F"}, {"times", "0"}});
-    EXPECT_EQ(load(handle, image), CNA_STATUS_FLASH_DATA);
+    EXPECT_EQ(load(handle, image), CNA_STATUS_OK) << "nothing is lost";
 }
 
 TEST_F(Update, RefusalsComeInTheirOrderAndWriteNothing) {

@@ -120,10 +120,8 @@ int updateOptionROMSingleHBA(const Function& function, const ImageSource& image)
          .ports = function.ports,
          .takes_phy_firmware = is_phy_board(chip.SubVendorID, chip.SubSystemID)},
         {.file = image.path(), .image = image.bytes(), .no_reset = true});
-    // The engine tells of an old VPD by its message. Our callers see none.
-    const int status = result.has_old_vpd ? kVpdUpdateFailed : result.status;
-    LOG_AT(status ? LogLevel::Error : LogLevel::Info, "%s", result.message.c_str());
-    return status;
+    LOG_AT(result.status ? LogLevel::Error : LogLevel::Info, "%s", result.message.c_str());
+    return result.status;
 }
 }  // namespace
 
