@@ -146,13 +146,13 @@ int UpdateAllAdaptersWithMpiCfgFile(const DataFile& file) {
     if (std::ranges::none_of(GetMyDeviceList(), [&](const auto& port) { return is_meant(*port); }))
         return report_no_adapters();
     if (auto obstacle = refuse_file(file)) return report(*obstacle);
-    const Tally tally = tell_each_port([&](const SDMDevice& port) -> std::optional<Told> {
+    const auto load = [&](const SDMDevice& port) -> std::optional<Told> {
         if (!is_meant(port)) return std::nullopt;
         Told told = load_region(kMpiTableLoad, port, file);
         if (is_misfit(told.status())) told.outcome = for_other_hardware(told.status());
         return told;
-    });
-    return tally.result();
+    };
+    return tell_each_port(load, change_all_flash).result();
 }
 
 int SaveAdapterMpiCfgToDatFile(const SDMDevice& port, const std::string& file) {

@@ -40,3 +40,10 @@ TEST_F(PortServices, VirtualPortsAreReadOnce) {
     EXPECT_EQ(base::to_text(base::Wwn(ports[1].wwpn)), m.get("fc25", "wwpn"));
     EXPECT_EQ(m.calls("SDVportGetinfo").size(), 3u);
 }
+
+TEST_F(PortServices, AListOfVirtualPortsThatKeepsFailingEndsEarly) {
+    m.fault("SDVportGetinfo", "fc4", SDM_MAILBOX_FAILED, 1, 0);
+    m.forget_calls();
+    EXPECT_TRUE(read_virtual_ports(*GetDeviceList()[4]).empty());
+    EXPECT_EQ(m.calls("SDVportGetinfo").size(), 6u);
+}

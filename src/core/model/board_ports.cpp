@@ -31,14 +31,19 @@ void copy_versions(SDMDevice& port, const DEVICENODEPROPERTY& from) {
 
 // Ports 1 and 2 have a flash chip, 3 and 4 the next one. On Tamber boards one serves all four.
 bool share_flash(const SDMDevice& port, const SDMDevice& other) {
+    if (!has_place(port))
+        return chip_of(other).flash.method == FlashUpdateMethod::Tamber ||
+               physical_ports_of(port).size() == 2;
     // Two boards may have one serial number. The functions of a chip are on one PCI device, unless a guest
     // sees each of them as a device of its own, with function 0 alone.
     auto place_of = [](const SDMDevice& one) {
         return std::pair(one.DeviceChipProperty.PciBusNumber, one.pci_device());
     };
     if ((port.pci_function() || other.pci_function()) && place_of(port) != place_of(other)) return false;
-    auto pair_of = [](const SDMDevice& one) { return (GetAdapterPciPhysicalPortNumber(&one) + 1) / 2; };
-    return chip_of(port).flash.method == FlashUpdateMethod::Tamber || pair_of(port) == pair_of(other);
+    const int number = GetAdapterPciPhysicalPortNumber(&port),
+              others = GetAdapterPciPhysicalPortNumber(&other);
+    return number != others &&
+           (chip_of(port).flash.method == FlashUpdateMethod::Tamber || (number + 1) / 2 == (others + 1) / 2);
 }
 
 // Null when the port's flash chip is written through the port itself.
@@ -104,10 +109,9 @@ const SDMDevice* port_of_board(const SDMDevice& port, int number) {
 }
 
 bool comes_before(const SDMDevice& port, const SDMDevice& other) {
-    // A port that does not answer may have a wrong number.
     auto place = [](const SDMDevice& one) {
         const int number = GetAdapterPciPhysicalPortNumber(&one);
-        return std::tuple(number % 2 == 0, number, !one.HasAnswered);
+        return std::tuple(!one.HasAnswered, number % 2 == 0, number);
     };
     return place(port) < place(other);
 }

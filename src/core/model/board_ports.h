@@ -18,7 +18,9 @@ SDMDevice* FindAdapterPortMultiPortHBA(
 std::vector<SDMDevice*> physical_ports_of(const SDMDevice& port);
 // The one that has this number on the board, null when the host does not have it.
 const SDMDevice* port_of_board(const SDMDevice& port, int number);
-// The order in which the ports of a board stand for what they share: odd numbers first.
+// Whether it told its chip, and so which port of its board it is.
+inline bool has_place(const SDMDevice& port) { return port.DeviceChipProperty.DeviceID != 0; }
+// The order in which the ports of a board stand for what they share: those that answer, odd numbers first.
 bool comes_before(const SDMDevice& port, const SDMDevice& other);
 
 // Older boards of other makers have no serial number in common; their ports are told by the subsystem ids.

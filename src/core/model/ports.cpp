@@ -61,6 +61,19 @@ void mark_array_controllers(const SDMDevice& record) {
     }
 }
 
+// What a silent port did not tell about its board, another one of it may have told.
+void complete(SDMDevice& port, const std::vector<SDMDevice*>& ports) {
+    if (port.HasAnswered) return;
+    for (const SDMDevice* other : ports) {
+        const bool on_one_device =
+            has_place(port) && port.pci_device() == other->pci_device() &&
+            port.DeviceChipProperty.PciBusNumber == other->DeviceChipProperty.PciBusNumber;
+        if (port.SerialNumber->empty() && on_one_device) port.SerialNumber = other->SerialNumber;
+        if (port.DeviceNodeProperty.Model[0] == 0 && board_of(port) == board_of(*other))
+            std::ranges::copy(other->DeviceNodeProperty.Model, port.DeviceNodeProperty.Model);
+    }
+}
+
 // In the order of the list. This reads each port's serial number, the only time in a build.
 std::vector<SDMDevice*> physical_ports() {
     const bool hide_oldest = hides_oldest_boards();
@@ -77,6 +90,7 @@ std::vector<SDMDevice*> physical_ports() {
         record->SerialNumber = GetSerialNo(record.get());
         ports.push_back(record.get());
     }
+    for (SDMDevice* port : ports) complete(*port, ports);
     std::ranges::stable_sort(
         ports, {}, [](const SDMDevice* port) { return std::tuple(*port->SerialNumber, port->port()); });
     return ports;
@@ -129,9 +143,10 @@ SDMDevice* FindAdapterInAdapterListByWWN(const base::Wwn& name) {
 
 SDMDevice* find_engine(SDMDevice* port) {
     if (!port || isFCOeHBA(*port)) return port;
-    auto [at, end] = by_instance.equal_range(port->DeviceNumber);
-    at = std::find_if(at, end, [](const auto& row) { return isFCOeHBA(*row.second); });
-    return at == end ? nullptr : at->second;
+    for (SDMDevice* other : ports_of_board(port))
+        if (isFCOeHBA(*other) && (other->DeviceNumber == port->DeviceNumber || !port->HasAnswered))
+            return other;
+    return nullptr;
 }
 
 static SDMDevice* if_answered(SDMDevice* port) { return port && port->HasAnswered ? port : nullptr; }

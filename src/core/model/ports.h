@@ -15,7 +15,8 @@ bool hides_oldest_boards();  // a preference leaves them out of the list
 // shown, but not changed.
 SDMDevice* find_listed_port(u32 instance);
 SDMDevice* find_listed_port(const base::Wwn& name);
-SDMDevice* find_engine(SDMDevice* port);  // the bridge engine that has its instance; null without one
+// The bridge engine that has its instance, for a silent port that of its board; null without one.
+SDMDevice* find_engine(SDMDevice* port);
 SDMDevice* FindDeviceInDeviceListByDeviceWWPN(const base::Wwn& name);
 
 // Finds a virtual port that was made since the build, too.

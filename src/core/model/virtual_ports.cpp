@@ -34,13 +34,16 @@ SDMDevice* FindVMwareVirtualPort(const SDMDevice& port, u32 id) {
 }  // namespace
 
 std::vector<VPORT_INFO> read_virtual_ports(const SDMDevice& port) {
+    constexpr int kMostFailures = 3;  // in a row, for each takes its time on a port that hangs
     std::vector<VPORT_INFO> ports;
-    for (u32 place = 0; place < kVirtualPortSlots; ++place) {
+    int failures = 0;
+    for (u32 place = 0; place < kVirtualPortSlots && failures < kMostFailures; ++place) {
         VPORT_INFO found{};
         u32 status = SDVportGetinfo(port.DeviceHandle, place, &found);
         if (status != SDM_OK && status != SDM_NOT_FOUND)
             status = SDVportGetinfo(port.DeviceHandle, place, &found);  // it may have been busy for a moment
         if (status == SDM_NOT_FOUND) break;                             // the list has no gaps
+        failures = status == SDM_OK ? 0 : failures + 1;
         if (status == SDM_OK)
             ports.push_back(found);
         else

@@ -31,12 +31,9 @@ int DisplayAdapterAlias(const SDMDevice& port, Alias kind) {
 }
 
 int UpdateAdapterAlias(const SDMDevice& port, const std::string& alias, Alias kind) {
-    int failed = 0;
-    if (kind == Alias::Port)
-        failed = SetAdapterAlias(port, alias, kind) != 0;
-    else
-        for (const SDMDevice* other : ports_of_board(&port))
-            failed += SetAdapterAlias(*other, alias, kind) != 0;
+    const auto fails = [&](const SDMDevice* one) { return SetAdapterAlias(*one, alias, kind) != 0; };
+    const bool failed =
+        kind == Alias::Port ? fails(&port) : std::ranges::any_of(ports_of_board(&port), fails);
 
     std::string name =
         kind == Alias::Port ? "WWPN " + base::to_text(port.port()) : "WWNN " + base::to_text(port.node());

@@ -157,7 +157,7 @@ int updateOptionROMAllHBAs(const DataFile& file, UpdateOptions options) {
     options.among_all = true;
     XmlDocument document;
     int total = 0;
-    const Tally tally = change_all_ports([&](SDMDevice& port) {
+    const Tally tally = change_all_flash([&](SDMDevice& port) {
         if (isVirtualPortHBA(port) || isFCOeHBA(port)) return passed_over();
         ++total;
         const bool takes_part = &FindSDMDeviceToUpdateFlash(port) == &port;
@@ -179,7 +179,7 @@ int DoFlashUpdateAllAdaptersFromFile(const DataFile& file, UpdateOptions options
             check_file(file.path(), [](int status, const std::string& text) { return report(status, text); }))
         return status;
     XmlDocument document;
-    const Tally tally = change_all_ports([&](SDMDevice& port) { return update_model(port, file, options); });
+    const Tally tally = change_all_flash([&](SDMDevice& port) { return update_model(port, file, options); });
     const bool failed = tally.has_failed() || tally.done == 0;
     sum_up(failed, tally.done, tally.done + tally.failed + tally.for_other_hardware, tally.done > 0);
     return failed ? kFlashUpdateFailed : kSuccess;

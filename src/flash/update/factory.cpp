@@ -83,7 +83,7 @@ int update_firmware(const Firmware& firmware, const SDMDevice& port, const Facto
 int update_all_firmware(const Firmware& firmware, const FactoryRequest& request) {
     if (GetMyDeviceList().empty()) return say_no_adapters();
     const DataFile file(request.file);
-    const Tally tally = change_all_ports([&](SDMDevice& port) {
+    const Tally tally = change_all_flash([&](SDMDevice& port) {
         const bool taken = is_eligible(firmware, port, request) && holds_board_flash(port);
         return taken ? Outcome(update_firmware(firmware, port, request, file)) : passed_over(kHbaNotFound);
     });
@@ -120,7 +120,7 @@ std::string file_to_load(const SDMDevice& port, const std::string& file) {
 int for_each_adapter(const std::function<Outcome(const SDMDevice&)>& work) {
     if (GetMyDeviceList().empty()) return say_no_adapters();
     const SDMDevice* last = nullptr;
-    const Tally tally = change_all_ports([&](SDMDevice& port) {
+    const Tally tally = change_all_flash([&](SDMDevice& port) {
         if (isVirtualPortHBA(port)) return passed_over(kHbaNotFound);
         const SDMDevice* before = std::exchange(last, &port);
         return before && same_board(*before, port) ? passed_over(kHbaNotFound) : work(port);
@@ -144,7 +144,7 @@ int XMFGUpdateFlashFromFileToAllHBAs(const FactoryRequest& request) {
     if (request.family == kNoFactoryFamily) return kSuccess;
     const DataFile file(request.file);
     XmlDocument document;
-    const Tally tally = change_all_ports([&](SDMDevice& port) {
+    const Tally tally = change_all_flash([&](SDMDevice& port) {
         const bool taken = chip_of(port).flash.factory == request.family && holds_board_flash(port);
         return taken ? update_image(port, file, true, request.only_primary) : passed_over();
     });

@@ -71,7 +71,7 @@ int update_all(const std::string& control_file, FlashMode mode, UpdateOptions op
         if (const VersionCtrEntry* wanted = GetVersionFromFlashCtrFile(list, *port))
             image_of(*wanted);  // is read before an adapter has the turn to be written
 
-    const Tally tally = change_all_ports([&](SDMDevice& port) {
+    const Tally tally = change_all_flash([&](SDMDevice& port) {
         if (isVirtualPortHBA(port) || isFCOeHBA(port)) return passed_over();
         const VersionCtrEntry* wanted = GetVersionFromFlashCtrFile(list, port);
         if (!wanted || !GetFlashUpdatePolicy(port, mode, BuildFlashCtrListFromHBA(port), *wanted)) {

@@ -72,7 +72,7 @@ int run_factory_form(const FactoryForm& form, const FactoryRequest& request) {
 
     std::optional<PortBlocks> document;  // begins with the first adapter that has something to tell
     int last_status = form.all.none_eligible;
-    const Tally tally = change_all_ports([&](const SDMDevice& port) {
+    const Tally tally = change_all_flash([&](const SDMDevice& port) {
         if (!is_meant(port)) return passed_over(last_status);
         const Told told = run_for_adapter(form, *member, port, file);
         if (form.plain)

@@ -2,7 +2,7 @@
 
 #include "base/cli_status.h"
 #include "core/board/board.h"
-#include "core/model/ports.h"
+#include "core/model/board_ports.h"
 #include "core/runtime/writing.h"
 #include "report/report.h"
 
@@ -42,14 +42,17 @@ int Tally::result(int some_failed) const {
 
 void print_unsupported(const SDMDevice& port) { print_unless_xml(unsupported_option(port)); }
 
-Tally change_all_ports(const std::function<Outcome(SDMDevice&)>& change,
-                       const std::function<void(const SDMDevice&)>& tell_unanswered) {
+static Tally walk(const Change& change, const TellUnanswered& tell, bool of_flash) {
     Tally tally;
     for (const auto& port : GetMyDeviceList()) {
         WritingAdapter writing;
         const bool is_asked = port->HasAnswered || isVirtualPortHBA(*port);
-        if (!is_asked) tell_unanswered(*port);
+        if (!is_asked && of_flash && &FindSDMDeviceToUpdateFlash(*port) != port.get()) continue;
+        if (!is_asked) tell(*port);
         tally.add(is_asked ? change(*port) : Outcome(kHbaNotSupported));
     }
     return tally;
 }
+
+Tally change_all_ports(const Change& change, const TellUnanswered& tell) { return walk(change, tell, false); }
+Tally change_all_flash(const Change& change, const TellUnanswered& tell) { return walk(change, tell, true); }

@@ -37,6 +37,10 @@ struct Tally {
 // Every port in list order; a physical one that told nothing about itself has failed. Most changes pass over
 // virtual ports; one that does not has to look whether they have answered. A signal waits for the port at
 // work, and no further one is begun.
+using Change = std::function<Outcome(SDMDevice& port)>;
+using TellUnanswered = std::function<void(const SDMDevice& port)>;
 void print_unsupported(const SDMDevice& port);
-Tally change_all_ports(const std::function<Outcome(SDMDevice& port)>& change,
-                       const std::function<void(const SDMDevice& port)>& tell_unanswered = print_unsupported);
+Tally change_all_ports(const Change& change, const TellUnanswered& tell = print_unsupported);
+// The same for what the ports of a board share in its flash: a silent one whose chip another one carries has
+// not failed.
+Tally change_all_flash(const Change& change, const TellUnanswered& tell = print_unsupported);

@@ -27,14 +27,15 @@ Outcome PortBlocks::add(const SDMDevice* named, const Told& told) const {
     return told.outcome;
 }
 
-Tally tell_each_port(const std::function<std::optional<Told>(SDMDevice&)>& change) {
+Tally tell_each_port(const std::function<std::optional<Told>(SDMDevice&)>& change,
+                     Tally (*walk)(const Change&, const TellUnanswered&)) {
     const PortBlocks document;
     int last_status = kSuccess;  // of the ports that were meant
     auto tell_one = [](const SDMDevice& port, const Told& told) {
         const XmlPort element(&port);
         report_in_place(told);
     };
-    return change_all_ports(
+    return walk(
         [&](SDMDevice& port) {
             const std::optional<Told> told = isFCOeHBA(port) ? std::nullopt : change(port);
             if (!told) return passed_over(last_status);

@@ -30,7 +30,8 @@ class PortBlocks : XmlFrame {
 };
 
 // A change of all ports, each with its own status block in its own element. Nothing: the port is not meant.
-Tally tell_each_port(const std::function<std::optional<Told>(SDMDevice& port)>& change);
+Tally tell_each_port(const std::function<std::optional<Told>(SDMDevice& port)>& change,
+                     Tally (*walk)(const Change&, const TellUnanswered&) = change_all_ports);
 
 // The pattern takes the port's instance, model and port name, or the first of them.
 std::string about(const SDMDevice& port, const char* pattern);

@@ -215,7 +215,7 @@ int on_one_port(const SDMDevice& port, const Work& work) {
 // `summary` takes the number of ports that succeeded, and that of all.
 Tally on_all_ports(const Work& work, bool only_flash_ports, const char* summary) {
     const XmlDocument document;
-    const Tally tally = change_all_ports([&](SDMDevice& port) {
+    const Change change = [&](SDMDevice& port) {
         if (isVirtualPortHBA(port) || isFCOeHBA(port) || !isVitesseEDCUpdateSupported(port))
             return passed_over();
         if (only_flash_ports && &FindSDMDeviceToUpdateFlash(port) != &port) return passed_over();
@@ -225,7 +225,8 @@ Tally on_all_ports(const Work& work, bool only_flash_ports, const char* summary)
         const bool failed = told.status() != kSuccess;
         xml_status_in_place({failed, failed ? std::optional(told.text) : std::nullopt, std::nullopt});
         return told.outcome;
-    });
+    };
+    const Tally tally = (only_flash_ports ? change_all_flash : change_all_ports)(change, print_unsupported);
     if (command.xml())
         report(tally.result(kFlashUpdateFailed),
                format(summary, tally.done, static_cast<int>(GetMyDeviceList().size())), true);

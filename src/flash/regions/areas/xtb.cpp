@@ -103,7 +103,7 @@ int load_all(bool named, bool force, const std::function<const DataFile*(const S
 
     const PortBlocks document;
     std::optional<int> refused;  // a bad file ends the work
-    const Tally tally = change_all_ports([&](SDMDevice& port) -> Outcome {
+    const Tally tally = change_all_flash([&](SDMDevice& port) -> Outcome {
         if (refused || !is_meant(port)) return passed_over();
         const DataFile* file = file_for(port);
         if (!file) return kXtbConfigHbaMissing;

@@ -195,7 +195,7 @@ int ChangeAllAdaptersActiveFeatureConfig(u8 request) {
     const XmlDocument document;
     const SDMDevice* changed = nullptr;  // the ports of a board follow each other
     int last_status = kSuccess;
-    const Tally tally = change_all_ports([&](const SDMDevice& port) {
+    const Tally tally = change_all_flash([&](const SDMDevice& port) {
         if (!is_orvell(port)) return passed_over(last_status);
         name_port(port);
         if (isVirtualPortHBA(port) || (changed && same_board(*changed, port)))

@@ -111,7 +111,7 @@ int load_all_adapters(const DataFile& file, bool (*serves)(const SDMDevice&),
     const PortBlocks document;
     if (auto obstacle = refuse_file(file))
         return document.add(GetMyDeviceList().front().get(), *obstacle).status;
-    const Tally tally = change_all_ports([&](const SDMDevice& port) {
+    const Tally tally = change_all_flash([&](const SDMDevice& port) {
         if (isFCOeHBA(port)) return passed_over();
         if (!serves(port)) document.add(&port, {kHbaFeatureUnsupported, unsupported_feature(port)});
         if (isVirtualPortHBA(port)) document.add(nullptr, refused_virtual_port(port));
