@@ -185,8 +185,7 @@ int DisplayAdapterBBCreditsInfo(const SDMDevice& port, bool allPorts, bool live)
 
 int DisplayAllAdaptersBBCreditsInfo(bool allPorts, bool live) {
     return display_all_adapters(has_credit_recovery, allPorts, [&](auto& port) {
-        const int status = DisplayAdapterBBCreditsInfo(port, allPorts, live);
-        return status == kBbcrLinkDown ? kSuccess : status;  // an unused port is no failure of the others
+        return DisplayAdapterBBCreditsInfo(port, allPorts, live);
     });
 }
 

@@ -13,11 +13,9 @@
 
 namespace {
 
-// One port speaks for all of its board: the first that can be changed.
 bool speaks_for_board(const SDMDevice& port) {
-    const std::vector<SDMDevice*> ports = physical_ports_of(port);
-    const auto first = std::ranges::find(ports, true, &SDMDevice::HasAnswered);
-    return &port == (first == ports.end() ? ports.front() : *first);
+    return std::ranges::none_of(physical_ports_of(port),
+                                [&](const SDMDevice* other) { return comes_before(*other, port); });
 }
 
 bool is_meant(const SDMDevice& port, Serves serves, bool allPorts) {
@@ -39,6 +37,10 @@ int access_board_config(const SDMDevice& port, const PortSelection& request,
                         const std::function<int(base::MutableBytes)>& access) {
     std::optional<WritingAdapter> writing;
     if (request.AccessMode == PortSelection::kWrite) writing.emplace();
+    // A port without a place would be left out.
+    if (writing && request.PortNumber == 0 &&
+        !std::ranges::all_of(physical_ports_of(port), [](auto* one) { return has_place(*one); }))
+        return kHbaNotSupported;
     std::vector<u8> image;
     if (auto obstacle = read_region(port, kRegionFcBoardConfig, 0, image)) return obstacle->status();
     if (writing && !base::is_sound(kRegionFcBoardConfig, image)) return kBbcrSignatureInvalid;
@@ -66,6 +68,8 @@ int change_switch(const SDMDevice& port, const std::function<int()>& change) {
     const WritingAdapter writing;
     const int status = change();
     if (status == kBbcrSignatureInvalid) dkmoPrint(damaged_region(port, kRegionFcBoardConfig).text);
+    for (const SDMDevice* other : physical_ports_of(port))
+        if (status == kHbaNotSupported && !has_place(*other)) dkmoPrint(unsupported_option(*other));
     dkmoPrint(status == kSuccess ? kRebootPlease : about(port, "Unable to update settings of HBA %d\n"));
     return status;
 }
@@ -74,15 +78,15 @@ int display_all_adapters(Serves serves, bool allPorts, const ForPort& display) {
     const XmlDocument document;
     int status = kSuccess;
     for (const auto& port : GetMyDeviceList())
-        if (int failed = is_meant(*port, serves, allPorts) ? display(*port) : kSuccess) status = failed;
+        if (is_meant(*port, serves, allPorts)) status = display(*port);
     return status;
 }
 
 int change_all_adapters(Serves serves, bool allPorts, const ForPort& change) {
-    const Tally tally = change_all_ports([&](const SDMDevice& port) {
+    const Change change_meant = [&](const SDMDevice& port) {
         return is_meant(port, serves, allPorts) ? change(port) : passed_over();
-    });
-    return tally.result();
+    };
+    return (allPorts ? change_all_flash : change_all_ports)(change_meant, print_unsupported).result();
 }
 
 void print_adapter_heading(const SDMDevice& port, const PortSelection& request, int number) {
