@@ -22,8 +22,7 @@ int BuildUservPortQoSParameters(const UservPortQoSParameters* request) {
 
 int UpdateVirtualPorts(SDMDevice* port) {
     return at_work([&] {
-        return port ? UpdateVirtualPorts(*port, std::exchange(*g_ParsingvPortList, {}))
-                    : report_no_such_port();
+        return port ? UpdateVirtualPorts(std::exchange(*g_ParsingvPortList, {})) : report_no_such_port();
     });
 }
 

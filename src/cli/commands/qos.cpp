@@ -106,7 +106,7 @@ Parsed parse_virtual_port_groups() {
         while (end <= word_count() && !is_one_of(word(end), {"--vp"})) ++end;
         if (auto bad = ParsevPortQoSParameters(start, end, type_in_use, requests)) return *bad;
     }
-    return choose({.port = [=](SDMDevice& port) { return UpdateVirtualPorts(port, requests); }});
+    return choose({.port = [=](SDMDevice&) { return UpdateVirtualPorts(requests); }});
 }
 
 }  // namespace

@@ -12,13 +12,13 @@
 
 namespace {
 
-int carry_out(const SDMDevice& port, UservPortQoSParameters request) {
+int carry_out(UservPortQoSParameters request) {
     bool neighbours_changed = false;
-    if (const int status = ValidateQoSvPortUpdateOptions(port, request, neighbours_changed)) return status;
+    if (const int status = ValidateQoSvPortUpdateOptions(request, neighbours_changed)) return status;
     const i16 value = request.type == kNotGiven ? kNotGiven : static_cast<i16>(request.value);
     SDMDevice& own = *FindAdapterInAdapterListByWWN(base::Wwn(request.WWPN));
     if (const int status = SetvPortQoS(own, request.type, request.lock, request.enable, value)) return status;
-    return neighbours_changed ? UpdateQoSForVPortsPerHBA(port, request.type) : kSuccess;
+    return neighbours_changed ? UpdateQoSForVPortsPerHBA(*own.PhysicalPort, request.type) : kSuccess;
 }
 
 Told outcome_of(int status, const UservPortQoSParameters& request) {
@@ -106,11 +106,11 @@ std::string GetVirtualPortStr(const QoSvPortEntry& port) {
 }
 
 // The status of the last request that failed.
-int UpdateVirtualPorts(const SDMDevice& port, std::span<const UservPortQoSParameters> requests) {
+int UpdateVirtualPorts(std::span<const UservPortQoSParameters> requests) {
     const PortBlocks document;
     int status = kSuccess;
     for (const UservPortQoSParameters& request : requests) {
-        const Told told = outcome_of(carry_out(port, request), request);
+        const Told told = outcome_of(carry_out(request), request);
         if (command.xml())
             document.add(nullptr, told);
         else

@@ -6,7 +6,7 @@ struct FabricPriority {
     int fabric, priority;
 };
 
-int UpdateVirtualPorts(const SDMDevice& port, std::span<const UservPortQoSParameters> requests);
+int UpdateVirtualPorts(std::span<const UservPortQoSParameters> requests);  // of whichever ports
 int UpdateVirtualFabrics(const SDMDevice& port, std::span<const FabricPriority> requests);
 
 // The one that is named, or all. Shares are shown kAsPercent or kAsRate.

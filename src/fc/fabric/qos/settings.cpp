@@ -49,17 +49,17 @@ bool stays_disabled(const SDMDevice& port, i16 enable) {
 
 }  // namespace
 
-int ValidateQoSvPortUpdateOptions(const SDMDevice& physical, UservPortQoSParameters& request, bool& changed) {
+int ValidateQoSvPortUpdateOptions(UservPortQoSParameters& request, bool& changed) {
     const SDMDevice* port = FindDeviceInDeviceListByDeviceWWPN(request.WWPN);
     if (port && !isVirtualPortHBA(*port)) return kVportNameInvalid;
-    if (!port || !std::ranges::count(virtual_ports_of(physical), port)) return kVportNotFound;
+    if (!port || !port->PhysicalPort || !port->PhysicalPort->HasAnswered) return kVportNotFound;
     if (GetVirtualPortID(*port) > kVirtualPortsWithQoS)
         return kQosDisabled;  // lets one more pass than the model counts
     if (request.type == kNotGiven) return kSuccess;
     changed |= request.type != port->QoSType;
 
     if (request.type == QOS_BY_BANDWIDTH && request.bandwidth_type == kAsRate) {
-        const std::optional<i16> share = percentage_of(request, *port, physical);
+        const std::optional<i16> share = percentage_of(request, *port, *port->PhysicalPort);
         if (!share) return kQosSpeedInvalid;
         request.value = *share;
         request.bandwidth_type = kAsPercent;

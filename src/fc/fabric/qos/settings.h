@@ -9,7 +9,7 @@ constexpr i16 QOS_BW_SPEED_GBPS = 0, QOS_BW_SPEED_MBPS = 1;
 
 // Checks a request and gives the port its type and value; a speed becomes a percentage in the request.
 // `changed`: the port's neighbours are touched, too.
-int ValidateQoSvPortUpdateOptions(const SDMDevice& physical, UservPortQoSParameters& request, bool& changed);
+int ValidateQoSvPortUpdateOptions(UservPortQoSParameters& request, bool& changed);
 
 // Any of the four may be kNotGiven; -1 when all are.
 int SetvPortQoS(SDMDevice& port, i16 type, i16 lock, i16 enable, i16 value);
