@@ -227,7 +227,7 @@ int DisplayPersistentNamesForSpecificLun(const SDMDevice& port, const SDMTarget&
     if (u32 error = GetUdevLunName(port, ids.target, ids.lun, text))
         return say(not_read(kLunNameReadFailed, ids, error));
     const UdevNameList names = BuildUDevNameList(text);
-    if (names.empty()) return report(kSuccess, "Persistent LUN Name            :  ");
+    if (names.empty()) return report(kLunNameNotFound, "Persistent LUN Name            :  ");
     PrintUdevNameList(names);
     return 0;
 }
