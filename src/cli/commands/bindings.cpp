@@ -6,6 +6,7 @@
 #include "fc/persist/binding/display.h"
 #include "fc/persist/luns/change.h"
 #include "fc/persist/luns/display.h"
+#include "fc/persist/refusals.h"
 
 namespace {
 
@@ -80,13 +81,16 @@ Parsed parse_bindings() {
 }
 
 Parsed choose_luns(Handler handler, bool only_shows) {
-    auto by_port_name = [handler = std::move(handler)](SDMDevice& port) {
-        if (binds_by_port_name(port)) return handler(port);
-        return report(kBindByPortId,
-                      "\nCurrent driver settings (bind by port ID) does not support selective\nLUN feature.");
+    auto by_port_name = [handler = std::move(handler), only_shows](SDMDevice& port) {
+        if (!binds_by_port_name(port))
+            return report(
+                kBindByPortId,
+                "\nCurrent driver settings (bind by port ID) does not support selective\nLUN feature.");
+        const int refused = only_shows ? kSuccess : refuse_failover_driver();
+        return refused ? refused : handler(port);
     };
     return choose({.port = std::move(by_port_name),
-                   .refuses = only_shows ? kForeignDrivers : kRefusesChanges,
+                   .refuses = kForeignDrivers,
                    .only_shows = only_shows,
                    .changes = !only_shows});
 }
@@ -191,7 +195,7 @@ USAGE:
       again. From the first binding on, it presents bound targets only, on all
       its HBAs, also when none is bound any more (see -fs). Targets that are
       away keep their bindings until these are removed. So do HBAs that were
-      taken out of this host: name one by its WWPN, or all.
+      taken out of this host: name one by its WWPN.
 )");
 }
 

@@ -27,17 +27,17 @@ bool is_absent(const base::Wwn& name) {
 
 // Boards that were replaced and virtual ports that were deleted keep their bindings until somebody removes
 // them.
-u32 read_absent_ports(std::vector<base::Wwn>& names, const std::string& driver = "") {
-    const u32 status = read_stored_adapters(names, driver);
+std::vector<base::Wwn> absent_ports(const std::string& driver) {
+    std::vector<base::Wwn> names;
+    read_stored_adapters(names, driver);
     std::erase_if(names, std::not_fn(is_absent));
-    return status;
+    return names;
 }
 
 // The words behind a refusal for want of room. All who could make some are listed in front of it: a message
 // is too short for them.
 std::string holders_of_room(const SDMDevice& port) {
-    std::vector<base::Wwn> absent;
-    read_absent_ports(absent, driver_of(port.port()).value_or(""));
+    const std::vector<base::Wwn> absent = absent_ports(driver_of(port.port()).value_or(""));
     const std::string full = "\nThe configuration of its driver is full";
     if (absent.empty()) return full + "!";
     print_unless_xml("HBAs that are away and have bindings:");
@@ -105,14 +105,23 @@ bool is_discovered(const SDMDevice& port, const TargetItem& wanted, bool by_port
     return target && (by_port_name ? target->node() == wanted.node : target->port_id() == wanted.port_id);
 }
 
-// `holder` gets the words for an id that is refused.
-int updateBindingEntriesFromCmdLine(const SDMDevice& port, const TargetItems& requests, BindingList& list,
-                                    std::string& holder) {
-    for (const TargetItem& wanted : requests) {
-        if (!is_discovered(port, wanted, list.by_port_name)) return kTargetNotFound;
-        holder = away_holder(port, list, wanted.id);
-        if (const int status = AddNewEntryToTargetItemList(port, list, wanted)) return status;
+// `names` gets the words for an id that is refused, or the targets that are away and have no binding to keep.
+int updateBindingEntriesFromCmdLine(const SDMDevice& port, TargetItems requests, BindingList& list,
+                                    std::string& names) {
+    // Those that are away come first, so that the others can have the ids that they give up.
+    const auto present = std::ranges::stable_partition(
+        requests, [&](const TargetItem& wanted) { return !is_discovered(port, wanted, list.by_port_name); });
+    if (present.empty()) return kTargetNotFound;
+    std::string left_out;
+    for (auto wanted = requests.begin(); wanted != requests.end(); ++wanted) {
+        if (wanted < present.begin() && !SearchTargetInTargetItemList(list, *wanted)) {
+            left_out += " " + base::to_text(wanted->port);
+            continue;
+        }
+        names = away_holder(port, list, wanted->id);
+        if (const int status = AddNewEntryToTargetItemList(port, list, *wanted)) return status;
     }
+    names = left_out;
     return kSuccess;
 }
 
@@ -251,11 +260,15 @@ Told removal_outcome(const SDMDevice& port, bool stored) {
 
 int bind_targets(const SDMDevice& port, const TargetItems& requests) {
     const ChangingDriverStore changing;
-    std::string holder;
+    std::string names;
     Told told = add_bindings(port, [&](BindingList& list) {
-        return updateBindingEntriesFromCmdLine(port, requests, list, holder);
+        return updateBindingEntriesFromCmdLine(port, requests, list, names);
     });
-    if (told.status() == kTargetIdDuplicate) told.text += holder;
+    if (told.status() == kTargetIdDuplicate) told.text += names;
+    if (told.status() == kSuccess && !names.empty()) {
+        print_unless_xml(told.text);
+        told = {kTargetNotFound, binding_outcome(port, kTargetNotFound).text + names, true};
+    }
     return report(told);
 }
 
@@ -311,18 +324,8 @@ int UnbindAllTargetsSpecificHBA(const SDMDevice& port) {
 
 int UnbindAllTargetsAllHBAs() {
     const DriverStoreLock lock;
-    const PortBlocks document;
-    Tally tally =
-        tell_each_port([](SDMDevice& port) { return unbind_all_targets(port, LunsAfterwards::kNone); });
-    std::vector<base::Wwn> absent;
-    const u32 status = read_absent_ports(absent);
-    if (status != SDM_OK && !tally.failed)
-        tally.add(document.add(nullptr, {kPersistentDataReadFailed, kStoreUnreadable}));
-    for (const base::Wwn& name : absent) {
-        const bool may_be_hidden = hides_oldest_boards() && instance_of(name);  // its chip did not answer
-        tally.add(document.add(nullptr, may_be_hidden ? not_opened(name) : unbind_absent_port(name)));
-    }
-    return tally.result();
+    return tell_each_port([](SDMDevice& port) { return unbind_all_targets(port, LunsAfterwards::kNone); })
+        .result();
 }
 
 int UnbindAllTargetsAbsentHBA(const base::Wwn& name) {
@@ -337,9 +340,7 @@ Tally unbind_driver(const SDMDevice& port, LunsAfterwards luns) {
         return driver_of(other.port()) == driver ? std::optional(unbind_all_targets(other, luns))
                                                  : std::nullopt;
     });
-    std::vector<base::Wwn> absent;
-    read_absent_ports(absent, driver.value_or(""));
-    for (const base::Wwn& name : absent)
+    for (const base::Wwn& name : absent_ports(driver.value_or("")))
         if (instance_of(name)) tally.add(document.add(nullptr, not_opened(name)));
     return tally;
 }

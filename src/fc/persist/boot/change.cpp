@@ -37,9 +37,9 @@ int check_and_read(SDMDevice& port, HBAParameters& settings) {
 
 // The names of a target are easily swapped, and no BIOS would find it. One that is away is taken as it is
 // named.
-bool is_node_name(const SDMDevice& port, const base::Wwn& port_name) {
-    return !port_name.empty() && FindTargetInTargetListByWWNN(port, port_name) &&
-           !FindTargetInTargetListByWWPN(port, port_name);
+bool has_swapped_names(const SDMDevice& port, const BootDeviceEntry& request) {
+    return request.TargetNodeName != request.TargetPortName &&
+           port.Targets->find(request.TargetPortName, request.TargetNodeName);
 }
 
 }  // namespace
@@ -58,7 +58,7 @@ int SetAdapterBootDevices(SDMDevice& port, const BootDeviceList& requests) {
     HBAParameters settings;
     if (const int status = check_and_read(port, settings)) return status;
     for (const BootDeviceEntry& request : requests)
-        if (is_node_name(port, request.TargetPortName))
+        if (has_swapped_names(port, request))
             return report(kTargetNotFound, target_not_found(request.TargetPortName));
     if (SearchBootDeviceEntryList(settings, requests) == BootRequest::kAlreadyConfigured)
         return report_no_change(

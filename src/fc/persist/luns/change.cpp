@@ -24,10 +24,12 @@ constexpr char kSaved[] =
 
 void select(u8& lun, bool selected) { lun = selected ? lun | kLunEnabled : 0; }
 
-// Also LUNs that are away come back. While its LUNs are not known yet, all that a target may have are hidden:
-// an array that has none for this host yet lists LUN 0 all the same.
+// Those that the array lists, for a hidden one that it does not may be another host's. All that a target may
+// have are hidden while its LUNs are not known yet, and come back together: an array that has none for this
+// host yet lists LUN 0 all the same.
 void select_all(const SDMTarget& target, FOEXTERNALLUNDATAENTRY& entry, bool selected) {
-    if (selected || target.LunList.empty() || target.ListedLuns.empty())
+    const bool all_hidden = std::ranges::none_of(entry.Data, [](u8 lun) { return lun & kLunEnabled; });
+    if (all_hidden || target.LunList.empty() || target.ListedLuns.empty())
         for (u8& lun : entry.Data) select(lun, selected);
     for (const u16 lun : target.ListedLuns)
         if (lun < kLunsInTable) select(entry.Data[lun], selected);
