@@ -63,9 +63,9 @@ u32 send_ct(const char* call, u32 handle, const void* request, u32 size, void* r
         return session.serve({command, port.name(), {}, size}, [&]() -> u32 {
             auto answer = ask_fabric(session, port, bytes);
             if (!answer) return HBA_STATUS_ERROR;
-            const std::size_t length = session.let_through(answer->size());
-            *response_size = std::min(*response_size, static_cast<u32>(length));
-            std::memcpy(response, answer->data(), *response_size);
+            const std::size_t length = std::min<std::size_t>(*response_size, answer->size());
+            std::memcpy(response, answer->data(), length);
+            *response_size = static_cast<u32>(session.let_through(length));  // `short` is only told
             return HBA_STATUS_OK;
         });
     });

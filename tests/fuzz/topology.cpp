@@ -52,7 +52,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
     answers = {data, size};
     require(OSSUpdateCoreFabricDevices() == 0, "no answer stops the scan");
     const ElementList elements = CopyHostTopology();
-    require(elements.size() <= size / 12 + 1, "no more elements than were sent");
+    require(elements.size() <= 33, "no more elements than an answer holds");
     for (TopologyForm form : {TopologyForm::kText, TopologyForm::kXml})
         PrintInterConnectElementList(elements, form);
     return 0;

@@ -70,12 +70,10 @@ TEST_F(Fabric, DescribesItsElementsAndTheirPorts) {
     EXPECT_FALSE(GetInterconnectElementPortType(handle(), disk));
 }
 
-TEST(FabricAnswer, HasNoMoreEntriesThanCame) {
-    ct::Answer answer = {std::vector<u8>(416), 416};
+TEST(FabricAnswer, HasNoMoreEntriesThanItsBufferHolds) {
+    ct::Answer answer = {std::vector<u8>(416)};
     base::store_be32(answer.bytes, ct::kPayload, 0xFFFFFFFF);
     EXPECT_EQ(answer.entries(ct::kPayload, kNameEntrySize).size(), 33u);
-    answer.received = 50;
-    EXPECT_EQ(answer.entries(ct::kPayload, kNameEntrySize).size(), 2u);
 }
 
 TEST_F(Fabric, IsAskedSixTimesAtMostWhileItIsBusy) {
@@ -102,11 +100,12 @@ TEST_F(Fabric, TellsTheWayToATarget) {
     EXPECT_NE(path->at(0).ingress_number, path->at(0).egress_number);
 }
 
-TEST_F(Fabric, HasNotAnsweredWithHalfAnAnswer) {
-    machine.add("fault", "cut1", {{"call", kTrace}, {"short", "60"}});
-    machine.add("fault", "cut2", {{"call", kPing}, {"short", "12"}});
-    EXPECT_FALSE(CTGetTraceRoutePath(handle(), disk));
-    EXPECT_FALSE(CTDoFCPing(handle(), disk));
+// Some libraries count their answers without the preamble.
+TEST_F(Fabric, HasAnsweredWhateverLengthTheLibraryReports) {
+    machine.add("fault", "less1", {{"call", kTrace}, {"short", "60"}});
+    machine.add("fault", "less2", {{"call", kPing}, {"short", "4"}});
+    EXPECT_TRUE(CTGetTraceRoutePath(handle(), disk));
+    EXPECT_TRUE(CTDoFCPing(handle(), disk));
 }
 
 }  // namespace

@@ -109,8 +109,7 @@ std::optional<ct::Answer> GetFTRList(u32 handle, const base::Wwn& port_name, u32
 
 std::optional<ct::Answer> CTDoFCPing(u32 handle, const base::Wwn& port_name) {
     std::optional<ct::Answer> answer = poll({SendFCP, "CTDoFCPing: SendFCP", 16, false}, handle, port_name);
-    bool whole = answer && answer->received == answer->bytes.size();
-    return whole && answer->accepted() ? answer : std::nullopt;
+    return answer && answer->accepted() ? answer : std::nullopt;
 }
 
 std::optional<TraceRoutePathList> CTGetTraceRoutePath(u32 handle, const base::Wwn& port_name) {

@@ -23,9 +23,8 @@ Request::Request(Service service, u16 command, std::size_t size, std::size_t ans
 
 std::vector<base::Bytes> Answer::entries(std::size_t count_at, std::size_t entry_size) const {
     std::vector<base::Bytes> found;
-    const base::Bytes sent = base::Bytes(bytes).first(received);
     for (u64 i = 0, count = base::load_be32(bytes, count_at); i < count; ++i) {
-        auto entry = base::part(sent, count_at + 4 + i * entry_size, entry_size);
+        auto entry = base::part(bytes, count_at + 4 + i * entry_size, entry_size);
         if (!entry) break;
         found.push_back(*entry);
     }
@@ -38,7 +37,6 @@ Exchange carry(u32 handle, const HBA_PORTATTRIBUTES& port, Request request) {
     exchange.status =
         HBA_SendCTPassThruV2(handle, port.PortWWN, request.bytes.data(),
                              static_cast<u32>(request.bytes.size()), exchange.answer.bytes.data(), &length);
-    exchange.answer.received = std::min<std::size_t>(length, request.answer_size);
     return exchange;
 }
 
@@ -53,7 +51,6 @@ Exchange carry(u32 handle, Request request) {
         exchange.status =
             HBA_SendCTPassThru(handle, request.bytes.data(), static_cast<u32>(request.bytes.size()),
                                exchange.answer.bytes.data(), static_cast<u32>(request.answer_size));
-        exchange.answer.received = request.answer_size;  // this version does not tell
     } else {
         exchange.status = HBA_STATUS_ERROR;
     }

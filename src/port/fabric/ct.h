@@ -26,15 +26,14 @@ struct Request {
 };
 
 struct Answer {
-    std::vector<u8> bytes;     // as many as were asked for; zeros where the fabric said nothing
-    std::size_t received = 0;  // how many of them it sent
+    std::vector<u8> bytes;  // as many as were asked for; zeros where the fabric said nothing
 
     u16 code() const { return base::load_be16(bytes, 8); }
     u8 reason() const { return base::load_u8(bytes, 13); }
     u8 explanation() const { return base::load_u8(bytes, 14); }
     bool accepted() const { return code() == 0x8002; }
 
-    // The entries that follow a count of 32 bits: no more than were received, whatever the count says.
+    // The entries that follow a count of 32 bits: no more than there are bytes, whatever the count says.
     std::vector<base::Bytes> entries(std::size_t count_at, std::size_t entry_size) const;
 };
 
