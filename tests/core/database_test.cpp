@@ -239,7 +239,7 @@ TEST_F(Database, ARebuildKeepsTheLinkStateAndFindsWhatIsNew) {
     m.only({"card4"});
     build();
     ASSERT_EQ(GetDeviceList().size(), 4u);
-    for (const auto& port : GetDeviceList()) port->PolledStatus = 0xF00F;
+    for (const auto& port : GetDeviceList()) port->PolledStatus = 0x1F00F;
     base::Wwn first = GetDeviceList()[0]->port();
     m.remove("fc5");
     m.remove("T3");

@@ -74,7 +74,7 @@ struct SDMTarget {
 using TargetList = NamedList<SDMTarget>;
 
 // Bits of SDMDevice::PolledStatus that outlive a rebuild, and of DeviceStateFlags.
-constexpr u32 kLinkDown = 0x1, kLinkDownNotified = 0x1000, kFecNotified = 0x10000;
+constexpr u32 kLinkDown = 0x1, kLinkDownNotified = 0x1000;
 constexpr u32 kEventsEnabled = 1u << 31, kTargetFailover = 1u << 27, kLunFailover = 1u << 26;
 
 constexpr std::size_t kVirtualPortSlots = 126;  // ids 0 to 125 on each physical port

@@ -18,7 +18,7 @@ namespace {
 
 // Bits of SDMDevice::DeviceStatus beside those of core/board/device.h.
 constexpr u32 kDportDiagnosis = 0x200, kLinkIsUpInAlarm = 0x8000;
-constexpr u32 kLip = 0x4, kLinkUp = 0x8, kFabricChange = 0x10;
+constexpr u32 kLip = 0x4, kLinkUp = 0x8, kFabricChange = 0x10, kFecActive = 0x10000;
 
 constexpr struct Event {
     u32 code;
@@ -33,7 +33,7 @@ constexpr struct Event {
     {5, "SCR Update", kFabricChange, 0, true},
     {6, "Device Update", kFabricChange, 0, true},
     {8, "Dport Diagnosis", kDportDiagnosis},
-    {9, "FEC Active", kFecNotified},
+    {9, "FEC Active", kFecActive},
 };
 constexpr Event kUnknownEvent = {0, "**Unknown**"};
 
@@ -106,9 +106,9 @@ bool follow_link_up(SDMDevice& port, const DEVICEPORTPROPERTY& link) {
         raise_alarm(port, word);
     }
     word &= ~kAllReasons | reasons_of(link);
-    const u32 fec = link.LinkState1 == 3 && link.LinkState3 & 0x8000 ? kFecNotified : 0;
-    if ((word & kFecNotified) != fec) {
-        word ^= kFecNotified;
+    const u32 fec = link.LinkState1 == 3 && link.LinkState3 & 0x8000 ? kFecActive : 0;
+    if ((word & kFecActive) != fec) {
+        word ^= kFecActive;
         raise_alarm(port, word);
     }
     return was_down;

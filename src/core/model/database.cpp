@@ -214,8 +214,8 @@ void RemoveAllDevicesFromDeviceList() {
 
 KnownLinks::KnownLinks() {
     for (const auto& port : GetDeviceList())
-        links_.push_back({port->DeviceNumber, port->port(),
-                          port->PolledStatus & (kLinkDown | kLinkDownNotified | kFecNotified)});
+        links_.push_back(
+            {port->DeviceNumber, port->port(), port->PolledStatus & (kLinkDown | kLinkDownNotified)});
 }
 
 void KnownLinks::give_back() const {

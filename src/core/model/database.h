@@ -11,8 +11,7 @@ int CoreUninitialize();       // an empty list again. 0
 int CoreInitializeDevices();  // adds to the list, which the caller has emptied. 0
 void RemoveAllDevicesFromDeviceList();
 
-// What the hosts have been told of the links. Without it, each rebuild would make a change of an unplugged
-// port.
+// Which links the hosts know to be down. Without it, each rebuild would make a change of an unplugged port.
 class KnownLinks {
   public:
     KnownLinks();            // of the list as it is
