@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "base/file.h"
 #include "base/host.h"
@@ -86,6 +87,10 @@ TEST_F(Agent, ReadsThreeKindsOfDriverPackage) {
     EXPECT_EQ(ask(OSSGetDriverVersion, "a.tgz"), "8.02.23-1");
     EXPECT_EQ(ask(OSSGetDriverDirName, "a.tgz"), "cvafc-linux-8.02.23-1-install");
     EXPECT_EQ(ask(OSSGetDriverVersion, "missing.tgz"), "failed") << "not the version of the one before";
+
+    std::ofstream(driver / "a.tgz", std::ios::app)
+        << "signature";  // tar complains of it, and unpacks the rest
+    EXPECT_EQ(ask(OSSGetDriverVersion, "a.tgz"), "8.02.23-1");
 
     pack("b.tgz", "Corvane-Inbox-Driver-Installer/driver_version");
     EXPECT_EQ(ask(OSSGetDriverVersion, "b.tgz"), " 8.03.00");
