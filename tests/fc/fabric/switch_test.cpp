@@ -79,6 +79,28 @@ TEST_F(Switch, TellsWhatItCanAndTakesNewUsers) {
     EXPECT_EQ(MapBeaconState(state), kElementBeaconOn);
 }
 
+template <typename Record>
+Record* allocated(Record* next = nullptr) {
+    auto* record = static_cast<Record*>(std::calloc(1, sizeof(Record)));
+    record->next = next;
+    return record;
+}
+
+// The sanitizers see what is left, or released twice.
+TEST_F(Switch, AScanReleasesTheTopologyOfAHostProgram) {
+    machine.only({"card5"});
+    port();
+    auto* element = allocated(allocated<InterConnectElementRecord>());
+    element->management_addresses = allocated(allocated<InterConnectMgmtAddressRecord>());
+    std::memset(element->management_addresses, 0xFF, 256);  // an address that fills its field
+    element->ports = allocated(allocated<InterConnectPortRecord>());
+    element->ports->attached_ports = allocated(allocated<InterConnectAttachedPortRecord>());
+    g_ptrTopologyList = static_cast<InterConnectElementRecord**>(std::malloc(sizeof element));
+    *g_ptrTopologyList = element;
+    EXPECT_EQ(SwitchScan().status, 0);
+    EXPECT_EQ(g_ptrTopologyList, nullptr);
+}
+
 TEST_F(Switch, IsListedUntilTheHostProgramKnowsIt) {
     machine.only({"card5"});
     port();

@@ -5,6 +5,7 @@
 #include "core/runtime/console.h"
 #include "core/runtime/log.h"
 #include "core/runtime/settings.h"
+#include "hbacli/fabric.h"
 
 namespace {
 
@@ -47,6 +48,7 @@ ElementList CopyHostTopology() { return collect(AddElementToInterConnectElementL
 ElementList BuildSwitchOnlyTopology() { return collect(AddSwitchElementToInterConnectSwitchList); }
 
 int rescan_fabric() {
+    CleanupTopology();
     if (!command.xml())
         dkmoPrint("Scanning FC/FCoE HBAs and Devices. This process may take several minutes...\n");
     return OSSUpdateCoreDevices();
