@@ -111,7 +111,7 @@ CNA_STATUS cnaGetRawDCBXTLVParams(CNA_HANDLE port, CNA_UINT8* buffer, CNA_UINT32
 CNA_STATUS cnaGetBandwidthConfig(CNA_HANDLE port, CNA_BANDWIDTH_CONFIG* config);
 CNA_STATUS cnaGetOperBandwidthConfig(CNA_HANDLE port, CNA_BANDWIDTH_CONFIG* config);
 CNA_STATUS cnaSetBandwidthConfig(CNA_HANDLE port, CNA_BANDWIDTH_CONFIG config);
-/* FCoE's class of service, 0 to 7; 8 for none. Of several the lowest is read, and a write leaves one. */
+/* FCoE's class of service, 0 to 7; 0 also for none. Of several the lowest is read, and a write leaves one. */
 CNA_STATUS cnaGetFCTrafficCOS(CNA_HANDLE port, CNA_UINT8* cos);
 CNA_STATUS cnaSetFCTrafficCOS(CNA_HANDLE port, int cos); /* above 7: none */
 

@@ -35,9 +35,9 @@ void switch_pause(MutableBytes port_config, Pause kind, bool on) {
         PauseConfiguration.set(port_config, on ? kind : kNoPause);
 }
 
-std::optional<u8> fcoe_class(Bytes port_config) {
+u8 fcoe_class(Bytes port_config) {
     const u8 classes = CoSTagsInFCoEFIFO.get(port_config);
-    return classes ? std::optional<u8>(std::countr_zero(classes)) : std::nullopt;
+    return static_cast<u8>(classes ? std::countr_zero(classes) : 0);
 }
 
 void set_fcoe_class(MutableBytes port_config, u32 service_class) {

@@ -25,7 +25,7 @@ constexpr BitField FCoEPctLinkBW{36, 0, 7}, FCoEStrictPriMode{36, 7, 1}, FCoEStr
 
 // One kind of pause on or off. On displaces the other kind; off leaves it alone.
 void switch_pause(MutableBytes port_config, Pause kind, bool on);
-std::optional<u8> fcoe_class(Bytes port_config);                   // the lowest one that FCoE has
+u8 fcoe_class(Bytes port_config);                                  // the lowest one that FCoE has, or 0
 void set_fcoe_class(MutableBytes port_config, u32 service_class);  // above 7: none
 
 // In kWolConfig.

@@ -26,7 +26,7 @@ struct Bridging {
 Bridging from_mpi_table(base::MutableBytes table, u32 port) {
     const base::Bytes config = *mpi::kPortConfig.in(table, port);
     return {.enabled = mpi::DCBXEnable.get(config),
-            .storage_class = mpi::fcoe_class(config).value_or(0),
+            .storage_class = mpi::fcoe_class(config),
             .pause_type = mpi::PauseConfiguration.get(config),
             .strict_priority = mpi::FCoEStrictPriMode.get(config),
             .san_percent = mpi::FCoEPctLinkBW.get(config),

@@ -68,8 +68,6 @@ GETTER_FORCE(cnaGetPortOptimizationMode, PortOptimizationMode)
 SETTER_AND_V2(cnaSetPortOptimizationMode, PortOptimizationMode)
 
 // Waking, booting and watching.
-GETTER_AND_V2(cnaGetWOLConfig, WOLConfig)
-SETTER(cnaSetWOLConfig, WOLConfig)
 GETTER_FORCE(cnaGetPXEEnabled, PXEEnabled)
 SETTER(cnaSetPXEEnabled, PXEEnabled)
 GETTER_FORCE(cnaGetHealthMonitoringEnabled, HealthMonitoringEnabled)
@@ -87,7 +85,24 @@ CNA_STATUS get_pause(const char* call, const Setting<u32>& row, CNA_HANDLE port,
     if (!status && operational) *operational = in_operation(*setting);
     return status;
 }
+
+// Kallor ports wake: a driver that lacks the request has failed.
+CNA_STATUS wake_result(CNA_HANDLE port, CNA_STATUS status) {
+    return status == CNA_STATUS_NOT_SUPPORTED && cnaIsKallorPort(port) ? CNA_STATUS_SYSTEM_CALL : status;
+}
 }  // namespace
+
+CNA_STATUS cnaGetWOLConfig(CNA_HANDLE port, CNA_WAKEONLAN_CFG* config) {
+    return cnaGetWOLConfigV2(port, config, false);
+}
+
+CNA_STATUS cnaGetWOLConfigV2(CNA_HANDLE port, CNA_WAKEONLAN_CFG* config, int forceNonCache) {
+    return wake_result(port, get_setting(__func__, setting::WOLConfig, port, config, forceNonCache));
+}
+
+CNA_STATUS cnaSetWOLConfig(CNA_HANDLE port, CNA_WAKEONLAN_CFG config) {
+    return wake_result(port, set_setting(__func__, setting::WOLConfig, port, config));
+}
 
 CNA_STATUS cnaGetFlowControl(CNA_HANDLE port, CNA_UINT32* value, CNA_UINT32* operational) {
     return get_pause(__func__, setting::FlowControl, port, value, operational);

@@ -31,7 +31,7 @@ GETTER(cnaGetSriovPhase2Caps, SriovPhase2Caps)
 CNA_STATUS cnaGetSRIOVCapabilities(CNA_HANDLE handle, CNA_SRIOV_CAPS* caps1, CNA_SRIOV_CAPS* caps2) {
     return on_port(__func__, handle, 0, cleared(caps1) && cleared(caps2), [&](Port& port) {
         if (port.accessMode != AccessMode::Fr) return CNA_STATUS_OK;
-        if (u32 on, first, second; cnaGetSRIOVStatus_v2(handle, &on, &first, &second, nullptr)) {
+        if (u32 on, first, second; is_lacking(cnaGetSRIOVStatus_v2(handle, &on, &first, &second, nullptr))) {
             LOG_DEBUG("cnaGetSRIOVCapabilities() cnaGetSRIOVStatus_v2() returns CNA_STATUS_NOT_SUPPORTED");
             return CNA_STATUS_OK;
         }
@@ -81,23 +81,23 @@ CNA_STATUS cnaSRIOVGetVPortInfo(CNA_HANDLE port, CNA_SRIOV_GET_VPORT_INFO* info,
 
 CNA_STATUS cnaSRIOVSetVfBandwidth(CNA_HANDLE port, CNA_UINT32 vf, CNA_UINT32 min_bw, CNA_UINT32 max_bw,
                                   CNA_UINT64*) {
-    return ON_DRIVER(Use::Asks, port, true, cv_set_sriov_vf_bw, vf, min_bw, max_bw);
+    return ON_DRIVER(Use::Sets, port, true, cv_set_sriov_vf_bw, vf, min_bw, max_bw);
 }
 
 CNA_STATUS cnaSRIOVSetVfAntiMacSpoofChk(CNA_HANDLE port, CNA_UINT32 vf, CNA_UINT32 on, CNA_UINT64*) {
-    return ON_DRIVER(Use::Asks, port, true, cv_set_sriov_vf_anti_mac_spoof_chk, vf, on);
+    return ON_DRIVER(Use::Sets, port, true, cv_set_sriov_vf_anti_mac_spoof_chk, vf, on);
 }
 
 CNA_STATUS cnaSRIOVCreateVfs(CNA_HANDLE port, CNA_UINT32 count, CNA_UINT64*) {
-    return ON_DRIVER(Use::Asks, port, true, cv_sriov_create_vfs, count);
+    return ON_DRIVER(Use::Sets, port, true, cv_sriov_create_vfs, count);
 }
 
 CNA_STATUS cnaSRIOVSetVfMacAddress(CNA_HANDLE port, CNA_UINT32 vf, cna_mac_t address, CNA_UINT64*) {
-    return ON_DRIVER(Use::Asks, port, true, cv_set_sriov_vf_mac_address, vf, address);
+    return ON_DRIVER(Use::Sets, port, true, cv_set_sriov_vf_mac_address, vf, address);
 }
 
 CNA_STATUS cnaSRIOVSetVfPortVlanId(CNA_HANDLE port, CNA_UINT32 vf, CNA_UINT32 vlanId, CNA_UINT64*) {
-    return ON_DRIVER(Use::Asks, port, true, cv_set_sriov_vf_port_vlan_id, vf, vlanId);
+    return ON_DRIVER(Use::Sets, port, true, cv_set_sriov_vf_port_vlan_id, vf, vlanId);
 }
 
 CNA_STATUS cnaGetVMQStatus(CNA_HANDLE port, CNA_VMQ_STATUS* status, CNA_UINT64*) {

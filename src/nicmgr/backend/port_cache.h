@@ -55,12 +55,11 @@ struct CacheCNAPort {
     // As the getters answer.
     CNA_ADAPTER_PROPERTIES CnaAdapterProperty{};
     CNA_PORT_PROPERTIES CnaPortProperties{};
-    // The settings, by name, that could not be read; nothing when none was. For these a getter asks the
-    // adapter.
-    std::optional<std::vector<std::string_view>> unread;
+    // The settings, by name, that could not be read. For these a getter asks the adapter.
+    std::vector<std::string_view> unread;
 
     bool knows(std::string_view setting) const {
-        return unread && std::ranges::find(*unread, setting) == unread->end();
+        return PortType != AccessMode::None && !std::ranges::count(unread, setting);
     }
 
     std::string_view serial() const;

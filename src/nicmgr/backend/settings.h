@@ -42,6 +42,11 @@ struct Setting {
 // Logs that a back end's getter or setter ("Get", "Set") has failed; returns the status.
 CNA_STATUS noted(const Port& port, const char* verb, const char* setting, CNA_STATUS status);
 
+// Whether a port lacks what was asked for. The driver layer's "not supported" keeps its number.
+inline bool is_lacking(CNA_STATUS status) {
+    return status == CNA_STATUS_NOT_SUPPORTED || status == CNA_STATUS_INVALID_HANDLE;
+}
+
 // Checks the values against the port's capabilities, and fills in those that are to be kept.
 CNA_STATUS set_checksum_offload(Port& port, CNA_TOE_CFG config, int need_reset);
 

@@ -5,7 +5,6 @@
 #include "nicmgr/backend/settings.h"
 #include "nicmgr/cache/adapter_facts.h"
 #include "nicmgr/cache/discovery.h"
-#include "nicmgr/cache/open.h"
 #include "nicmgr/cache/port_properties.h"
 #include "nicmgr/ground/addresses.h"
 #include "nicmgr/ground/trace.h"
@@ -67,10 +66,8 @@ void add_port_properties(CacheCNAPort& record, Port& port) {
     CNA_PORT_PROPERTIES& properties = record.CnaPortProperties;
     if (record.PortType == AccessMode::Sd) getCacheWolFlashParams(record);
     properties.PortIndex = record.PortIndex;
-    if (!confirm(port)) {
-        record.DeviceChipProperty.DeviceID = port.deviceID;  // learned by now, if it was not
-        read_port_properties(port, properties, true, &record.unread.emplace());
-    }
+    read_port_properties(port, properties, true, &record.unread);
+    record.DeviceChipProperty.DeviceID = port.deviceID;  // learned by now, if it was not
     if (is_set(record.CnaCurrentMacAddr)) properties.LocalAdminAddr = record.CnaCurrentMacAddr;
     properties.isReconstructedFCoEPort = record.isReconstructedFCoEPort;
 }

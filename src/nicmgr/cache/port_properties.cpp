@@ -10,11 +10,6 @@
 namespace {
 using namespace setting;
 
-// The driver layer's "not supported" keeps its number.
-bool is_lacking(CNA_STATUS status) {
-    return status == CNA_STATUS_NOT_SUPPORTED || status == CNA_STATUS_INVALID_HANDLE;
-}
-
 struct Reader {
     Port& port;
     std::vector<std::string_view>* unread;
@@ -22,7 +17,9 @@ struct Reader {
     template <typename T>
     CNA_STATUS operator()(const Setting<T>& row, T& member) const {
         if (row.flags & kCleared && row.served(port).get) member = {};
-        const CNA_STATUS status = noted(port, "Get", row.name, row.get(port, member));
+        const auto ask = [&] { return noted(port, "Get", row.name, row.get(port, member)); };
+        CNA_STATUS status = ask();
+        if (status && !is_lacking(status)) status = ask();  // the driver may be busy for a moment
         if (status && !is_lacking(status) && unread) unread->push_back(row.name);
         return status;
     }

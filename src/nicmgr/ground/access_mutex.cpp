@@ -76,7 +76,7 @@ bool keeps_others_from_adapters() {
 
 // Who has the adapters, through any library, has his turn. Others may hold the mutex and wait for him.
 NparLock::NparLock(Use use) {
-    if (use == Use::Asks) return;
+    if (use == Use::Asks || use == Use::Sets) return;
     const bool nested = base::AdaptersLock::is_held_here();
     taken_ = !nested && take_npar_mutex();
     if (taken_) stops_wait_.emplace();

@@ -12,8 +12,9 @@ void create_npar_mutex();  // at each load
 bool keeps_others_from_adapters();
 
 // What a call does. The functions of an adapter share flash and settings, so who reads or writes those waits
-// for his turn; the driver itself may be asked at any time.
-enum class Use { Asks, Reads, Writes };
+// for his turn; the driver itself may be asked, and told what it runs with (Sets), at any time.
+enum class Use { Asks, Sets, Reads, Writes };
+constexpr bool is_change(Use use) { return use == Use::Sets || use == Use::Writes; }
 
 // The turn for a scope, which a thread may nest: the mutex, then the adapters' lock, for the other libraries
 // do not know the mutex, and anybody may destroy it. Without them a reader goes on, and a writer must not:

@@ -59,13 +59,17 @@ CNA_STATUS driver_result(const char* operation, const std::string& ifname, CV_ST
     return cnaCVStatusToCNAStatus(status);
 }
 
-CNA_STATUS check_owner(Port& port) {
+CNA_STATUS check_owner(Use use, Port& port) {
     if (CNA_STATUS status = learn_chip(port.netCfgGuid, port.deviceID)) return status;
     CNA_MACADDR address;
     const CV_STATUS status = cna_get_permanent_mac(port.netCfgGuid, address);
     if (!is_set(address) || !is_set(port.portPhysAddr)) {
-        // The board has lost its configuration, or had when the port was opened.
-        if (CNA_STATUS other = check_serial(port.netCfgGuid, port.serialNo)) return other;
+        // The board has lost its configuration, or had when the port was opened. With any other failure this
+        // may be the interface of the board's other port.
+        CNA_STATUS other = check_serial(port.netCfgGuid, port.serialNo);
+        if (!other && !is_set(address) && status != nic::CV_BAD_LAYOUT)
+            other = driver_result("cna_get_permanent_mac", port.netCfgGuid, status);
+        if (other) return is_change(use) || other == CNA_STATUS_INVALID_HANDLE ? other : CNA_STATUS_OK;
         if (!is_set(address)) return CNA_STATUS_OK;
         port.portPhysAddr = address;
         remember(port);
@@ -77,7 +81,7 @@ CNA_STATUS check_owner(Port& port) {
     return CNA_STATUS_INVALID_HANDLE;
 }
 
-CNA_STATUS check_owner(Adapter& adapter) {
+CNA_STATUS check_owner(Use, Adapter& adapter) {
     const CNA_STATUS status = learn_chip(adapter.netCfgGuid, adapter.deviceID);
     return status ? status : check_serial(adapter.netCfgGuid, adapter.serialNo);
 }

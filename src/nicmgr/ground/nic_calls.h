@@ -11,9 +11,10 @@ CNA_STATUS driver_result(const char* operation, const std::string& ifname, CV_ST
 // Whether the interface of a port still has its permanent address, that of an adapter its serial number:
 // CNA_STATUS_INVALID_HANDLE for one that doesn't. The names of interfaces change owners while a host runs.
 // A port of a board that has lost its addresses is known by the serial number, and learns its address later.
-// Both learn their device id, if they have none.
-CNA_STATUS check_owner(Port& port);
-CNA_STATUS check_owner(Adapter& adapter);
+// One that does not tell its address answers questions, but is not changed. Both learn their device id, if
+// they have none.
+CNA_STATUS check_owner(Use use, Port& port);
+CNA_STATUS check_owner(Use use, Adapter& adapter);
 
 // Opens the interface of a port or an adapter for `work`, in its turn. There is no other way to write to one:
 // whose it is gets asked once in a call, and anew before each write.
@@ -23,8 +24,8 @@ CNA_STATUS with_interface(Use use, Owner& owner, Work work) {
     if (!turn) return CNA_STATUS_MUTEX;
     const nic::OpenInterface open(owner.netCfgGuid);
     if (open.status()) return driver_result("cna_open_handle", owner.netCfgGuid, open.status());
-    if (use == Use::Writes) owner.confirmed = false;
-    const CNA_STATUS status = owner.confirmed ? CNA_STATUS_OK : check_owner(owner);
+    if (is_change(use)) owner.confirmed = false;
+    const CNA_STATUS status = owner.confirmed ? CNA_STATUS_OK : check_owner(use, owner);
     owner.confirmed = !status;
     return status ? status : work();
 }

@@ -170,7 +170,8 @@ TEST_F(Discovery, KallorTellsItsTransceiverAndItsFcPort) {
     }
 }
 
-// One that fails leaves a gap in the cache. Each row has requests of which every single one is tried.
+// Each row has requests of which every single one is tried. One that fails may leave a gap in the cache,
+// which the getters then fill. A silent function of the FC library is no answer at all.
 TEST_F(Discovery, AFailedRequestOfARefreshIsTakenForNoAnswer) {
     using Answers = std::vector<std::string>;
     const auto add = [](Answers& answers, CNA_STATUS status, const auto& value) {
@@ -184,6 +185,8 @@ TEST_F(Discovery, AFailedRequestOfARefreshIsTakenForNoAnswer) {
         CNA_WAKEONLAN_CFG wake{};
         CNA_BOOTINFO boot{};
         CNA_JUMBOFRAMES_CFG frames{};
+        CNA_PORT_PROPERTIES properties{};
+        u32 chimney{};
         std::array<char, 32> name{};
         std::array<u8, 512> transceiver{};
         CNA_SIZE size = transceiver.size();
@@ -193,6 +196,8 @@ TEST_F(Discovery, AFailedRequestOfARefreshIsTakenForNoAnswer) {
         add(answers, cnaGetAdapterBootInfo(adapter, &boot), boot);
         add(answers, cnaGetJumboFramesConfig(port, &frames), frames);
         add(answers, cnaGetIfName(port, name.data(), name.size(), false), name);
+        add(answers, cnaGetPortProperties(port, &properties), properties.IfName);
+        add(answers, cnaGetChimneyMode(port, &chimney, false), chimney);
         add(answers, cnaGetTransceiverDMIData(port, &size, transceiver.data()), transceiver);
         return answers;
     };
@@ -222,7 +227,7 @@ TEST_F(Discovery, AFailedRequestOfARefreshIsTakenForNoAnswer) {
             if (cnaOpenPortByPhysMACAddr(address_of(row.ifname), &handle)) continue;
             const Answers now = ask(handle, adapter(row.model));
             for (std::size_t i = 0; i < now.size(); ++i)
-                EXPECT_TRUE(now[i].empty() || now[i] == right[i]) << i;
+                EXPECT_TRUE(now[i] == right[i] || (now[i].empty() && row.call[0] == 'S')) << i;
             cnaRefreshCacheData();
             EXPECT_TRUE(ask(handle, adapter(row.model)) == right);
         }

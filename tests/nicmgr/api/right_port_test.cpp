@@ -145,6 +145,27 @@ TEST_F(RightPort, AKallorPortIsFoundByTheNameThatItRunsWith) {
     EXPECT_EQ(got(cnaGetPhysicalMACAddress, handle).Data[5], 1);
 }
 
+TEST_F(RightPort, APortThatDoesNotTellItsAddressAnswersAndIsNotChanged) {
+    start();
+    for (const char* ifname : {"eth6", "eth8", "eth10"}) {
+        SCOPED_TRACE(ifname);
+        const CNA_HANDLE handle = port(ifname);
+        for (const char* call : {"nic:0x89F1/1", "nic:0x89F1/10", "nic:0x8946/3"})
+            machine.add("fault", call, {{"call", call}, {"on", ifname}, {"errno", "5"}, {"times", "0"}});
+        machine.forget_calls();
+        EXPECT_STREQ(got(cnaGetPortProperties, handle).IfName, ifname);
+        EXPECT_EQ(got(cnaGetPortBandwidth, handle), 10000u);
+        got(cnaGetChimneyMode, handle, false);
+        CNA_SRIOV_CAPS caps, same;
+        EXPECT_EQ(cnaGetSRIOVCapabilities(handle, &caps, &same), CNA_STATUS_OK);
+        EXPECT_EQ(caps.MaxVF, cnaIsR7VPort(handle) ? 0u : 64u);
+        EXPECT_NE(cnaSetPXEEnabled(handle, 0), CNA_STATUS_OK);
+        EXPECT_NE(cnaSRIOVSetVfBandwidth(handle, 2, 10, 40, nullptr), CNA_STATUS_OK);
+        EXPECT_EQ(flash_writes() + machine.calls("nic:0x89F4/5").size(), 0u);
+        for (const char* call : {"nic:0x89F1/1", "nic:0x89F1/10", "nic:0x8946/3"}) machine.remove(call);
+    }
+}
+
 // It shows no address, neither the chip's nor that of its flash.
 TEST_F(RightPort, ABoardWithoutItsConfigurationTakesASavedOne) {
     std::vector<u8> saved(0x5000), erased(saved.size(), 0xFF);

@@ -58,9 +58,9 @@ const Change kChanges[] = {
      {0, 7}},
     {"KallorNoClass",
      "eth2",
-     cnaSetFCTrafficCOS,
+     [](CNA_HANDLE port, u32 cos) { return cnaSetFCTrafficCOS(port, cos ? cos : 9); },
      [](CNA_HANDLE port) -> u32 { return got(cnaGetFCTrafficCOS, port); },
-     {1, 8}},
+     {1, 0}},
     {"KallorShare",
      "eth2",
      set_share,
@@ -184,6 +184,30 @@ TEST_F(Settings, WhatAPortLacksIsRefused) {
     EXPECT_EQ(set_wake(port("eth7"), 1), CNA_STATUS_NOT_SUPPORTED);  // its board forbids it
     EXPECT_EQ(set_virtual_functions(orvell, 256), CNA_STATUS_BAD_PARAMETER);
     EXPECT_EQ(flash_writes(), 0u);
+}
+
+TEST_F(Settings, AKallorDriverWithoutWakeOnLanHasFailedButIsOffInTheCache) {
+    machine.add("fault", "lacks", {{"call", "nic:0x8946/5"}, {"errno", "95"}, {"times", "0"}});
+    start();
+    const CNA_HANDLE kallor = port("eth2");
+    CNA_WAKEONLAN_CFG config;
+    EXPECT_EQ(wake(kallor), 0u);
+    EXPECT_EQ(cnaGetWOLConfigV2(kallor, &config, true), CNA_STATUS_SYSTEM_CALL);
+    EXPECT_EQ(set_wake(kallor, 1), CNA_STATUS_SYSTEM_CALL);
+}
+
+TEST_F(Settings, OnlyTheCacheTellsWhichFunctionsAreTheFirstOfTheirPort) {
+    start();
+    for (auto [ifname, can_be_set] : {std::pair{"eth6", 0x6u}, {"eth8", 0x2u}, {"eth10", 0x2u}}) {
+        const CNA_HANDLE handle = port(ifname);
+        for (u32 cached : {1, 0}) {
+            cnaSetCacheDataMode(cached);
+            const auto support = got(cnaGetCNAParamSupportInfo, handle);
+            EXPECT_EQ(support.GetSupportedMask2, 0x2 | cached) << ifname;
+            EXPECT_EQ(support.SetSupportedMask2, can_be_set | cached) << ifname;
+        }
+        cnaSetCacheDataMode(1);
+    }
 }
 
 TEST_F(Settings, WhatAnAdapterDoesNotHaveIsOffAndNeverTheCallersOwnValue) {

@@ -5,6 +5,7 @@
 #include "nicmgr/chip/front.h"
 #include "nicmgr/ground/chips.h"
 #include "nicmgr/ground/nic_calls.h"
+#include "nicmgr/ground/state.h"
 #include "nicmgr/interfaces.h"
 
 namespace {
@@ -73,7 +74,7 @@ CNA_STATUS frGetCNAParamSupportInfo(Port& port, CNA_PARAM_SUPPORT& support) {
     u32 wake_modes = 0;
     cnaGetIfSupportsWOL(port.netCfgGuid.c_str(), &wake_modes);
     const u32 mask = 0xD811000 | (wake_modes ? CNA_PARAM_WAKE_ON_LAN : 0);
-    const u32 mask2 = 0x2 | (port.demoPortIndex <= 1 ? 0x1 : 0);
+    const u32 mask2 = 0x2 | (cnaIsCacheDataMode() && port.demoPortIndex <= 1 ? 0x1 : 0);
     support = {mask | CNA_PARAM_IPV4_CHECKSUM, mask | CNA_PARAM_IPV4_CHECKSUM, mask2, mask2};
     if (!isR7VDevice(port.deviceID)) return CNA_STATUS_OK;
 

@@ -137,10 +137,7 @@ CNA_STATUS sdGetDCBXFlashParams(Port& port, DcbxFlashRecord& record) {
 }
 
 CNA_STATUS sdGetFCTrafficCOS(Port& port, u8& service_class) {
-    constexpr u8 kNoClass = 8;  // to the setter, too
-    return read_config(__func__, port, [&](base::Bytes config) {
-        service_class = mpi::fcoe_class(config).value_or(kNoClass);
-    });
+    return read_config(__func__, port, [&](base::Bytes config) { service_class = mpi::fcoe_class(config); });
 }
 
 CNA_STATUS sdSetFCTrafficCOS(Port& port, int service_class, int) {
