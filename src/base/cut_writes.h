@@ -34,7 +34,7 @@ void forget_cut_write(const std::string& name);
 
 constexpr const char* kYetToBeUndone =
     "An earlier change was cut, and must be undone first. Any command does so as soon as it can reach the "
-    "adapter through its network driver";
+    "adapter through its network driver, and root alone can write to /var/lib/tessaroc";
 
 // Whether a change of this adapter is yet to be undone. `read` gives the start of a region of its flash, or
 // nothing of one that it lacks. While it cannot, and answers false, it is asked again for some seconds: then
