@@ -186,10 +186,11 @@ Status open_port(u32 instance, u32& handle) {
 }
 
 Status check_owner(Slot& port) {
-    if (!port.isTDRAPIMode && port.drvr_inst == kNoInstance) return ISCSI_INVALID_HANDLE;  // displaced
     base::Mac present;
     const Status status = read_address(port, present);
     if (status == ISCSI_LOW_LEVEL_NOT_SUPPORTED) return ISCSI_OK;  // nobody can tell
+    const bool has_told = status == ISCSI_OK && !present.empty();
+    if (!has_told && port.drvr_inst == kNoInstance) return ISCSI_INVALID_HANDLE;  // last time it was another
     if (status != ISCSI_OK) return status;
     if (present.empty()) return ISCSI_OK;  // a lost configuration, which the host may be about to bring back
     if (port.mac_addr.empty()) port.mac_addr = present;

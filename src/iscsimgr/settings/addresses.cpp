@@ -142,7 +142,7 @@ Status store_settings(const Slot& port, InitFwControlBlock& record) {
 Status set_acb(Slot& port, AddressControlBlock& record, u32 copies) {
     if (Status status = check_address(port, record))
         return FAIL(status, kChecks, "SDSetACB: invalid ip address.\n");
-    if (Status status = learn_address_block(port)) return status;
+    learn_address_block(port);  // a busy port takes the record all the same
     InitBlock old;
     if (copies & ISCSI_ACB_STORED)
         if (Status status = read_block_to_change(port, old, "SDSetACB")) return status;

@@ -24,6 +24,10 @@ std::string mac_of(u32 handle) {
     return base::to_text(base::Mac(portal.MacAddr));
 }
 
+std::string address_query(bool by_library) {
+    return by_library ? "TDRGetISCSIHBAPortal" : request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL);
+}
+
 bool is_lock_free() {
     return base::host::semaphore_value(base::host::get_semaphores(0x11016565, 2, 0), 0) == 1;
 }
@@ -109,6 +113,7 @@ TEST_P(BothRoutes, AHandleDoesNotReachAnAdapterThatHasComeInThePlaceOfItsOwn) {
         EXPECT_EQ(SDSetHBAAlias(handle, "rack 5"), ISCSI_INVALID_HANDLE);
         EXPECT_EQ(SDUpdateiSCSIFW(handle, firmware.c_str(), ISCSI_UPDATE_FIRMWARE), ISCSI_INVALID_HANDLE);
         EXPECT_EQ(SDSetBeaconing(handle, 1), ISCSI_INVALID_HANDLE);
+        machine.fault(address_query(by_library()), k9320.record, EXT_STATUS_MAILBOX);
         EXPECT_EQ(SDResetHBA(handle, nullptr), ISCSI_INVALID_HANDLE);
         EXPECT_TRUE(flash_writes().empty());
         EXPECT_EQ(SDSetHBAAlias(other, "rack 6"), ISCSI_OK);
@@ -122,9 +127,7 @@ TEST_P(BothRoutes, AHandleDoesNotReachAnAdapterThatHasComeInThePlaceOfItsOwn) {
 
 TEST_P(BothRoutes, APortThatIsSilentForAMomentIsNoOther) {
     const u32 handle = open(k9320);
-    machine.fault(
-        by_route(request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL), std::string("TDRGetISCSIHBAPortal")),
-        "", 1);
+    machine.fault(address_query(by_library()), "", 1);
     EXPECT_EQ(SDSetHBAAlias(handle, "rack 4"), by_route(ISCSI_FAILED, 1u));
     EXPECT_EQ(SDSetHBAAlias(handle, "rack 4"), ISCSI_OK);
     fault({{"call", request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL)}, {"short", "23"}});  // half of it
@@ -175,9 +178,7 @@ TEST_P(BothRoutes, APortThatStaysSilentDoesWhatItIsAskedButKeepsItsSettings) {
         const u32 handle = open(port);
         std::vector<u32> usual, silent;
         for (Call act : kActs) usual.push_back(act(handle));
-        machine.fault(by_route(request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_PORTAL),
-                               std::string("TDRGetISCSIHBAPortal")),
-                      port.record, EXT_STATUS_MAILBOX, 1, 0);
+        machine.fault(address_query(by_library()), port.record, EXT_STATUS_MAILBOX, 1, 0);
         for (Call act : kActs) silent.push_back(act(handle));
         EXPECT_EQ(silent, usual);
         EXPECT_EQ(silent.front(), ISCSI_OK);
@@ -488,7 +489,11 @@ TEST_F(Iscsi, ADriverWithoutAddressBlocksMayAnswerWithAnyFailureButBusy) {
            {"on", k9410.record},
            {"status", std::to_string(EXT_STATUS_BUSY)},
            {"times", "0"}});
-    EXPECT_EQ(SDRestoreDefaults(open(k9410), 1, 0), ISCSI_BUSY);
+    const u32 handle = open(k9410);
+    EXPECT_EQ(SDRestoreDefaults(handle, 1, 0), ISCSI_BUSY);
+    AddressControlBlock block{};
+    block.ipAddress = {{198, 51, 100, 77}, ISCSI_IPV4, {}};
+    EXPECT_EQ(SDSetACB(handle, &block, ISCSI_ACB_STORED), ISCSI_OK);
 }
 
 TEST_P(BothRoutes, AFailedSecondOpenLeavesTheFirstOpenerHisHandle) {
