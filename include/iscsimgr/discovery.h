@@ -21,8 +21,9 @@ ISCSI_SIZE(SendTargetsRecord, 304);
 ISCSI_OFFSET(SendTargetsRecord, portNumber, 278);
 
 /* *count: the room in records; afterwards how many there are, with ISCSI_BUFFER_TOO_SMALL when that is more.
- * chapIndex 0: no login. Addresses that are hosts' names are left out. Without `targets` it only tells
- * whether the driver can do this. */
+ * chapIndex 0: no login. Addresses that are hosts' names are left out; the low-level library may still count
+ * them, and then the last records stay as they were. Without `targets` it only tells whether the driver can
+ * do this. */
 ISCSI_API uint32_t SDSetSendTarget(uint32_t handle, IscsiIpAddress portal, uint16_t chapIndex,
                                    uint32_t bidirectionalChap, SendTargetsRecord* targets, uint32_t* count);
 
