@@ -137,7 +137,7 @@ Status read_dump_from_firmware(const Slot& port, u64 not_before, const char* pat
 Status trigger_dump(Slot& port) {
     HbaNodeProperty node;
     const Status told = get_node_property(port, node);
-    const Status triggered = OSD_CmdMiniDumpNoIoctl(port.DevicePath);  // also known from before
+    const Status triggered = OSD_CmdMiniDumpNoIoctl(node.HostName);  // an older one may be another port's
     return told ? told : triggered;
 }
 

@@ -108,6 +108,21 @@ TEST_P(Dumps, APortThatDoesNotTellItsNodeWholeIsDumpedAllTheSame) {
     }
 }
 
+TEST_P(Dumps, NoOtherPortThatNowHasItsHostNumberIsDumped) {
+    const u32 handle = open(k9410);
+    ASSERT_EQ(SDInternalCmdHbaMiniDump(handle), ISCSI_OK);
+    const std::string number = machine.get(k9410.record, "hostno");
+    machine.set(k9410.record, "hostno", machine.get("iscsi8", "hostno"));
+    machine.set("iscsi8", "hostno", number);
+    machine.fault(
+        by_route(request(EXT_CC_QUERY, EXT_SC_QUERY_HBA_ISCSI_NODE), std::string("TDRGetISCSIHBANode")), "",
+        1);
+    machine.forget_calls();
+    EXPECT_EQ(SDInternalCmdHbaMiniDump(handle), by_route(ISCSI_FAILED, 1u));
+    for (const Machine::Call& call : machine.calls("path"))
+        EXPECT_EQ(call.item.find("host" + number), std::string::npos) << call.item;
+}
+
 TEST_P(Dumps, TheDumpConfigurationIsKept) {
     MiniDumpConfig config = {{0x1F, 1}, {}}, back{};
     EXPECT_EQ(SDISetMiniDumpConfig(open(k7630), &config), ISCSI_WRONG_MODEL);
