@@ -175,7 +175,8 @@ TEST(Chip, DamageShowsInWhatUsersChange) {
                 EXPECT_FALSE(base::is_sound(changed.region, region)) << at;
                 region[at] ^= 1;
             }
-            EXPECT_FALSE(base::is_sound(changed.region, region.first(changed.last)));
+            if (changed.region != kRegionBoardConfig)  // that may have any length
+                EXPECT_FALSE(base::is_sound(changed.region, region.first(changed.last)));
             ++met;
         }
     }
