@@ -88,12 +88,10 @@ bool ask_about_image(SDMDevice& port, const std::string& file, UpdateOptions& op
                                     versions.NewMultibootVersionSubMinor);
     if (!confirmed(versions_question("the flash image", present, coming, differ == 0))) return false;
 
-    const auto answer = IsConfigureToBootFromSAN(port)
-                            ? std::optional<int>(kNo)
-                            : ask_once(
-                                  "\n\tFlash Update: Confirm adapter reset\n\n\tActivate new firmware after "
-                                  "upgrade is complete?\n\n"
-                                  "    1: Yes\n    2: No\n\n\t\tEnter Selection: ");
+    if (IsConfigureToBootFromSAN(port)) return true;  // and so is not reset
+    const auto answer = ask_once(
+        "\n\tFlash Update: Confirm adapter reset\n\n\tActivate new firmware after upgrade is complete?\n\n"
+        "    1: Yes\n    2: No\n\n\t\tEnter Selection: ");
     options.activate = answer == kYes;
     if (answer == kYes || answer == kNo) *leaves_out_reset = answer == kNo;
     return true;
