@@ -211,8 +211,9 @@ TEST_F(Grammar, RefusesAChangeThatWouldReachMoreThanWasNamed) {
         EXPECT_TRUE(takes(line)) << line << ": " << message;
     const std::string both_files = "-b all " + image + " -gnvl " + image;
     EXPECT_TRUE(takes(both_files + " --66xx")) << message;
-    for (const std::string& line : std::initializer_list<std::string>{
-             "-e 0 disable ", "-e 0  enable", "-fcoe 0 --setparam port0 cs 1", both_files + " --68xx"})
+    for (const std::string& line :
+         std::initializer_list<std::string>{"-e 0 disable ", "-e 0  enable", "-fcoe 0 --setparam port0 cs 1",
+                                            both_files + " --68xx", "-sfp 0 --load " + image + " --info"})
         EXPECT_FALSE(takes(line)) << line;
 }
 

@@ -103,7 +103,9 @@ Parsed parse_phy() {
     if (auto bad = read_pairs(
             3, [&](auto& option, auto& value) { return parseUserEdcInputs(option, value, inputs); }))
         return *bad;
-    if (inputs.shows && !inputs.file.empty()) return refuse(kOptionUnrecognized, kUnrecognized);
+    // A last --info may lack its value.
+    if ((inputs.shows || is_one_of(word(word_count()), {"--info"})) && !inputs.file.empty())
+        return refuse(kOptionUnrecognized, kUnrecognized);
     Operation operation = operation_of(inputs);
     operation.changes = inputs.task == EdcInputs::kLoad;
     if (inputs.gated) operation.gate = {"node.hba.utility.edc.enable", {kOffWithPage, kOffWithPage}};
