@@ -153,10 +153,11 @@ TEST_F(DamagedRegion, KeepsItsMacTableUnlessTheDamageIsThereAndTheFileHasTheBoar
             const u32 address = base::load_le32(sound, form.layout.mac_table + 8 * static_cast<u32>(entry));
             sister = with_value(sister, field, base::format("%X", address - (entry < 4 ? 0x10 : 0x20)));
         }
-        Image elsewhere = sound, in_an_address = sound;
+        Image elsewhere = sound, in_an_address = sound, cut = sound;
         elsewhere[1000] ^= 0x80;  // for which the sister's addresses make up
         in_an_address[form.layout.mac_table + 9] ^= 1;
-        for (const Image& damaged : {elsewhere, in_an_address}) {
+        std::fill(cut.begin() + form.layout.mac_table + 12, cut.end(), u8{0xFF});
+        for (const Image& damaged : {elsewhere, in_an_address, cut}) {
             put(row.instance, kRegionBoardConfig, damaged);
             EXPECT_EQ(run(row.load + holding(sister)), 0) << said;
             const Image after = content(port(row.instance), kRegionBoardConfig);

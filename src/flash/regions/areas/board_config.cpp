@@ -52,23 +52,24 @@ int compare_with_board(const BoardConfigForm& form, base::MutableBytes image, ba
     return form.magic && base::load_le32(image, form.magic) != kMagic ? kFileCorrupted : kSuccess;
 }
 
-// Whether the damage is in the table of addresses, and the file has the right one. That of another board can
-// make up for a bit anywhere, but has no address of this one.
-bool mends(const BoardConfigForm& form, base::Bytes table, std::vector<u8> damaged) {
-    const base::Bytes broken = own_addresses(form, damaged);
-    bool shares_any = false;
+// Whether the file has the board's own table, in which damage has left holes or changed an address. That of
+// another board can make up for a bit anywhere, but has no address of this one.
+bool restores(const BoardConfigForm& form, base::Bytes table, std::vector<u8> damaged) {
+    const base::Bytes left = own_addresses(form, damaged);
+    u32 shared = 0, others = 0;
     for (u64 at = 0; at < table.size(); at += kMacEntrySize) {
-        const base::Bytes entry = table.subspan(at, kMacEntrySize);
-        shares_any |= !is_blank(entry) && std::ranges::equal(entry, broken.subspan(at, kMacEntrySize));
+        const base::Bytes entry = left.subspan(at, kMacEntrySize);
+        if (is_blank(entry.first(4)) || is_blank(entry.last(4))) continue;  // a cut write ends anywhere
+        ++(std::ranges::equal(entry, table.subspan(at, kMacEntrySize)) ? shared : others);
     }
     base::store_bytes(damaged, form.layout.mac_table, table);
-    return shares_any && base::is_sound(kRegionBoardConfig, damaged);
+    return others == 0 || ((shared || others == 1) && base::is_sound(kRegionBoardConfig, damaged));
 }
 
 void PreserveBrdConfigData(const BoardConfigForm& form, base::MutableBytes image, const std::vector<u8>& old,
                            bool is_damaged) {
     const base::Bytes table = own_addresses(form, old), given = own_addresses(form, image);
-    if (is_blank(table) || (is_damaged && mends(form, given, old))) return;  // the board has lost its own
+    if (is_blank(table) || (is_damaged && restores(form, given, old))) return;  // the board has lost its own
     for (u32 entry = 0; entry < form.own_addresses; ++entry)
         VTCXLogMessage(kDebug, "[INFO] MAC-%u : %s\n", entry,
                        base::hex_pairs(form.layout.address(old, entry).bytes, ":").c_str());
