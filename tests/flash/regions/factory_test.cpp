@@ -301,7 +301,8 @@ TEST_F(Regions, APartitionFileBringsTheAddressesOfOneBoard) {
         return run_factory_form(XMFGUpdateActiveCfgFromFile, adapter, {holding(text), kFactoryOrvell});
     };
     Image before = content(adapter, kRegionActivePartitions);
-    ++before[64];  // as older programs switch SR-IOV: the sum is wrong
+    ++before[64];      // as older programs switch SR-IOV: the sum is wrong
+    before[256] ^= 1;  // no signature any more
     ASSERT_EQ(AppUpdateOptionRomEx2(adapter, before, kRegionActivePartitions, true), 0u);
     writes();
     const auto expect = [&](const Places& expected) {

@@ -108,9 +108,10 @@ bool lists_partitions(const Overlay& file) {
 void settle_address(const DataFile& file, base::MutableBytes record, base::Bytes old) {
     constexpr u64 kAddress = 6, kField = 8;
     const base::MutableBytes field = record.subspan(kAddressInPartition, kField);
+    const base::Bytes own = old.subspan(kAddressInPartition, kField);
     if (file.names_a_board && !is_blank(field.first(kAddress))) return;
     std::ranges::fill(field, 0);
-    if (base::is_partition(old)) base::store_bytes(field, 0, old.subspan(kAddressInPartition, kField));
+    if (!is_blank(own.first(kAddress))) base::store_bytes(field, 0, own);
 }
 
 }  // namespace
