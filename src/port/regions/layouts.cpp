@@ -46,12 +46,14 @@ bool is_moved(const TemplateLine& line, const Template& other) {
 // Nothing shows a lost line in the other regions.
 bool may_end_early(const Board& board, u32 region, const Template& file, const Template& layout) {
     constexpr u64 kLostLines = 64;  // bytes
-    if (!file.ends_whole()) return false;
-    if (region == kRegionPreloadTable) return file.image_size() + kLostLines < layout.image_size();
+    const bool ends_whole = file.ends_whole();
+    if (region == kRegionPreloadTable)  // whose sum shows a cut value
+        return (ends_whole || file.lines().back().value) &&
+               file.image_size() + kLostLines < layout.image_size();
     const auto ends_with = [&](const TemplateLine& line) {
         return line.key == FieldKey::Checksum && line.end() == file.image_size();
     };
-    return region == kRegionBoardConfig && board.family == kFactoryR7V &&
+    return region == kRegionBoardConfig && board.family == kFactoryR7V && ends_whole &&
            std::ranges::none_of(file.lines(), ends_with);
 }
 

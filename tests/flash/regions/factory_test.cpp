@@ -159,17 +159,24 @@ TEST_F(Regions, AFileChangesWhatItDescribesAndTheSumCoversThatOrAllThatReadersSu
 
 TEST_F(Regions, AShortLayoutTableThatLostAnEntryOrALineIsRefused) {
     for (const Card& card : {r7v, orvell}) {
+        const auto load = [&](const std::string& text) {
+            return run_factory_form(XMFGUpdateFlashLayoutTableFromFile, port(card.instance),
+                                    {holding(text), card.named});
+        };
         const std::string text = data_file(kRegionLayoutTable, card.family, 0);
         const std::string header = first_bytes(text, 8), three = first_bytes(text, 8 + 3 * 16);
         const std::string lost_entry = header + three.substr(first_bytes(text, 8 + 16).size());
         std::string lost_line = three;
         lost_line.erase(header.size(), three.find('\n', header.size()) + 1 - header.size());
-        for (const std::string& bad : {lost_entry, lost_line, three.substr(0, three.size() - 3)})
-            EXPECT_NE(run_factory_form(XMFGUpdateFlashLayoutTableFromFile, port(card.instance),
-                                       {holding(bad), card.named}),
-                      0);
+        const std::string cut = first_bytes(text, 8 + 2 * 16 + 4);
+        for (const std::string& bad :
+             {lost_entry, lost_line, three.substr(0, three.size() - 3), cut.substr(0, cut.size() - 3)})
+            EXPECT_NE(load(bad), 0);
+        EXPECT_TRUE(writes().empty());
+        const u16 last = base::load_le16(content(port(card.instance), kRegionLayoutTable), 54);
+        EXPECT_EQ(load(three + base::format("Reserved [0-FFFFh] = %X", last)), 0);  // without a line end
+        writes();
     }
-    EXPECT_TRUE(writes().empty());
 }
 
 TEST_F(Regions, AnAreaIsWrittenOnceToEachBoardAndAPortWithoutSerialNumberIsABoard) {

@@ -204,7 +204,7 @@ TEST_F(Regions, AShortPreloadFileChangesTheBytesThatItDescribes) {
         ASSERT_EQ(SaveAdapterFirmwareTableToFile(adapter, file), 0);
         const std::string start = first_bytes(saved(), 596);
         const u32 end = static_cast<u32>(DataFile("", start).lines(kFlashAreaDialect).image_size());
-        const std::string text = with_right_sum(start + "Last [0-FFFFFFFFh] = 1234\n");
+        const std::string text = with_right_sum(start + "Last [0-FFFFFFFFh] = 1234");
 
         for (const u8 damage : {0, 1}) {
             before[800] ^= damage;

@@ -135,8 +135,10 @@ int updateFlashLayoutTableBuffer(const Board&, const DataFile& file, base::Mutab
     // The board's own entries follow those of a short file. If it has lost one, its last is listed twice.
     const u64 entries_end = sizeof(FlashLayoutTableHeader) + (overlay.word_at(0).value_or(0) >> 16);
     const bool is_short = overlay.size() < entries_end;
-    if (is_short && !(overlay.fields().ends_whole() && base::flash_layout_is_valid(image)))
-        return kFileSizeIncorrect;
+    // Without its last line end, a file may be cut within a value. In a whole entry that would show.
+    const bool may_be_cut = !overlay.fields().ends_whole() &&
+                            overlay.size() % sizeof(FlashLayoutTableEntry) != sizeof(FlashLayoutTableHeader);
+    if (is_short && (may_be_cut || !base::flash_layout_is_valid(image))) return kFileSizeIncorrect;
     if (int status = overlay.fill(image)) return status;
     const u64 summed = base::flash_layout_summed(image);
     if (summed > image.size()) return kFileSizeIncorrect;
