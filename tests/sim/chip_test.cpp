@@ -175,8 +175,8 @@ TEST(Chip, DamageShowsInWhatUsersChange) {
                 EXPECT_FALSE(base::is_sound(changed.region, region)) << at;
                 region[at] ^= 1;
             }
-            if (changed.region != kRegionBoardConfig)  // that may have any length
-                EXPECT_FALSE(base::is_sound(changed.region, region.first(changed.last)));
+            const bool has_any_length = changed.region == kRegionBoardConfig;
+            EXPECT_TRUE(has_any_length || !base::is_sound(changed.region, region.first(changed.last)));
             ++met;
         }
     }
