@@ -214,12 +214,15 @@ TEST_F(PortList, LetsAPortThatAnswersStandForItsBoard) {
     for (const char* silent : {"fc4", "fc7"})
         machine.fault("SDGetHbaDeviceNodeProperty", silent, SDM_MAILBOX_FAILED, 1, 0);
     machine.fault("SDGetVpd", "fc4", SDM_MAILBOX_FAILED, 1, 0);
+    machine.fault("SDGetHbaDeviceChipProperty", "fc13", SDM_MAILBOX_FAILED, 1, 0);
     build();
     EXPECT_EQ(order(), "0 1 2 3 4 24 25 5 6 7 8 8(engine) 9 10 11 26 12 13 14 15 16 17 18 19 20 21 22 23");
     EXPECT_EQ(model_text(*find_listed_port(4)), "VKE6642");
     EXPECT_FALSE(holds_board_flash(*find_listed_port(4)));
     EXPECT_TRUE(holds_board_flash(*find_listed_port(5)));
     EXPECT_EQ(find_engine(find_listed_port(7)), find_engine(find_listed_port(8)));
+    SDMDevice& without_place = *find_listed_port(13);
+    EXPECT_EQ(&FindSDMDeviceToUpdateFlash(without_place), &without_place) << "may be on another board";
 }
 
 TEST_F(PortList, WritesTheFlashOfEachOfTwoBoardsWithOneSerialNumber) {

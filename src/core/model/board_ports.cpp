@@ -31,9 +31,6 @@ void copy_versions(SDMDevice& port, const DEVICENODEPROPERTY& from) {
 
 // Ports 1 and 2 have a flash chip, 3 and 4 the next one. On Tamber boards one serves all four.
 bool share_flash(const SDMDevice& port, const SDMDevice& other) {
-    if (!has_place(port))
-        return chip_of(other).flash.method == FlashUpdateMethod::Tamber ||
-               physical_ports_of(port).size() == 2;
     // Two boards may have one serial number. The functions of a chip are on one PCI device, unless a guest
     // sees each of them as a device of its own, with function 0 alone.
     auto place_of = [](const SDMDevice& one) {
