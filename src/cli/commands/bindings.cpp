@@ -155,8 +155,8 @@ constexpr char PersistentBindingUsage[] = R"(   -p <hba instance>|<hba wwpn>|<al
    -p <hba instance>|<hba wwpn>|<all> bind all
                      - Binds all targets to free target IDs.
    -p <hba instance>|<hba wwpn>|<all> remove all|unbind all
-                     - Removes all persistent bindings, also of an HBA that
-                       was taken out of this host.
+                     - Removes all persistent bindings; by its WWPN also those
+                       of an HBA that was taken out of this host.
    -p <hba instance>|<hba wwpn> remove|unbind <target wwnn>
                      - Removes the persistent binding of one target.
 )";

@@ -119,7 +119,7 @@ int updateBindingEntriesFromCmdLine(const SDMDevice& port, TargetItems requests,
             continue;
         }
         names = away_holder(port, list, wanted->id);
-        if (const int status = AddNewEntryToTargetItemList(port, list, *wanted)) return status;
+        if (const int status = AddNewEntryToTargetItemList(port, list, *wanted, requests)) return status;
     }
     names = left_out;
     return kSuccess;

@@ -19,7 +19,7 @@ int AutoConfigureTargetPersistentBindingAllHBAs();
 int UnbindSingleTarget(const SDMDevice& port, const base::Wwn& node_name);
 
 int UnbindAllTargetsSpecificHBA(const SDMDevice& port);
-int UnbindAllTargetsAllHBAs();  // also of ports that are away
+int UnbindAllTargetsAllHBAs();
 int UnbindAllTargetsAbsentHBA(const base::Wwn& name);
 
 // The same for all adapters that share the port's driver. LUN selections go with the bindings; but a driver

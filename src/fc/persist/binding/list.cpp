@@ -76,7 +76,8 @@ int FindLocationInTargetItemList(const BindingList& list, const TargetItem& targ
     return item ? static_cast<int>(item - list.items.data()) : -1;
 }
 
-int AddNewEntryToTargetItemList(const SDMDevice& port, BindingList& list, const TargetItem& wanted) {
+int AddNewEntryToTargetItemList(const SDMDevice& port, BindingList& list, const TargetItem& wanted,
+                                const TargetItems& others) {
     const auto holder = std::ranges::find(list.items, wanted.id, &TargetItem::id);
     const int place = FindLocationInTargetItemList(list, wanted);
     if (place < 0) {
@@ -87,7 +88,9 @@ int AddNewEntryToTargetItemList(const SDMDevice& port, BindingList& list, const 
     }
     TargetItem& own = list.items[static_cast<std::size_t>(place)];
     if (own.id == wanted.id) return kSuccess;
-    if (!away_holder(port, list, wanted.id).empty()) return kTargetIdDuplicate;
+    if (!away_holder(port, list, wanted.id).empty() &&
+        !SearchTargetInTargetItemList({list.by_port_name, others}, *holder))
+        return kTargetIdDuplicate;
     if (holder != list.items.end()) holder->id = own.id;
     own.id = wanted.id;
     return kSuccess;

@@ -52,9 +52,10 @@ std::string away_holder(const SDMDevice& port, const BindingList& list, u16 id);
 const TargetItem* SearchTargetInTargetItemList(const BindingList& list, const TargetItem& target);
 int FindLocationInTargetItemList(const BindingList& list, const TargetItem& target);  // or -1
 
-// Binds a target, or gives a bound one the id, whose holder gets its old one, unless that is away. 0, or
-// kTargetIdDuplicate.
-int AddNewEntryToTargetItemList(const SDMDevice& port, BindingList& list, const TargetItem& wanted);
+// Binds a target, or gives a bound one the id, whose holder gets its old one, unless that is away and none of
+// those that get another id with it. 0, or kTargetIdDuplicate.
+int AddNewEntryToTargetItemList(const SDMDevice& port, BindingList& list, const TargetItem& wanted,
+                                const TargetItems& others = {});
 int DeleteEntryInTargetItemList(BindingList& list, const TargetItem& target);  // 0, or kTargetNotBound
 
 std::optional<u16> free_id(const BindingList& list);  // the lowest
