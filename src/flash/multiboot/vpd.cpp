@@ -61,7 +61,7 @@ int read_image(const Run& run, const char* name, u32 region, int attempts, std::
 }
 
 // A write that failed may have erased the region, and with it the serial number of the board: it is repeated,
-// and then the old image is put back.
+// and then the old image is put back, unless that was damaged.
 int write_image(Run& run, const char* name, u32 region, base::Bytes old, base::Bytes image) {
     const base::OneWait together;
     const FcFlash& flash = run.adapter.flash;
@@ -72,7 +72,7 @@ int write_image(Run& run, const char* name, u32 region, base::Bytes old, base::B
         if (status == SDM_OK) break;
         trace("%s: Unable to flash VPD (0x%X - %s).\n", name, status, flash.text_of(status));
     }
-    flash.settle(status, RomWriter::Ex2, region, old, image);
+    flash.settle(status, RomWriter::Ex2, region, check_image(old) == 0 ? old : image, image);
     std::vector<u8> left;
     run.has_lost_vpd |=
         status != SDM_OK && read_image(run, name, region, 1, left) != 0 && !std::ranges::equal(left, old);

@@ -540,6 +540,11 @@ TEST_F(Flashing, TheVpdCopiesOfAKallorAdapterMendEachOther) {
             EXPECT_EQ(region(lost), region(kept));
             EXPECT_TRUE(base::find(region(lost), "050207"));
             EXPECT_TRUE(base::find(region(lost), chip.serial));
+
+            put(lost, left);
+            cut_write(base::format("0x%x", lost), 40, 2);
+            ASSERT_EQ(flash(file_for(chip)), kSuccess);
+            EXPECT_EQ(region(lost), region(kept)) << "after two cut writes";
         }
 }
 
