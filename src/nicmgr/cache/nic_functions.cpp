@@ -35,6 +35,13 @@ bool answered_or_why(CV_STATUS status, const char* call, LogLevel level = LogLev
     return !status;
 }
 
+// What makes a port known. The driver may be busy for a moment.
+template <typename Query, typename Answer>
+CV_STATUS ask_twice(const Query& query, const std::string& ifname, Answer& answer) {
+    const CV_STATUS status = query(ifname, answer);
+    return status ? query(ifname, answer) : status;
+}
+
 bool is_late_vmkernel() {
     const utsname system = base::host::identity().system;
     return base::same_word(system.sysname, "VMkernel") && std::strtol(system.release, nullptr, 10) > 4;
@@ -148,8 +155,8 @@ void read_default_address(const std::string& ifname, CNA_PORT_PROPERTIES& port) 
 std::shared_ptr<CacheCNAPort> read_function(const std::string& ifname, Known& known) {
     u32 port_number = 0;
     std::string serial;
-    if (!answered_or_why(nic::cv_get_port_number(ifname, port_number), "cv_get_port_number") ||
-        !answered_or_why(nic::cv_get_serial_id(ifname, serial), "cv_get_serial_id"))
+    if (!answered_or_why(ask_twice(nic::cv_get_port_number, ifname, port_number), "cv_get_port_number") ||
+        !answered_or_why(ask_twice(nic::cv_get_serial_id, ifname, serial), "cv_get_serial_id"))
         return nullptr;
     LOG_DEBUG(" port_number=%d", port_number);
     LOG_DEBUG(" serial_id=%s", serial.c_str());
@@ -169,7 +176,7 @@ std::shared_ptr<CacheCNAPort> read_function(const std::string& ifname, Known& kn
         base::set_field(record->DeviceNodeProperty.Model, model);
         LOG_DEBUG(" adapter_model=%s", model.c_str());
     }
-    if (answered(cna_get_permanent_mac(ifname, record->CnaFlashMacAddr), "cna_get_permanent_mac"))
+    if (answered(ask_twice(cna_get_permanent_mac, ifname, record->CnaFlashMacAddr), "cna_get_permanent_mac"))
         LOG_DEBUG(" perm_macaddr=%s", text_of(record->CnaFlashMacAddr).c_str());
     if (record->DeviceChipProperty.DeviceID == kR7VNic)
         read_default_address(ifname, record->CnaPortProperties);

@@ -25,9 +25,11 @@ ChipFamily family_of(u32 device_id) {
 
 CV_STATUS cv_read_pci_config_space(Interface ifname, u32 offset, u32& value) {
     cvcnic_ioctl_data_t data = {.cmd = kReadPciConfig, .off = offset, .size = sizeof value};
-    if (CV_STATUS status = Device::node(ifname).command(data)) return status;
-    value = data.u[0];
-    return CV_OK;
+    const Device device = Device::node(ifname);
+    CV_STATUS status = device.command(data);
+    if (status) status = device.command(data);  // it may be busy for a moment
+    if (!status) value = data.u[0];
+    return status;
 }
 
 CV_STATUS cv_get_chip_model(Interface ifname, u32& device_id) {

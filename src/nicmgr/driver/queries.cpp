@@ -40,7 +40,7 @@ CV_STATUS hardware_address(Interface ifname, std::string_view separator, std::st
 std::optional<ethtool_drvinfo> driver_info(const Device& device) {
     ethtool_drvinfo info = {};
     info.cmd = ETHTOOL_GDRVINFO;
-    if (!device.ethtool(info)) return std::nullopt;
+    if (!device.ethtool(info) && !device.ethtool(info)) return std::nullopt;  // it may be busy for a moment
     return info;
 }
 

@@ -205,6 +205,9 @@ TEST_F(Discovery, AFailedRequestOfARefreshIsTakenForNoAnswer) {
         const char *ifname, *model, *call, *on, *item;
         int requests;
     } rows[] = {{"eth8", "VKE9410", "nic:0x89F1/5", "eth8", "0x0", 26},
+                {"eth8", "VKE9410", "nic:0x89F1/10", "eth8", "", 12},
+                {"eth8", "VKE9410", "nic:0x8946/1", "eth8", "", 1},
+                {"eth8", "VKE9410", "nic:0x8946/3", "eth8", "", 1},
                 {"eth2", "VKE9242", "SDOpenDevice", "fc9", "", 1},
                 {"eth2", "VKE9242", "nic:0x8921", "eth2", "", 1}};
     machine.only({"card7", "card12"});
@@ -224,7 +227,10 @@ TEST_F(Discovery, AFailedRequestOfARefreshIsTakenForNoAnswer) {
             cnaRefreshCacheData();
             machine.remove(fault);
             CNA_HANDLE handle = 0;
-            if (cnaOpenPortByPhysMACAddr(address_of(row.ifname), &handle)) continue;
+            if (cnaOpenPortByPhysMACAddr(address_of(row.ifname), &handle)) {
+                EXPECT_STREQ(row.ifname, "eth2");
+                continue;
+            }
             const Answers now = ask(handle, adapter(row.model));
             for (std::size_t i = 0; i < now.size(); ++i)
                 EXPECT_TRUE(now[i] == right[i] || (now[i].empty() && row.call[0] == 'S')) << i;
