@@ -176,7 +176,7 @@ std::shared_ptr<CacheCNAPort> read_function(const std::string& ifname, Known& kn
         base::set_field(record->DeviceNodeProperty.Model, model);
         LOG_DEBUG(" adapter_model=%s", model.c_str());
     }
-    if (answered(ask_twice(cna_get_permanent_mac, ifname, record->CnaFlashMacAddr), "cna_get_permanent_mac"))
+    if (answered(cna_get_permanent_mac(ifname, record->CnaFlashMacAddr), "cna_get_permanent_mac"))
         LOG_DEBUG(" perm_macaddr=%s", text_of(record->CnaFlashMacAddr).c_str());
     if (record->DeviceChipProperty.DeviceID == kR7VNic)
         read_default_address(ifname, record->CnaPortProperties);

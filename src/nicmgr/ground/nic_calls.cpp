@@ -1,5 +1,6 @@
 #include "nicmgr/ground/nic_calls.h"
 
+#include "base/soundness.h"
 #include "nicmgr/chip/front.h"
 #include "nicmgr/ground/addresses.h"
 
@@ -52,6 +53,30 @@ CNA_STATUS check_serial(const std::string& ifname, const std::string& expected) 
     if (status) return driver_result("cv_get_serial_id", ifname, status);
     return serial.substr(0, 31) == expected ? CNA_STATUS_OK : CNA_STATUS_INVALID_HANDLE;
 }
+
+// A failed read is no sign of it: R7V has one status for both.
+bool has_lost_configuration(const std::string& ifname) {
+    const NparLock turn;
+    std::vector<u8> board(1024);
+    return !nic::cv_r7v_read_flash_region(ifname, kRegionBoardConfig, board) && base::is_erased(board);
+}
+
+CV_STATUS read_permanent_mac(const std::string& ifname, CNA_MACADDR& address) {
+    u32 function = 0;
+    address = {};
+    CV_STATUS status = pci_function(ifname, function);
+    if (status)
+        LOG_ERROR("cv_get_functn_id(), failed with error %u", status);
+    else
+        status = running_address(ifname, function, address);
+    if (is_set(address)) return nic::CV_OK;
+
+    const NparLock turn;  // another process may be writing there
+    std::string text;
+    const CV_STATUS from_flash = nic::cv_get_permanent_mac(ifname, text);
+    cnaStrToMACADDR(from_flash ? "" : text.c_str(), &address);
+    return status ? status : from_flash;
+}
 }  // namespace
 
 CNA_STATUS driver_result(const char* operation, const std::string& ifname, CV_STATUS status) {
@@ -67,7 +92,7 @@ CNA_STATUS check_owner(Use use, Port& port) {
         // The board has lost its configuration, or had when the port was opened. With any other failure this
         // may be the interface of the board's other port.
         CNA_STATUS other = check_serial(port.netCfgGuid, port.serialNo);
-        if (!other && !is_set(address) && status != nic::CV_BAD_LAYOUT)
+        if (!other && !is_set(address) && !has_lost_configuration(port.netCfgGuid))
             other = driver_result("cna_get_permanent_mac", port.netCfgGuid, status);
         if (other) return is_change(use) || other == CNA_STATUS_INVALID_HANDLE ? other : CNA_STATUS_OK;
         if (!is_set(address)) return CNA_STATUS_OK;
@@ -87,21 +112,9 @@ CNA_STATUS check_owner(Use, Adapter& adapter) {
 }
 
 CV_STATUS cna_get_permanent_mac(const std::string& ifname, CNA_MACADDR& address) {
-    return profiled(__func__, [&]() -> CV_STATUS {
-        u32 function = 0;
-        address = {};
-        CV_STATUS status = pci_function(ifname, function);
-        if (status)
-            LOG_ERROR("cv_get_functn_id(), failed with error %u", status);
-        else
-            status = running_address(ifname, function, address);
-        if (is_set(address)) return nic::CV_OK;
-
-        const NparLock turn;  // another process may be writing there
-        std::string text;
-        const CV_STATUS from_flash = nic::cv_get_permanent_mac(ifname, text);
-        cnaStrToMACADDR(from_flash ? "" : text.c_str(), &address);
-        return status ? status : from_flash;
+    return profiled(__func__, [&] {
+        const CV_STATUS status = read_permanent_mac(ifname, address);
+        return status ? read_permanent_mac(ifname, address) : status;  // the driver may be busy for a moment
     });
 }
 

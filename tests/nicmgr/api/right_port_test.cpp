@@ -192,6 +192,22 @@ TEST_F(RightPort, ABoardWithoutItsConfigurationTakesASavedOne) {
     EXPECT_EQ(cnaMAC_CMP(got(cnaGetPhysicalMACAddress, port_), address_of("eth9")), 0);
 }
 
+TEST_F(RightPort, ABoardThatCannotBeReadIsNotTakenForABlankOne) {
+    machine.only({"card11"});
+    for (const char* ifname : {"eth6", "eth7"}) machine.set(ifname, "permanent_mac", "00-00-00-00-00-00");
+    start();
+    const CNA_HANDLE handle = port("eth6");
+    swap_names("eth6", "eth7");
+    for (int failures = 10; failures < 40; ++failures) {  // the address fails, the serial number may not
+        const std::string fault = "rom" + std::to_string(failures);
+        machine.add(
+            "fault", fault,
+            {{"call", "nic:rom"}, {"on", "eth7"}, {"times", std::to_string(failures)}, {"errno", "5"}});
+        EXPECT_NE(cnaSetPXEEnabled(handle, 0), CNA_STATUS_OK) << failures;
+        machine.remove(fault);
+    }
+}
+
 TEST_F(RightPort, AFailedReadIsNotTakenForAnotherPort) {
     machine.only({"card12"});
     start();
@@ -204,7 +220,7 @@ TEST_F(RightPort, AFailedReadIsNotTakenForAnotherPort) {
             machine.add("fault", "once",
                         {{"call", "nic:0x89F1/1"}, {"nth", std::to_string(nth)}, {"errno", "5"}});
             CNA_LINK_PROPERTIES link;
-            EXPECT_NE(cnaGetLinkProperties(handle, &link), CNA_STATUS_INVALID_HANDLE) << ifname << " " << nth;
+            EXPECT_EQ(cnaGetLinkProperties(handle, &link), CNA_STATUS_OK) << ifname << " " << nth;
             machine.remove("once");
         }
     }
