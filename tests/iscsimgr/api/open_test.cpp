@@ -475,10 +475,8 @@ TEST_F(Iscsi, ADriverWithoutAddressBlocksMayAnswerWithAnyFailureButBusy) {
         {"status", EXT_STATUS_ERR}, {"status", EXT_STATUS_DEVICE_OFFLINE}, {"errno", EINVAL}};
     for (const auto& [kind, answer] : kOldAnswers) {
         SCOPED_TRACE(answer);
-        const std::string old_driver = fault({{"call", address_block},
-                                              {"on", k9410.record},
-                                              {kind, std::to_string(answer)},
-                                              {"times", "0"}});
+        const std::string old_driver = fault(
+            {{"call", address_block}, {"on", k9410.record}, {kind, std::to_string(answer)}, {"times", "0"}});
         const u32 handle = open(k9410);
         EXPECT_EQ(got(SDGetACBNotSupported, handle), ISCSI_WRONG_DRIVER);
         EXPECT_EQ(SDRestoreDefaults(handle, 1, 0), ISCSI_OK);
