@@ -27,9 +27,9 @@ TEST_F(Driver, TellsOfAnInterfaceWhateverItsChip) {
 }
 
 TEST_F(Driver, AFailedRequestIsNeverSuccess) {
-    fail("nic:0x89F1/5", {}, 1, 1, "status", 77);
+    fail("nic:0x89F1/5", {}, 1, 2, "status", 77);  // the chip's ids are asked for twice
     EXPECT_EQ(answer<u32>(cv_get_chip_model, r7v), "status 77");
-    fail("nic:0x89F1/5");  // and the driver leaves its own result 0
+    fail("nic:0x89F1/5", {}, 1, 2);  // and the driver leaves its own result 0
     EXPECT_EQ(answer<u32>(cv_get_chip_model, r7v), "status 14");
     fail("nic:0x8927");
     EXPECT_EQ(answer<std::string>(cv_get_current_mac, r7v), "status 97");
@@ -63,8 +63,9 @@ TEST_F(Driver, CountersAreFoundUnderBothSpellings) {
         EXPECT_EQ(stats.txs.xmitOn, 99u);
     }
     CNA_CV_NIC_STATISTICS stats = {};
-    for (auto [call, status] :
-         {std::pair{"nic:0x8946/3", 71u}, {"nic:0x8946/27", 96}, {"nic:0x8946/29", 97}, {"nic:open", 14}}) {
+    fail("nic:0x8946/3", {}, 1, 2);  // is asked for twice
+    EXPECT_EQ(cv_statistics_info(r7v, stats), 71u);
+    for (auto [call, status] : {std::pair{"nic:0x8946/27", 96u}, {"nic:0x8946/29", 97}, {"nic:open", 14}}) {
         fail(call);
         EXPECT_EQ(cv_statistics_info(r7v, stats), status);
     }
