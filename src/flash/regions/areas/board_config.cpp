@@ -1,5 +1,8 @@
 #include "flash/regions/areas/board_config.h"
 
+#include <functional>
+#include <numeric>
+
 #include "base/soundness.h"
 #include "base/text.h"
 #include "core/model/ports.h"
@@ -52,18 +55,17 @@ int compare_with_board(const BoardConfigForm& form, base::MutableBytes image, ba
     return form.magic && base::load_le32(image, form.magic) != kMagic ? kFileCorrupted : kSuccess;
 }
 
-// Whether the file has the board's own table, in which damage has left holes or changed an address. That of
-// another board can make up for a bit anywhere, but has no address of this one.
+// Whether the file has the board's own table, of which a cut write has left the start, or damage has changed
+// a byte. The table of another board differs in more.
 bool restores(const BoardConfigForm& form, base::Bytes table, std::vector<u8> damaged) {
     const base::Bytes left = own_addresses(form, damaged);
-    u32 shared = 0, others = 0;
-    for (u64 at = 0; at < table.size(); at += kMacEntrySize) {
-        const base::Bytes entry = left.subspan(at, kMacEntrySize);
-        if (is_blank(entry.first(4)) || is_blank(entry.last(4))) continue;  // a cut write ends anywhere
-        ++(std::ranges::equal(entry, table.subspan(at, kMacEntrySize)) ? shared : others);
-    }
+    std::size_t kept = left.size();
+    while (kept > 0 && is_blank(left.subspan(kept - 1))) --kept;
+    if (std::ranges::equal(left.first(kept), table.first(kept))) return true;
+    const int changed =
+        std::inner_product(left.begin(), left.end(), table.begin(), 0, std::plus(), std::not_equal_to());
     base::store_bytes(damaged, form.layout.mac_table, table);
-    return others == 0 || ((shared || others == 1) && base::is_sound(kRegionBoardConfig, damaged));
+    return changed == 1 && base::is_sound(kRegionBoardConfig, damaged);
 }
 
 void PreserveBrdConfigData(const BoardConfigForm& form, base::MutableBytes image, const std::vector<u8>& old,
