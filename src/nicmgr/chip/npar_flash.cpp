@@ -10,16 +10,19 @@ namespace {
 constexpr u16 kBandwidthNotSet = 0xFFFF;
 constexpr u32 kVfCount = 64;     // in the block of either port
 constexpr u32 kSriovMark = 248;  // in the first block: not 0 once there have been virtual functions
+constexpr u32 kChecksum = offsetof(cv_npar_rom_settings_s, chksum);
 
 base::MutableBytes block_of(base::MutableBytes blocks, u32 function) {
     return blocks.subspan(function * kNparBlockSize, kNparBlockSize);
 }
+
+// An erased block may have got a checksum.
+u32 vf_count(base::Bytes block) { return base::is_erased(block.first(kChecksum)) ? 0 : block[kVfCount]; }
 }  // namespace
 
 bool check_bw(u32 min_bw, u32 max_bw) { return min_bw <= max_bw && max_bw <= 100; }
 
 void UpdateFunctionChecksum(base::MutableBytes block) {
-    constexpr u32 kChecksum = offsetof(cv_npar_rom_settings_s, chksum);
     base::store_le16(block, kChecksum, static_cast<u16>(-base::sum16(block.first(kChecksum))));
 }
 
@@ -52,11 +55,7 @@ CV_STATUS write_npar_blocks(Interface ifname, base::MutableBytes blocks) {
 CV_STATUS orvell_get_sriov_status(Interface ifname, SriovSettings& settings) {
     std::vector<u8> blocks(kNparBlocksSize);
     if (CV_STATUS status = cv_r7v_read_flash_region(ifname, kRegionActivePartitions, blocks)) return status;
-    const auto count_of = [&](u32 port) -> u32 {
-        const base::MutableBytes block = block_of(blocks, port);
-        return base::is_erased(block) ? 0 : block[kVfCount];
-    };
-    const u32 first = count_of(0), second = count_of(1);
+    const u32 first = vf_count(block_of(blocks, 0)), second = vf_count(block_of(blocks, 1));
     settings = {first != 0 || second != 0, {first, second}};
     return CV_OK;
 }
@@ -78,8 +77,8 @@ CV_STATUS orvell_change_sriov_status(Interface ifname, const SriovSettings& sett
     for (u32 port = 0; port < 2; ++port) {
         const base::MutableBytes block = block_of(region, port);
         const u32 count = settings.enabled ? settings.counts[port] : 0;
-        if (!base::is_partition(block)) {  // the board has no such function
-            if (count != 0) return CV_BAD_LAYOUT;
+        if (!base::is_partition(block)) {  // the board has no such function, or its record is damaged
+            if (count != vf_count(block)) return CV_BAD_LAYOUT;
             continue;
         }
         block[kVfCount] = static_cast<u8>(count);

@@ -159,6 +159,51 @@ TEST_F(Npar, ABoardWithOnePortHasVirtualFunctionsThereAlone) {
     EXPECT_EQ(std::tuple(on, first, second), std::tuple(1u, 2u, 0u));
 }
 
+TEST_F(Npar, VirtualFunctionsAreSwitchedOffInBothRecordsOrInNone) {
+    using Record = CNA_NPAR_ROM_SETTINGS_T;
+    constexpr u32 kCount = 32;
+    const struct {
+        const char* state;
+        u32 record;
+        void (*damage)(Record&);
+        CNA_STATUS status;
+    } rows[] = {
+        {"sound", 0, [](Record&) {}, CNA_STATUS_OK},
+        {"wrong sum", 0, [](Record& record) { ++record.chksum; }, CNA_STATUS_OK},
+        {"wrong sum", 1, [](Record& record) { ++record.chksum; }, CNA_STATUS_OK},
+        {"erased", 1, [](Record& record) { std::memset(&record, 0xFF, sizeof record); }, CNA_STATUS_OK},
+        {"erased, with a sum", 1,
+         [](Record& record) {
+             std::memset(&record, 0xFF, sizeof record);
+             record.chksum = 0x7F;
+         },
+         CNA_STATUS_OK},
+        {"zero", 1, [](Record& record) { record = {}; }, CNA_STATUS_OK},
+        {"unsigned", 0, [](Record& record) { record.signature = 0; }, CNA_STATUS_FLASH_DATA},
+        {"unsigned", 1, [](Record& record) { record.signature ^= 4; }, CNA_STATUS_FLASH_DATA},
+        {"unsigned, without any", 1, [](Record& record) { record.signature = record.unused[kCount] = 0; },
+         CNA_STATUS_OK},
+    };
+    for (const char* ifname : {"eth8", "eth10"}) {
+        u32 on = 1, off = 0, first = 2, second = 3;
+        ASSERT_EQ(cnaSetSRIOVStatus(port(ifname), &on, &first, &second, nullptr), CNA_STATUS_OK);
+        const Blocks sound = blocks(ifname);
+        for (const auto& row : rows) {
+            SCOPED_TRACE(std::string(ifname) + ", record " + std::to_string(row.record) + " " + row.state);
+            Blocks area = sound;
+            row.damage(area[row.record]);
+            ASSERT_EQ(cnaSDSetOptionRomRegion(port(ifname), kRegionActivePartitions, sizeof area,
+                                              reinterpret_cast<u8*>(&area)),
+                      CNA_STATUS_OK);
+            machine.forget_calls();
+            EXPECT_EQ(cnaSetSRIOVStatus(port(ifname), &off, &first, &second, nullptr), row.status);
+            EXPECT_EQ(writes().empty(), row.status != CNA_STATUS_OK);
+            EXPECT_EQ(cnaGetSRIOVStatus_v2(port(ifname), &on, &first, &second, nullptr), CNA_STATUS_OK);
+            EXPECT_EQ(on, row.status != CNA_STATUS_OK);
+        }
+    }
+}
+
 TEST_F(Npar, APersonalityGoesToTheBlockOfItsFunction) {
     machine.set("eth6", "version", "1");
     const struct {
