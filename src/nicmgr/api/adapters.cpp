@@ -150,10 +150,9 @@ CNA_STATUS new_handle(CNA_HANDLE* handle, bool arguments_given, Open open) {
 CNA_STATUS test_family(const char* call, CNA_HANDLE handle, CNA_BOOLEAN* result, bool (*is_of_family)(u16)) {
     if (!result) return CNA_STATUS_BAD_PARAMETER;
     return on_adapter(call, handle, true, [&](Adapter& adapter) {
-        u16 id = 0;
-        const CNA_STATUS status = device_id_of(adapter.deviceID, adapter.serialNo, id);
-        if (!status) *result = is_of_family(id);
-        return status;
+        if (adapter.accessMode == AccessMode::Demo) return CNA_STATUS_NOT_FOUND;  // it has no chip
+        *result = is_of_family(adapter.deviceID);
+        return CNA_STATUS_OK;
     });
 }
 }  // namespace

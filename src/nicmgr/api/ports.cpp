@@ -18,10 +18,8 @@ CNA_STATUS new_handle(CNA_HANDLE* handle, bool arguments_given, Open open) {
 CNA_STATUS test_family(const char* call, CNA_HANDLE handle, CNA_BOOLEAN* result, bool (*is_of_family)(u16)) {
     if (!result) return CNA_STATUS_BAD_PARAMETER;
     return on_port(call, handle, 0, true, [&](Port& port) {
-        u16 id = 0;
-        const CNA_STATUS status = device_id_of(port.deviceID, port.serialNo, id);
-        if (!status) *result = is_of_family(id);
-        return status;
+        *result = is_of_family(port.deviceID);
+        return CNA_STATUS_OK;
     });
 }
 }  // namespace

@@ -67,7 +67,6 @@ void add_port_properties(CacheCNAPort& record, Port& port) {
     if (record.PortType == AccessMode::Sd) getCacheWolFlashParams(record);
     properties.PortIndex = record.PortIndex;
     read_port_properties(port, properties, true, &record.unread);
-    record.DeviceChipProperty.DeviceID = port.deviceID;  // learned by now, if it was not
     if (is_set(record.CnaCurrentMacAddr)) properties.LocalAdminAddr = record.CnaCurrentMacAddr;
     properties.isReconstructedFCoEPort = record.isReconstructedFCoEPort;
 }

@@ -47,17 +47,19 @@ bool is_late_vmkernel() {
     return base::same_word(system.sysname, "VMkernel") && std::strtol(system.release, nullptr, 10) > 4;
 }
 
-void read_ids(const std::string& ifname, CHIPPROPERTY& chip) {
-    if (u32 device = 0; answered(nic::cv_get_chip_model(ifname, device), "cv_get_chip_model")) {
-        chip.DeviceID = static_cast<u16>(device);
-        LOG_DEBUG("DeviceID=%4.4x", chip.DeviceID);
-    }
+// False without the chip's own: what a port can do depends on it.
+bool read_ids(const std::string& ifname, CHIPPROPERTY& chip) {
+    u32 device = 0;
+    if (!answered(ask_twice(nic::cv_get_chip_model, ifname, device), "cv_get_chip_model")) return false;
+    chip.DeviceID = static_cast<u16>(device);
+    LOG_DEBUG("DeviceID=%4.4x", chip.DeviceID);
     if (u32 ids = 0; answered(nic::cv_get_ssys_id(ifname, ids), "cv_get_ssys_id")) {
         chip.SubSystemID = static_cast<u16>(ids >> 16);
         chip.VendorID = chip.SubVendorID = static_cast<u16>(ids);  // until the kernel's list tells better
         LOG_DEBUG("SubSystemID=%4.4x", chip.SubSystemID);
         LOG_DEBUG("SubVendorID=%4.4x", chip.SubVendorID);
     }
+    return true;
 }
 
 void take_location(const PciLocation& at, const Known& known, CHIPPROPERTY& chip) {
@@ -151,7 +153,7 @@ void read_default_address(const std::string& ifname, CNA_PORT_PROPERTIES& port) 
         LOG_DEBUG("DefaultPhysicalAddr=%s", text_of(port.DefaultPhysicalAddr).c_str());
 }
 
-// Null for a function that does not tell which port of which adapter it is.
+// Null for a function that does not tell which port of which adapter it is, or which chip it has.
 std::shared_ptr<CacheCNAPort> read_function(const std::string& ifname, Known& known) {
     u32 port_number = 0;
     std::string serial;
@@ -169,7 +171,7 @@ std::shared_ptr<CacheCNAPort> read_function(const std::string& ifname, Known& kn
     base::set_field(record->DeviceNodeProperty.Manufacturer, "Corvane Corp.");
     base::set_field(record->DeviceNodeProperty.SerialNumber, serial);
     base::set_field(record->CnaAdapterProperty.SerialNumber, serial);
-    read_ids(ifname, record->DeviceChipProperty);
+    if (!read_ids(ifname, record->DeviceChipProperty)) return nullptr;
     read_place(ifname, known, *record);
     read_versions(ifname, known, *record);
     if (std::string model; answered(nic::cv_get_adapter_model(ifname, model), "cv_get_adapter_model")) {

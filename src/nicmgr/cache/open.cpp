@@ -90,11 +90,3 @@ CNA_STATUS validateAdapterHandle(CNA_HANDLE handle, Adapter& adapter) {
         return logged("frGetAdapterDeviceHandle", frGetAdapterDeviceHandle(adapter));
     return adapter.accessMode == AccessMode::Demo ? CNA_STATUS_OK : CNA_STATUS_NOT_SUPPORTED;
 }
-
-CNA_STATUS device_id_of(u16 known, const std::string& serial, u16& id) {
-    PciIds ids{};
-    const CNA_STATUS status =
-        known ? CNA_STATUS_OK : logged("getCacheAdapterDeviceID", getCacheAdapterDeviceID(serial, ids));
-    id = known ? known : ids.device;
-    return status;
-}

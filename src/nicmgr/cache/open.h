@@ -13,6 +13,3 @@ CNA_STATUS open_port_of_adapter(CNA_HANDLE adapter, u32 index, Port& port);
 CNA_STATUS confirm(Port& port);
 CNA_STATUS validatePortHandle(CNA_HANDLE handle, Port& port);
 CNA_STATUS validateAdapterHandle(CNA_HANDLE handle, Adapter& adapter);
-
-// The one in a payload, or else the cache's.
-CNA_STATUS device_id_of(u16 known, const std::string& serial, u16& id);

@@ -29,7 +29,7 @@ struct cna_adapter_data {
 struct cna_port_data {
     AccessMode accessMode = AccessMode::None;
     std::string serialNo{};
-    u16 deviceID = 0;                            // Fr: 0 until it has been asked for
+    u16 deviceID = 0;
     CNA_MACADDR portPhysAddr{}, portCurrAddr{};  // the first is its identity
     u32 devicePortNo = 0;
     // Its place in the property file, as far as known. The second is an Fr port's PCI function.

@@ -37,15 +37,6 @@ CV_STATUS running_address(const std::string& ifname, u32 function, CNA_MACADDR& 
     return nic::CV_OK;
 }
 
-// What a port can do depends on it, and the refresh may have asked in vain.
-CNA_STATUS learn_chip(const std::string& ifname, u16& device_id) {
-    if (device_id) return CNA_STATUS_OK;
-    u32 id = 0;
-    const CV_STATUS status = nic::cv_get_chip_model(ifname, id);
-    device_id = static_cast<u16>(id);
-    return status ? driver_result("cv_get_chip_model", ifname, status) : CNA_STATUS_OK;
-}
-
 CNA_STATUS check_serial(const std::string& ifname, const std::string& expected) {
     const NparLock turn;  // it lies in the flash
     std::string serial;
@@ -85,7 +76,6 @@ CNA_STATUS driver_result(const char* operation, const std::string& ifname, CV_ST
 }
 
 CNA_STATUS check_owner(Use use, Port& port) {
-    if (CNA_STATUS status = learn_chip(port.netCfgGuid, port.deviceID)) return status;
     CNA_MACADDR address;
     const CV_STATUS status = cna_get_permanent_mac(port.netCfgGuid, address);
     if (!is_set(address) || !is_set(port.portPhysAddr)) {
@@ -106,9 +96,8 @@ CNA_STATUS check_owner(Use use, Port& port) {
     return CNA_STATUS_INVALID_HANDLE;
 }
 
-CNA_STATUS check_owner(Use, Adapter& adapter) {
-    const CNA_STATUS status = learn_chip(adapter.netCfgGuid, adapter.deviceID);
-    return status ? status : check_serial(adapter.netCfgGuid, adapter.serialNo);
+CNA_STATUS check_owner(Use, const Adapter& adapter) {
+    return check_serial(adapter.netCfgGuid, adapter.serialNo);
 }
 
 CV_STATUS cna_get_permanent_mac(const std::string& ifname, CNA_MACADDR& address) {

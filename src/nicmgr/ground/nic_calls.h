@@ -11,10 +11,9 @@ CNA_STATUS driver_result(const char* operation, const std::string& ifname, CV_ST
 // Whether the interface of a port still has its permanent address, that of an adapter its serial number:
 // CNA_STATUS_INVALID_HANDLE for one that doesn't. The names of interfaces change owners while a host runs.
 // A port of a board that has lost its addresses is known by the serial number, and learns its address later.
-// One that does not tell its address answers questions, but is not changed. Both learn their device id, if
-// they have none.
+// One that does not tell its address answers questions, but is not changed.
 CNA_STATUS check_owner(Use use, Port& port);
-CNA_STATUS check_owner(Use use, Adapter& adapter);
+CNA_STATUS check_owner(Use use, const Adapter& adapter);
 
 // Opens the interface of a port or an adapter for `work`, in its turn. There is no other way to write to one:
 // whose it is gets asked once in a call, and anew before each write.

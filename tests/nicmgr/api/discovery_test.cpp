@@ -240,6 +240,29 @@ TEST_F(Discovery, AFailedRequestOfARefreshIsTakenForNoAnswer) {
     }
 }
 
+TEST_F(Discovery, APortIsListedWithItsChipOrNotAtAll) {
+    machine.only({"card12"});
+    start();
+    int listed = 0;
+    for (int nth = 1; nth <= 8; ++nth) {
+        const std::string fault = "busy" + std::to_string(nth);
+        machine.add("fault", fault,
+                    {{"call", "nic:0x89F1/5"},
+                     {"on", "eth8"},
+                     {"region", "0x0"},
+                     {"nth", std::to_string(nth)},
+                     {"times", "4"},
+                     {"errno", "16"}});
+        cnaRefreshCacheData();
+        machine.remove(fault);
+        CNA_HANDLE handle = 0;
+        if (cnaOpenPortByPhysMACAddr(address_of("eth8"), &handle)) continue;
+        ++listed;
+        EXPECT_TRUE(cnaIsOrvellPort(handle)) << nth;
+    }
+    EXPECT_GT(listed, 0);
+}
+
 TEST_F(Discovery, APartitionWithoutAnAddressAnswersForItself) {
     machine.only({"card12"});
     for (const char* function : {"8", "10"})

@@ -430,6 +430,8 @@ TEST_F(Demo, AFileInTheWorkingDirectoryIsTheAdapter) {
     for (CNA_HANDLE handle : ports) EXPECT_EQ(link_pause(handle), CNA_FLOWCONTROL_ON);
     EXPECT_NE(base::file::read_text("agent.properties")->find(".flowControl=5\n"), std::string::npos);
     EXPECT_EQ(cnaSetTxWorkQueueSize(ports[0], 64), CNA_STATUS_NO_PROPERTY);  // only keys that it has
+    CNA_BOOLEAN is_of_family;
+    EXPECT_EQ(cnaGetIsKallorAdapter(adapter("Showpiece"), &is_of_family), CNA_STATUS_NOT_FOUND);  // no chip
     EXPECT_TRUE(machine.calls().empty());
 }
 

@@ -2,7 +2,6 @@
 
 #include "base/dcbx.h"
 #include "nicmgr/backend/flash_regions.h"
-#include "nicmgr/backend/fr/ports.h"
 #include "nicmgr/driver/queries.h"
 #include "nicmgr/ground/chips.h"
 #include "nicmgr/ground/nic_calls.h"
@@ -14,9 +13,6 @@ Family family_of(const Port& port) {
            : isBreskaDevice(port.deviceID) ? Family::Breska
                                            : Family::None;
 }
-
-// For calls that are not sent through the interface.
-CNA_STATUS know_chip(Port& port) { return port.deviceID ? CNA_STATUS_OK : frGetPortDeviceHandle(port); }
 
 void fill(CNA_DCBX_PORT_CONFIG& config, const base::dcbx::Settings& stored) {
     config.IsDCBXEnabled = stored.enabled != 0;
@@ -91,7 +87,6 @@ CNA_TLV_PARAMS frParseDCBXParams(base::Bytes view) {
 
 CNA_STATUS frGetDCBXCapabilities(Port& port, CNA_DCBX_CAPABILITIES& caps) {
     Profile profile(__func__);
-    if (CNA_STATUS status = know_chip(port)) return status;
     std::memset(&caps, 0, offsetof(CNA_DCBX_CAPABILITIES, reserved1));
     caps.GetDCBXEnabled = caps.GetDCBXConfig = port.deviceID != kR7Nic && family_of(port) != Family::None;
     caps.DCBXConfigIeeeExt = family_of(port) == Family::Breska;
@@ -137,7 +132,6 @@ CNA_DCBX_TLV parse_dcbx_reply(base::Bytes reply) {
 
 CNA_STATUS frGetDCBXTLVParams(Port& port, CNA_DCBX_TLV& params) {
     Profile profile(__func__);
-    if (CNA_STATUS status = know_chip(port)) return status;
     if (family_of(port) != Family::Orvell && family_of(port) != Family::Breska)
         return CNA_STATUS_NOT_SUPPORTED;
     u8 reply[kDcbxSize] = {};
