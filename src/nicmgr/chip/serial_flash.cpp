@@ -29,6 +29,8 @@ std::string board_of(Interface ifname) {
 }
 }  // namespace
 
+SerialFlash::SerialFlash(Interface ifname) : registers(ifname), board_(board_of(ifname)) {}
+
 bool SerialFlash::get(u32 address, u32& value) {
     const auto read = registers.tkm_crb_read_val(address);
     if (read) value = *read;
@@ -56,14 +58,13 @@ bool SerialFlash::rom_lock() {
 }
 
 bool SerialFlash::has_settled() {
-    const std::string board = board_of(registers.ifname());
     std::unique_lock guard(stuck.guard);
-    const bool was_stuck = stuck.boards.contains(board);
+    const bool was_stuck = stuck.boards.contains(board_);
     guard.unlock();
     const Poll idle = wait_until_idle(was_stuck ? 1 : kControllerPolls);
     guard.lock();
-    if (idle == Poll::TimedOut) stuck.boards.insert(board);
-    if (idle == Poll::Seen) stuck.boards.erase(board);
+    if (idle == Poll::TimedOut) stuck.boards.insert(board_);
+    if (idle == Poll::Seen) stuck.boards.erase(board_);
     return idle == Poll::Seen;
 }
 

@@ -12,7 +12,7 @@ constexpr u64 kAddressableFlash = 1 << 24;  // an instruction has three address 
 
 class SerialFlash {
   public:
-    explicit SerialFlash(Interface ifname) : registers(ifname) {}
+    explicit SerialFlash(Interface ifname);
 
     // The ROM semaphore around a scope. Whoever works gives it back long before the wait of the others ends;
     // a holder that died never does, and is dismissed. What it had begun may still go on: a busy flash
@@ -92,6 +92,8 @@ class SerialFlash {
     bool rom_wren();
     bool rom_wrdi();
     bool rom_wrsr(u32 status);
+
+    const std::string board_;  // its place: a board's functions share the flash
 };
 
 }  // namespace nic

@@ -41,7 +41,6 @@ class Registers {
     Registers(const Registers&) = delete;
     Registers& operator=(const Registers&) = delete;
 
-    Interface ifname() const { return ifname_; }
     std::optional<u32> tkm_crb_read_val(u32 address);  // nothing when the request failed
     CV_STATUS tkm_crb_writelit(u32 address, u32 value);
 

@@ -158,6 +158,14 @@ TEST_F(Regions, AFlashThatStaysBusyIsWaitedForOnceForAllFunctionsAndThreads) {
     };
     const auto whole_wait = time_to_fail(r7v);
     EXPECT_LT(std::async(std::launch::async, time_to_fail, r7v_b).get(), whole_wait / 10);
+
+    machine.set("card14", "romstatus", "0x1");  // another board is still waited for
+    EXPECT_EQ(answer<std::string>(cv_get_adapter_model, r7), machine.get("card14", "model"));
+    for (const char* state : {"0x0", "0x1"}) {  // and so is this one, once it has been idle
+        machine.set("card11", "romstatus", state);
+        ASSERT_EQ(cv_nic_chip_reset(r7v), CV_OK);
+        EXPECT_EQ(answer<std::string>(cv_get_serial_id, r7v), machine.get("card11", "serial")) << state;
+    }
 }
 
 TEST_F(Regions, AStatusRegisterThatCannotBeWrittenStopsTheWrite) {
