@@ -12,11 +12,7 @@ namespace iscsi {
 namespace {
 constexpr u32 MinRunningFirmware9320 = 416051;  // 4.16.51
 
-u32 running_firmware(const Slot& port) {
-    return port.fwVersionNum[0] * 100000 + port.fwVersionNum[1] * 1000 + port.fwVersionNum[2];
-}
-
-Status may_update(Slot& port) {
+Status may_update(const Slot& port) {
     const ModelTraits model = traits_of(port.hbaModel);
     if (model.update_bit && !feature2(model.update_bit))
         return FAIL(ISCSI_WRONG_MODEL, kDetails,
@@ -24,8 +20,8 @@ Status may_update(Slot& port) {
                     g_ISDApiFeatures.FeatureMask2.load());
     if (model.code != ISCSI_MODEL_9320 || feature2(ISCSI_FEATURE2_UPDATE_OLD_FIRMWARE)) return ISCSI_OK;
 
-    learn_running_firmware(port);  // what the slot knows may be from before a reset, by whatever process
-    if (running_firmware(port) >= MinRunningFirmware9320) return ISCSI_OK;
+    const auto [major, minor, patch, build] = running_firmware(port);
+    if (major * 100000 + minor * 1000 + patch >= MinRunningFirmware9320) return ISCSI_OK;
     return FAIL(ISCSI_WRONG_FIRMWARE, kDetails,
                 "Exit: SDUpdateiSCSIFW - Cancelled update, running FW Version on card < v4.16.51\n");
 }

@@ -57,7 +57,6 @@ struct Slot {
     Shared<u32> hbaModel = kUnknownModel;
     std::string OSDeviceName, DevicePath, PCI_ID, OEMModelStr, SerialNum, SerialNumV2;
     i32 DriverVersion = -1;
-    std::array<u32, 4> fwVersionNum = {};
     std::optional<u32> acbNotSupported;  // 0, or the status that says why
     i32 iSNS_V2_Supported = -1;
     Shared<i32> maxFlashDDBs = -1, maxRamDDBs = -1, maxCHAPEntries = -1;

@@ -191,7 +191,6 @@ Status get_portal_property(Slot& port, HbaPortalProperty& portal) {
         return FAIL(status, kErrors,
                     "SDGetHbaDevicePortalPropertyiSCSI: query iscsi portal failed, rc = %#x\n", status);
     cvutil_copyVersionInfo(portal, data);
-    port.fwVersionNum = version_numbers(portal.FWVersion);
     base::set_field(portal.DriverVersion, base::field_text(data.DriverVersion));
     copy_field(portal.PortalAddress, data.address.bytes);
     portal.PortalWord = data.address.type;
@@ -219,10 +218,10 @@ Status get_portal_property(Slot& port, HbaPortalProperty& portal) {
     return show_state(port, data, converged, portal);
 }
 
-void learn_running_firmware(Slot& port) {
+std::array<u32, 4> running_firmware(const Slot& port) {
     DriverHBAPortalData data{};
     const Status status = query_portal(port, data);
-    port.fwVersionNum = version_numbers(status ? "" : std::string(base::field_text(data.FWVersion)));
+    return version_numbers(status ? "" : base::field_text(data.FWVersion));
 }
 
 Status get_firmware_state(const Slot& port, FWSTATEPROPS& state) {

@@ -6,10 +6,10 @@
 
 namespace iscsi {
 
-// Also renews the slot's running firmware version. Where a later source fails, the record keeps defaults.
+// Where a later source fails, the record keeps defaults.
 Status get_portal_property(Slot& port, HbaPortalProperty& portal);
 
-void learn_running_firmware(Slot& port);  // its version; zeros when it does not tell
+std::array<u32, 4> running_firmware(const Slot& port);  // its version; zeros when it does not tell
 
 Status get_firmware_state(const Slot& port, FWSTATEPROPS& state);
 Status get_iscsi_mac(const Slot& port, u8* mac);
