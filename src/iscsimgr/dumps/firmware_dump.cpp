@@ -95,26 +95,23 @@ Status copy_blocks(const Slot& port, const Extent& extent, DumpFile& file, u32& 
     TRACE(kDetails, "LocalGetCoreDump: CountRetrieved=0x%x, BytesRetrieved=0x%x\n", blocks, blocks * size);
     return file.close();
 }
-
-// This port's, and when it has none, that of the card's other port.
-template <typename Source>
-Status from_either_port(Slot& port, Source source) {
-    const Status status = source(port);
-    if (status != ISCSI_NO_DUMP) return status;
-    learn_serial_numbers(port.hbaModel);
-    Slot* other = cvutil_GetOtherPortDevice(port);
-    return other ? source(*other) : status;
-}
 }  // namespace
 
 Status get_newest_dump(Slot& port, u64 not_before, const char* path) {
-    const Status saved = from_either_port(port, [&](Slot& source) {
+    // This port's, and when it has none, that of the card's other port, which is looked for once.
+    std::optional<Slot*> other;
+    const auto from_either_port = [&](const std::function<Status(Slot&)>& source) {
+        const Status status = source(port);
+        if (status != ISCSI_NO_DUMP) return status;
+        if (!other) other = cvutil_GetOtherPortDevice(port);
+        return *other ? source(**other) : status;
+    };
+    const Status saved = from_either_port([&](Slot& source) {
         if (HbaNodeProperty node; source.DevicePath.empty()) get_node_property(source, node);
         return OSD_GetMiniDumpNoIoctl(source.DevicePath, path);
     });
     if (saved == ISCSI_OK || saved == ISCSI_FILE_ERROR) return saved;
-    return from_either_port(port,
-                            [&](Slot& source) { return read_dump_from_firmware(source, not_before, path); });
+    return from_either_port([&](Slot& source) { return read_dump_from_firmware(source, not_before, path); });
 }
 
 Status read_dump_from_firmware(const Slot& port, u64 not_before, const char* path) {

@@ -52,19 +52,6 @@ std::span<const Zone> zones_of(u32 model) {
     return model == ISCSI_MODEL_7630 ? kZones7630 : kConvergedZones;
 }
 
-// The ports of a card have neighbouring slots. Null for a second port that is not open.
-const Slot* reader_of(const Slot& port, Through through) {
-    auto partner = [&](u32 handle) {
-        const Slot* other = open_slot(handle);
-        return other && !port.SerialNum.empty() && other->SerialNum == port.SerialNum ? other : nullptr;
-    };
-    if (through == kThisPort) return &port;
-    const Slot* next = partner(port.device() + 1);
-    const Slot* previous = next ? nullptr : partner(port.device() - 1);
-    if (through == kFirstPort) return previous ? previous : &port;
-    return previous ? &port : next;
-}
-
 Status read_piece(const Slot* port, const Zone& zone, u32 offset, base::MutableBytes piece) {
     std::ranges::fill(piece, 0);
     if (!port || zone.item == kZeros) return ISCSI_OK;
@@ -77,13 +64,13 @@ Status read_piece(const Slot* port, const Zone& zone, u32 offset, base::MutableB
     return read_item(*port, zone.item, piece, offset, zone.options);
 }
 
-Status add_zone(const Slot& port, const Zone& zone, const DumpFile& file, std::vector<u8>& dump,
+// `port` is null for a second port that is not open.
+Status add_zone(const Slot* port, const Zone& zone, const DumpFile& file, std::vector<u8>& dump,
                 const char* caller) {
-    const Slot* reader = reader_of(port, zone.through);
     std::vector<u8> piece;
     return in_chunks(zone.size, Commit::Never, [&](const Chunk& chunk) {
         piece.resize(chunk.length);
-        if (Status status = read_piece(reader, zone, chunk.offset, piece))
+        if (Status status = read_piece(port, zone, chunk.offset, piece))
             return FAIL(status, kErrors, "%s: get passthru failed.\n", caller);
         TRACE(kDetails, "%s: writing fileName: %s - %d\n", caller, file.path.c_str(), chunk.offset);
         dump.insert(dump.end(), piece.begin(), piece.end());
@@ -106,9 +93,12 @@ Status cvutil_DumpNVRAMFlashDetail(const Slot& port, const DumpFile& file, std::
         if (Status status = cvutil_GetHBA_NVRAM(port, nvram, 0)) return status;
         dump = std::move(nvram);
     }
-    learn_serial_numbers(port.hbaModel);
+    // By `Through`. A card's first port has the lower slot.
+    const Slot* ports[] = {&port, &port, cvutil_GetOtherPortDevice(port)};
+    if (ports[kSecondPort] && ports[kSecondPort] < &port) std::swap(ports[kFirstPort], ports[kSecondPort]);
     for (const Zone& zone : zones_of(port.hbaModel)) {
-        if (Status status = add_zone(port, zone, file, dump, "cvutil_DumpNVRAMFlashDetail")) return status;
+        if (Status status = add_zone(ports[zone.through], zone, file, dump, "cvutil_DumpNVRAMFlashDetail"))
+            return status;
         TRACE(kDetails, "cvutil_DumpNVRAMFlashDetail: done writing fileName - dataType: %s - %x\n",
               file.path.c_str(), zone.item);
     }
@@ -119,7 +109,7 @@ Status read_boot_code(const Slot& port, const DumpFile& file, std::vector<u8>& d
     constexpr Status kNoFile = 1;
     dump.clear();
     if (!file) return FAIL(kNoFile, kChecks, "SDdumpBootcode: could not open file %s.\n", file.path.c_str());
-    return add_zone(port, {PASSTHRU_BOOTCODE_IMAGE, kBootCodeRoom}, file, dump, "SDdumpBootcode");
+    return add_zone(&port, {PASSTHRU_BOOTCODE_IMAGE, kBootCodeRoom}, file, dump, "SDdumpBootcode");
 }
 
 }  // namespace iscsi

@@ -50,12 +50,12 @@ Status update(Slot& port, const ImageFile& file, u16 option, IscsiUpdateProgress
 }
 
 Status reset(Slot& port, u32 option) {
-    learn_serial_numbers(port.hbaModel);
+    Slot* const other = cvutil_GetOtherPortDevice(port);
     u32 request[2] = {option, 0};
     const Status status = ask(port, both_ways(INT_CC_HBA_RESET, 0, request), tdr::HBAReset, request);
     if (status != ISCSI_OK) return status;
     // With new settings they may have new addresses, and are still the same ports.
-    for (Slot* restarted : {&port, cvutil_GetOtherPortDevice(port)})
+    for (Slot* restarted : {&port, other})
         if (base::Mac present; restarted && read_address(*restarted, present) == ISCSI_OK && !present.empty())
             restarted->mac_addr = present;
     return ISCSI_OK;

@@ -11,19 +11,6 @@ std::array<Slot, kSlots>& table() {
     return slots;
 }
 
-void trace_port(const char* step, const Slot& port) {
-    TRACE(kDetails,
-          "%s-cvutil_GetOtherPortDevice()-Port Information: DevInst=%d; Model=0x%x; DevID=0x%x; PortCnt=%d; "
-          "PortNum=%d; FunctID=%d; SN=%s; SNv2=%s\n",
-          step, port.device(), port.hbaModel.get(), port.DeviceID, port.PhysPortCount.get(),
-          port.physicalPortNum, port.pciFunctionNum, port.SerialNum.c_str(), port.SerialNumV2.c_str());
-}
-
-bool same_card(const Slot& a, const Slot& b) {
-    if (!a.SerialNumV2.empty()) return a.SerialNumV2 == b.SerialNumV2;
-    return !a.SerialNum.empty() && a.SerialNum == b.SerialNum;
-}
-
 void log_field(const char* name, const std::string& value) {
     TRACE(kDetails, "globalDevice[].%s=%s    \n", name, value.c_str());
 }
@@ -44,17 +31,6 @@ Slot* open_slot(u32 handle) {
 const Slot* UtilGetISCSIMGRDeviceFromTDRDevice(u32 low_level_handle) {
     for (const Slot& slot : globalDevice())
         if (slot.isTDRAPIMode && slot.TDRHandle == low_level_handle) return &slot;
-    return nullptr;
-}
-
-Slot* cvutil_GetOtherPortDevice(const Slot& port) {
-    trace_port("Enter", port);
-    for (Slot& other : globalDevice()) {
-        if (&other == &port || !other.is_open || !same_card(port, other)) continue;
-        trace_port("Exit ", other);
-        return &other;
-    }
-    TRACE(kDetails, "Exit-cvutil_GetOtherPortDevice() - No alternate HBA port defince found\n");
     return nullptr;
 }
 

@@ -74,9 +74,6 @@ Slot* open_slot(u32 handle);     // null unless the port is open
 // The slot of a handle of the low-level library.
 const Slot* UtilGetISCSIMGRDeviceFromTDRDevice(u32 low_level_handle);
 
-// Another open port of the same card.
-Slot* cvutil_GetOtherPortDevice(const Slot& port);
-
 // Traces all fields, and takes DevicePath from OSDeviceName.
 void log_slot(Slot& port);
 std::string cvutil_ExtractHostDevice(std::string_view os_name);

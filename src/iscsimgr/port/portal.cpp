@@ -182,6 +182,19 @@ Status show_state(const Slot& port, const DriverHBAPortalData& data, bool conver
     portal.flwDupLSpeed = state.flwDupLSpeed;
     return status;
 }
+
+void trace_port(const char* step, const Slot& port) {
+    TRACE(kDetails,
+          "%s-cvutil_GetOtherPortDevice()-Port Information: DevInst=%d; Model=0x%x; DevID=0x%x; PortCnt=%d; "
+          "PortNum=%d; FunctID=%d; SN=%s; SNv2=%s\n",
+          step, port.device(), port.hbaModel.get(), port.DeviceID, port.PhysPortCount.get(),
+          port.physicalPortNum, port.pciFunctionNum, port.SerialNum.c_str(), port.SerialNumV2.c_str());
+}
+
+bool same_card(const Slot& a, const Slot& b) {
+    if (!a.SerialNumV2.empty()) return a.SerialNumV2 == b.SerialNumV2;
+    return !a.SerialNum.empty() && a.SerialNum == b.SerialNum;
+}
 }  // namespace
 
 Status get_portal_property(Slot& port, HbaPortalProperty& portal) {
@@ -268,16 +281,26 @@ void learn_names(Slot& port) {
 }
 
 void learn_long_serial_number(Slot& port) {
-    if (port.SerialNumV2.empty())
-        port.SerialNumV2 = port.converged() ? get_flash_serial_number(port) : port.SerialNum.substr(0, 15);
+    if (!port.converged())
+        port.SerialNumV2 = port.SerialNum.substr(0, 15);
+    else if (port.SerialNumV2.empty())
+        port.SerialNumV2 = get_flash_serial_number(port);
 }
 
-void learn_serial_numbers(u32 model) {
-    for (Slot& port : globalDevice()) {
-        if (!port.is_open || port.hbaModel != model) continue;
-        if (port.SerialNum.empty()) learn_names(port);
-        learn_long_serial_number(port);
+Slot* cvutil_GetOtherPortDevice(const Slot& port) {
+    for (Slot& asked : globalDevice()) {
+        if (!asked.is_open || asked.hbaModel != port.hbaModel) continue;
+        if (asked.SerialNum.empty()) learn_names(asked);
+        learn_long_serial_number(asked);
     }
+    trace_port("Enter", port);
+    for (Slot& other : globalDevice()) {
+        if (&other == &port || !other.is_open || !same_card(port, other)) continue;
+        trace_port("Exit ", other);
+        return &other;
+    }
+    TRACE(kDetails, "Exit-cvutil_GetOtherPortDevice() - No alternate HBA port defince found\n");
+    return nullptr;
 }
 
 }  // namespace iscsi

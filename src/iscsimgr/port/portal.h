@@ -16,10 +16,10 @@ Status get_iscsi_mac(const Slot& port, u8* mac);
 Status read_address(const Slot& port, base::Mac& address);  // by which its slot is known
 
 void learn_names(Slot& port);               // its model, and SerialNum
-void learn_long_serial_number(Slot& port);  // SerialNumV2, unless it is known
+void learn_long_serial_number(Slot& port);  // SerialNumV2; once, where it lies in the flash
 
-// By their serial numbers the ports of a card find each other. Open ports of its model that have not told
-// theirs are asked.
-void learn_serial_numbers(u32 model);
+// Another open port of the same card, by their serial numbers. Open ports of its model that have not told
+// theirs are asked, which takes long while one is busy.
+Slot* cvutil_GetOtherPortDevice(const Slot& port);
 
 }  // namespace iscsi

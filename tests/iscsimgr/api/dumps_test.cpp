@@ -166,6 +166,9 @@ TEST_P(Dumps, NvramAndFlashOf7610) { expect_flash_dump(k7610, 2097664); }
 TEST_P(Dumps, NvramAndFlashOf7620) {
     fault({{"call", "item:0x02"}, {"on", k7620.record}, {"status", "1"}});  // its card, when it is opened
     expect_flash_dump(k7620, 2099200);
+    const std::vector<u8> by_first_port = content_of(out);
+    ASSERT_EQ(SDDumpNVRAMFlash(k7620.instance + 1, out.c_str()), ISCSI_OK);
+    EXPECT_TRUE(content_of(out) == by_first_port);
 }
 TEST_P(Dumps, NvramAndFlashOf7630) { expect_flash_dump(k7630, 2099200); }
 TEST_P(Dumps, FlashOf9410) { expect_flash_dump(k9410, 8388608); }
