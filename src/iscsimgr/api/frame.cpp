@@ -5,9 +5,7 @@
 namespace iscsi {
 
 Status run_locked(const Frame& frame, u32 handle, const std::function<Status()>& body) {
-    const u32 given = frame.count ? *frame.count : 0;
     const auto status = with_access([&]() -> Status {
-        if (frame.count) *frame.count = given;
         TRACE_ENTER(handle, "Enter: %s\n", frame.name);
         if (std::ranges::count(frame.needed, nullptr))
             return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "%s: Null parameter\n", frame.name);

@@ -36,7 +36,6 @@ struct Frame {
     const char* exit = kExit;
     std::initializer_list<const void*> needed = {};  // a null one is ISCSI_INVALID_PARAMETER
     Models models = {};
-    u32* count = nullptr;  // of a list that is read from flash, if the call looks at what is in there
 };
 
 // For a call that needs neither lock nor port.

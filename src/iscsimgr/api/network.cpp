@@ -1,6 +1,4 @@
 // Discovery, the state of the network, and bridging.
-#include <utility>
-
 #include "iscsimgr/api/frame.h"
 #include "iscsimgr/network/dcbx_settings.h"
 #include "iscsimgr/network/dcbx_state.h"
@@ -45,10 +43,13 @@ u32 SDSetSendTarget(u32 handle, IscsiIpAddress portal, u16 chapIndex, u32 bidire
         return FAIL(ISCSI_INVALID_PARAMETER, kDetails,
                     "Enter/Exit: SDSetSendTarget, NULL pNumTargets Buffer\n");
     }
-    const Status status = act({__func__, kExitRet, {}, {}, count}, handle, [&](Slot& port) {
-        const u32 room = std::exchange(*count, 0);
-        if (!targets) return probe_discovery(port);
-        return discover_targets(port, {portal, chapIndex, bidirectionalChap, {targets, room}}, *count);
+    const Status status = act({__func__, kExitRet}, handle, [&](Slot& port) {
+        u32 found = 0;
+        const Status result =
+            targets ? discover_targets(port, {portal, chapIndex, bidirectionalChap, {targets, *count}}, found)
+                    : probe_discovery(port);
+        *count = found;
+        return result;
     });
     if (status == ISCSI_NO_LOCK) TRACE(kDetails, "Enter/Exit: SDSetSendTarget, unable to reserve mutex\n");
     return status;

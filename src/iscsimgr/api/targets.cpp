@@ -79,7 +79,7 @@ u32 SDGetRamDDBs(u32 handle, u32* count, u32 bufferSize, IscsiDdbEntry* buffer) 
 }
 
 u32 SDGetFlashDDBs(u32 handle, u32* count, u32 bufferSize, IscsiDdbEntry* buffer) {
-    return call({__func__, kExit, {count}, {}, count}, handle, [&](Slot& port) {
+    return call({__func__, kExit, {count}}, handle, [&](Slot& port) {
         if (Status status = check_converged(port, "SDGetFlashDDBs")) return status;
         if (Status status = clear_list(buffer, bufferSize, "SDGetFlashDDBs")) return status;
         return list_flash_entries(port, {buffer, bufferSize / sizeof *buffer}, *count);
@@ -146,12 +146,12 @@ u32 SDSendiSCSILogout(u32 handle, const LogoutRequest* request) {
 }
 
 u32 SDGetCHAPTable(u32 handle, ChapTableEntry* entries, u32* count) {
-    return reading_chap({__func__, kExitRc, {entries, count}, {}, count}, handle,
+    return reading_chap({__func__, kExitRc, {entries, count}}, handle,
                         [&](Slot& port) { return get_chap_packed(port, entries, *count); });
 }
 
 u32 SDGetCHAPTableMod(u32 handle, ChapTableEntry* entries, u32* count) {
-    return reading_chap({__func__, kExitCommaRet, {entries, count}, {}, count}, handle,
+    return reading_chap({__func__, kExitCommaRet, {entries, count}}, handle,
                         [&](Slot& port) { return get_chap_in_place(port, entries, *count); });
 }
 

@@ -29,7 +29,7 @@ class [[nodiscard]] FlashReading {
 };
 
 // A whole call; nothing when the lock could not be had. What it has learned of the port may have changed when
-// it begins anew.
+// it begins anew, but not what the host has given: a count that is room and answer is written after reading.
 std::optional<Status> with_access(const std::function<Status()>& work);
 
 // This thread holds one of the two locks. So it must not wait for a thread that may want to have it.

@@ -159,10 +159,10 @@ Status count_chap_entries(const Slot& port, u32& count) {
 Status get_chap_in_place(Slot& port, ChapTableEntry* entries, u32& count) {
     constexpr u32 kReserved = 5;
     const u32 wanted = count == 0 || count > table_size(port) ? table_size(port) : count;
-    count = 0;
     Table table;
-    if (Status status = search_table(port, wanted, table))
-        return FAIL(status, kErrors, "SDGetCHAPTableMod: get passthru failed.\n");
+    const Status status = search_table(port, wanted, table);
+    count = 0;
+    if (status) return FAIL(status, kErrors, "SDGetCHAPTableMod: get passthru failed.\n");
 
     const bool all = std::ranges::any_of(table | std::views::take(kReserved), is_used);
     const auto last_used = std::ranges::find_if(table | std::views::reverse, is_used).base();

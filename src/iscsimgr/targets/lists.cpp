@@ -129,8 +129,10 @@ Status list_ram_entries(const Slot& port, std::span<IscsiDdbEntry> list, u32& co
 
 Status list_flash_entries(Slot& port, std::span<IscsiDdbEntry> list, u32& count) {
     const auto slots = library_reads_slots(port) ? slots_by_library(port) : std::nullopt;
+    u32 found = count;
     const Status status =
-        slots ? list_by_library(port, *slots, list, count) : list_raw_slots(port, list, count);
+        slots ? list_by_library(port, *slots, list, found) : list_raw_slots(port, list, found);
+    count = found;
     TRACE(kDetails,
           count > list.size()
               ? "SDGetFlashDDBs ***NOTE: Discovered  %d Flash DDBs, but buffer Only Allocated for "

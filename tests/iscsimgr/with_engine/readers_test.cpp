@@ -10,7 +10,7 @@
 #include "base/host.h"
 #include "base/host_ipc.h"
 #include "base/text.h"
-#include "tests/iscsimgr/support/host.h"
+#include "tests/iscsimgr/support/targets.h"
 
 namespace {
 // The writer ends as soon as the work waits for him, or is done without that.
@@ -65,6 +65,9 @@ constexpr u32 (*kGetters[])(u32 handle, Answer& answer) = {
     },
     [](u32 handle, Answer& a) { return SDGetCHAPTable(handle, a.as<ChapTableEntry>(), &a.count); },
     [](u32 handle, Answer& a) { return SDGetCHAPTableMod(handle, a.as<ChapTableEntry>(), &a.count); },
+    [](u32 handle, Answer& a) {
+        return SDSetSendTarget(handle, kPortal, 0, 0, a.as<SendTargetsRecord>(), &a.count);
+    },
     [](u32 handle, Answer& a) { return SDOpenDeviceiSCSI(handle, &a.count); },
 };
 }  // namespace
