@@ -87,7 +87,7 @@ Status join(const Slot& port, Reader& reader, bool created) {
     if (created)
         if (Status status = set_up_segment(port, reader.queue())) return status;
     if (reader.queue().version != kQueueVersion) return meet_other_version(reader);
-    cvutil_CleanUpQueue(reader.queue(), kNoReader);
+    cvutil_CleanUpQueue(reader.queue());
     if (!reader.keep_place())
         return FAIL(ISCSI_TOO_MANY_READERS, kChecks, "Debug: SDEnableAeniSCSI, max instances exceeded\n");
     reader.catch_up();
@@ -175,7 +175,7 @@ Status disable_events(const Slot& port, bool force) {
     // Before the clean-up: a reader that is only late would never hear of another event.
     const bool alone = reader.queue().reader_count == (reader.has_place() ? 1 : 0);
     if (reader.has_place()) reader.queue().readers[reader.id].id = kNoReader;
-    cvutil_CleanUpQueue(reader.queue(), kNoReader);
+    cvutil_CleanUpQueue(reader.queue());
     const Status status = force || alone ? switch_driver_events(port, kEventsOff) : ISCSI_OK;
     OSD_FreeSharedMemory(reader.segment, force);
     reader = {};

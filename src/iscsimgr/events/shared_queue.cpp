@@ -58,13 +58,12 @@ i32 add_reader(AenSharedQueue& queue, u32 interval_ms) {
     return place->id;
 }
 
-void cvutil_CleanUpQueue(AenSharedQueue& queue, i32 own_id) {
+void cvutil_CleanUpQueue(AenSharedQueue& queue) {
     const i64 now = time_now().seconds;
     for (AenReader& reader : queue.readers) {
         // At least one, else a reader that polls faster would count as silent whenever a second begins.
         const i64 interval_seconds = std::max(reader.interval_ms / 1000, 1u);
-        if (reader.id != own_id && reader.last_read.seconds < now - 3 * interval_seconds)
-            reader.id = kNoReader;
+        if (reader.last_read.seconds < now - 3 * interval_seconds) reader.id = kNoReader;
     }
     queue.reader_count = count_readers(queue);
     TRACE(kDetails, "Exit: cvutil_CleanUpQueue: userCount = %d\n", queue.reader_count);

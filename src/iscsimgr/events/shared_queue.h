@@ -49,6 +49,6 @@ bool is_same_time(const AenTime& a, const AenTime& b);
 // The index of the reader that is added; kNoReader when all places are taken.
 i32 add_reader(AenSharedQueue& queue, u32 interval_ms);
 // Frees the places of those who have not read for three of their intervals.
-void cvutil_CleanUpQueue(AenSharedQueue& queue, i32 own_id);
+void cvutil_CleanUpQueue(AenSharedQueue& queue);
 
 }  // namespace iscsi
