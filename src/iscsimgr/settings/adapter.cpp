@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "iscsimgr/ground/trace.h"
+#include "iscsimgr/route/flash_regions.h"
 #include "iscsimgr/route/nvram.h"
 #include "iscsimgr/settings/parameter_area.h"
 
@@ -20,7 +21,7 @@ u32 halves_swapped(u32 value) { return std::rotl(value, 16); }
 Status get_converged_parameters(Slot& port, HbaLevelParams& params) {
     params = {};
     ParameterImage image;
-    if (Status status = read_parameter_image(port, image))
+    if (Status status = read_from_region(port, kRegionIscsiParameters, 0, image))
         return FAIL(status, kErrors, "Error Reading iSCSI Parameters config in Flash, status=0x%x\n", status);
     TRACE(kDetails, "INFO Only: iSCSI Params, Flash Cksum=0x%x, Calculated Cksum=0x%x\n",
           base::load_le16(image, image.size() - 2), cvutil_bufferCheckSum(image));

@@ -69,22 +69,17 @@ Place image_place(Slot& port) {
 Status store_parameters(Slot& port, std::span<const Parameter> parameters, const ParameterLines& lines) {
     if (takes_single_parameters(port)) return store_one_by_one(port, parameters, lines);
 
+    const Place place = image_place(port);
     ParameterImage old;
-    if (Status status = read_parameter_image(port, old)) return FAIL(status, kErrors, lines.not_read, status);
+    if (Status status = place.read(old)) return FAIL(status, kErrors, lines.not_read, status);
     if (Status status = check_not_lost(port, old)) return status;
     ParameterImage image = base::is_erased(old) ? ParameterImage{} : old;  // nobody has set any yet
     for (const auto& [offset, value] : parameters) base::store_bytes(image, offset, value);
     const u16 checksum = cvutil_bufferCheckSum(image);
     TRACE(kDetails, lines.checksums, base::load_le16(image, kChecksum), checksum);
     base::store_le16(image, kChecksum, checksum);
-    if (Status status = replace(image_place(port), old, image))
-        return FAIL(status, kErrors, lines.not_written, status);
+    if (Status status = replace(place, old, image)) return FAIL(status, kErrors, lines.not_written, status);
     return ISCSI_OK;
-}
-
-Status read_parameter_image(Slot& port, ParameterImage& image) {
-    if (port.converged()) return read_from_region(port, kRegionIscsiParameters, 0, image);
-    return cvutil_GetHBA_NVRAM(port, image, 0);
 }
 
 u16 cvutil_bufferCheckSum(const ParameterImage& image) {

@@ -29,7 +29,6 @@ inline bool takes_single_parameters(const Slot& port) { return !port.converged()
 // An erased region of a converged card begins from zeros; erased NVRAM is ISCSI_INVALID_INIT_DATA.
 Status store_parameters(Slot& port, std::span<const Parameter> parameters, const ParameterLines& lines);
 
-Status read_parameter_image(Slot& port, ParameterImage& image);  // where it does not take single values
-u16 cvutil_bufferCheckSum(const ParameterImage& image);          // the one that it should have
+u16 cvutil_bufferCheckSum(const ParameterImage& image);  // the one that it should have
 
 }  // namespace iscsi
