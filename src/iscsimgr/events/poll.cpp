@@ -1,7 +1,5 @@
 #include "iscsimgr/events/poll.h"
 
-#include <unistd.h>
-
 #include <memory>
 #include <system_error>
 
@@ -31,9 +29,6 @@ class Poll {
         TRACE(kDetails, "Exit: cvutil_AenPollFunction\n");
         change_to(State::Ended);
     }
-
-    // A fork copies a poll without its thread, and maybe with its guard held.
-    bool is_of_this_process() const { return process_ == ::getpid(); }
 
     void stop() {
         change_to(State::Stopping);
@@ -81,7 +76,6 @@ class Poll {
     }
 
     static inline thread_local const Poll* t_own = nullptr;  // the one that this thread runs
-    const pid_t process_ = ::getpid();
 
     const Slot& port_;
     const std::chrono::milliseconds interval_;
@@ -93,9 +87,10 @@ class Poll {
     State state_ = State::Running;
 };
 
-// By handle. A thread shares its poll, so that neither a stop nor the end of the process takes it away.
+// By handle. A thread shares its poll, so that neither a stop nor the end of the process takes it away. A
+// forked child has no such threads, and begins without polls.
 base::Renewed<std::mutex> g_guard;
-std::array<std::shared_ptr<Poll>, kSlots> g_polls;
+base::Renewed<std::array<std::shared_ptr<Poll>, kSlots>> g_polls;
 
 Status prepare(const Slot& port, u32 interval_ms) {
     if (const Status status = enable_events(port, interval_ms);
@@ -121,8 +116,7 @@ Status OSD_StartThread(const std::shared_ptr<Poll>& poll) {
 Status start_poll(const Slot& port, u32 interval_ms, AenCallback callback) {
     std::scoped_lock held(g_guard);
     std::shared_ptr<Poll>& place = g_polls[port.device()];
-    if (place && place->is_of_this_process())
-        return FAIL(ISCSI_POLL_ACTIVE, kChecks, "SDStartAENPoll: thread all ready active\n");
+    if (place) return FAIL(ISCSI_POLL_ACTIVE, kChecks, "SDStartAENPoll: thread all ready active\n");
     if (!callback) return FAIL(ISCSI_INVALID_PARAMETER, kChecks, "SDStartAENPoll: null callback\n");
 
     interval_ms = std::max(interval_ms, kShortestInterval);
@@ -138,7 +132,7 @@ void stop_poll(const Slot& port) {
     std::unique_lock held(g_guard);
     const std::shared_ptr<Poll> poll = std::move(g_polls[port.device()]);
     held.unlock();
-    if (poll && poll->is_of_this_process()) poll->stop();
+    if (poll) poll->stop();
 }
 
 }  // namespace iscsi
