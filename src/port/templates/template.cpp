@@ -95,10 +95,11 @@ class KeyFinder {
     explicit KeyFinder(const Dialect& dialect) : minds_case_(dialect.decimal()) {
         for (const KeyWords& row : dialect.keys) keys_.emplace_back(comparable(row.words), row.key);
     }
+    // Neither a value nor a remark names a field.
     FieldKey in(std::string_view line) const {
-        const std::string text = comparable(line);
+        const std::string name = comparable(line.substr(0, line.find_first_of("=;")));
         for (const auto& [words, key] : keys_)
-            if (text.find(words) != npos) return key;
+            if (name.find(words) != npos) return key;
         return FieldKey::None;
     }
 

@@ -33,7 +33,7 @@ enum class FieldKey : u8 {
 };
 
 struct KeyWords {
-    std::string_view words;  // anywhere in the line
+    std::string_view words;  // anywhere in the field's name
     FieldKey key;
 };
 
@@ -41,7 +41,7 @@ struct Dialect {
     // NVRAM files are decimal. They mind the case of keys, have texts of at most 80 bytes, and pass over a
     // field without a width. In the others values are hexadecimal, and so are bounds that end with a mark.
     enum class Radix : u8 { Decimal, Hexadecimal } radix;
-    std::span<const KeyWords> keys = {};  // the first that a line holds counts
+    std::span<const KeyWords> keys = {};  // the first that a name holds counts
     std::string_view hex_marks = "hH";
     bool has_texts = true;  // else their lines take no place
 

@@ -107,6 +107,23 @@ TEST_P(FactoryLoad, RefusesABadFileBeforeAnythingIsWritten) {
     EXPECT_TRUE(writes().empty());
 }
 
+TEST_P(FactoryLoad, TakesNoWordOfARemarkForTheNameOfAField) {
+    for (const Card& card : GetParam().cards) {
+        const SDMDevice& adapter = port(card.instance);
+        const std::string text = good_file(card);
+        ASSERT_EQ(load(adapter, card, text), 0);
+        const Image plain = content(adapter, GetParam().region);
+        for (const char* remark : {" ; serial number 5", " ; checksum", " ; FJT Signature 5"}) {
+            SCOPED_TRACE(card.family + std::string(remark));
+            std::string remarked;
+            for (std::string_view line : base::lines(text))
+                remarked.append(line, 0, line.find_first_of("\r\n")).append(remark) += '\n';
+            EXPECT_EQ(load(adapter, card, remarked), 0);
+            EXPECT_EQ(changes(plain, content(adapter, GetParam().region)), Places());
+        }
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Areas, FactoryLoad, testing::ValuesIn(kAreas),
                          [](auto& row) { return row.param.name; });
 

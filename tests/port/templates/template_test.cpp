@@ -23,6 +23,7 @@ TEST(Template, FieldsFollowEachOtherLowestBitFirst) {
         {kDecimal, "; Option [0-255] = 1\n\n[0-255]=1\nno bracket = 12\nNo width [7] = 3\n", ""},
         {kDecimal, "Option [0-255] = 300\nOption [0-255] = -2 ; two 3\n", "2C FE"},
         {kDecimal, "Text [\"3\"] = \"ABC\"\nText [\"4\"] = \"ABC\"\n", "41 42 43 00 00 00 00"},
+        {kDecimal, "Text [\"3\"] = \"A;B\" ; \"ABC\"\n", "41 3B 42"},
         {kDecimal, "Option [0-255] = \n", "refused"},
         {kDecimal, "Option [0-255] = on1\n", "refused"},
         {kDecimal, "Size [0-65535] = 1024; was 2,048\r\nSize [0-65535] = +2\tor 2O\r\n", "00 04 02 00"},
@@ -48,6 +49,15 @@ TEST(Template, OnlyNvramFilesMindTheCaseOfKeys) {
     const Template hex(text, kHex);
     ASSERT_NE(hex.find(FieldKey::Checksum), nullptr);
     EXPECT_EQ(hex.find(FieldKey::Checksum)->offset, 1u);
+}
+
+TEST(Template, AFieldHasItsKeyByItsNameAlone) {
+    for (const char* other :
+         {"Size [0-65535] = 1024 ; serial number 5\n", "Size [0-65535] = 1024 serial number\n",
+          "Model [\"16\"] = \"A; serial number\"\n"}) {
+        const Template file(std::string(other) + "A serial number [0-255] = 7 ; checksum\n", kDecimal);
+        EXPECT_EQ(file.find(FieldKey::SerialNumber), &file.lines()[1]) << other;
+    }
 }
 
 TEST(Template, TheWriterFillsInWhatTheImageHolds) {
