@@ -2,6 +2,7 @@
 #include "core/runtime/paths.h"
 #include "flash/regions/areas/board_config.h"
 #include "hbacli/commands.h"
+#include "port/templates/writer.h"
 #include "tests/flash/regions/fixture.h"
 #include "tests/support/command_line.h"
 
@@ -137,15 +138,20 @@ TEST_F(DamagedRegion, TakesABoardConfigurationOfItsOwnBoardOrATemplateAlone) {
 TEST_F(DamagedRegion, KeepsItsMacTableUnlessTheDamageIsThereAndTheFileHasTheBoardsOwn) {
     const struct {
         u32 instance;
-        const char *save, *load;
+        const char *layout, *load;
     } kCases[] = {
-        {kR7V, "-cna 18 --savebrdcfg ", "-cna 18 --updatebrdcfg "},
-        {kOrvellCna, "-xmfgoem -orv 20 --cfs ", "-xmfgoem -orv 20 --cfl "},
+        {kR7V, "/brdcfg.dat", "-cna 18 --updatebrdcfg "},
+        {kOrvellCna, "/default/bcf_cna_orvell.dat", "-xmfgoem -orv 20 --cfl "},
+        {kBreska, "/default/bcf_cna_orvell.dat", "-xmfgoem -brk 22 --cfl "},
     };
     for (const auto& row : kCases) {
         const BoardConfigForm& form = board_config_form(port(row.instance));
+        const auto own_table = [&](const Image& image) {
+            const auto start = image.begin() + form.layout.mac_table;
+            return Image(start, start + 8 * form.own_addresses);
+        };
         const Image sound = content(port(row.instance), kRegionBoardConfig);
-        ASSERT_EQ(run(row.save + file), 0);
+        ASSERT_EQ(WriteMpiBufferToFile(sound, installed_folder("nvramdefs") + row.layout, file), 0);
         const std::string own = saved();
         std::string sister = own;
         for (int entry = 0; entry < 6; ++entry) {
@@ -153,18 +159,26 @@ TEST_F(DamagedRegion, KeepsItsMacTableUnlessTheDamageIsThereAndTheFileHasTheBoar
             const u32 address = base::load_le32(sound, form.layout.mac_table + 8 * static_cast<u32>(entry));
             sister = with_value(sister, field, base::format("%X", address - (entry < 4 ? 0x10 : 0x20)));
         }
-        Image elsewhere = sound, in_an_address = sound, cut = sound;
+        Image elsewhere = sound, one_bit = sound, two_bits = sound, cleared = sound, cut = sound;
         elsewhere[1000] ^= 0x80;  // for which the sister's addresses make up
-        in_an_address[form.layout.mac_table + 9] ^= 1;
+        one_bit[form.layout.mac_table + 9] ^= 1;
+        two_bits[form.layout.mac_table] ^= 1;
+        two_bits[form.layout.mac_table + 41] ^= 1;
         std::fill(cut.begin() + form.layout.mac_table + 12, cut.end(), u8{0xFF});
-        for (const Image& damaged : {elsewhere, in_an_address, cut}) {
+        std::fill_n(cleared.begin() + form.layout.mac_table, 8, u8{0});
+        for (const Image& damaged : {elsewhere, one_bit, two_bits, cleared, cut}) {
+            SCOPED_TRACE(row.load);
             put(row.instance, kRegionBoardConfig, damaged);
             EXPECT_EQ(run(row.load + holding(sister)), 0) << said;
-            const Image after = content(port(row.instance), kRegionBoardConfig);
-            EXPECT_EQ(form.layout.address(after, 0), form.layout.address(sound, 0)) << row.load;
+            EXPECT_EQ(own_table(content(port(row.instance), kRegionBoardConfig)), own_table(damaged));
             put(row.instance, kRegionBoardConfig, damaged);
             EXPECT_EQ(run(row.load + holding(own)), 0) << said;
-            EXPECT_EQ(content(port(row.instance), kRegionBoardConfig), sound) << row.load;
+            EXPECT_EQ(content(port(row.instance), kRegionBoardConfig), sound);
+        }
+        for (const char* field : {"MAC address 1 low", "MAC address 7 low"}) {  // the second is not in use
+            put(row.instance, kRegionBoardConfig, elsewhere);
+            EXPECT_EQ(run(row.load + holding(with_value(own, field, "5"))), 0) << said;
+            EXPECT_EQ(content(port(row.instance), kRegionBoardConfig), sound) << field;
         }
     }
 }

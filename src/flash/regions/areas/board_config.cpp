@@ -1,8 +1,5 @@
 #include "flash/regions/areas/board_config.h"
 
-#include <functional>
-#include <numeric>
-
 #include "base/soundness.h"
 #include "base/text.h"
 #include "core/model/ports.h"
@@ -55,23 +52,27 @@ int compare_with_board(const BoardConfigForm& form, base::MutableBytes image, ba
     return form.magic && base::load_le32(image, form.magic) != kMagic ? kFileCorrupted : kSuccess;
 }
 
-// Whether the file has the board's own table, of which a cut write has left the start, or damage has changed
-// a byte. The table of another board differs in more.
-bool restores(const BoardConfigForm& form, base::Bytes table, std::vector<u8> damaged) {
-    const base::Bytes left = own_addresses(form, damaged);
+// Whether the file has the board's own table, of which a cut write has left the start, or in which the damage
+// is. The table of another board may make up for damage anywhere, but has no address of this one.
+bool restores(const BoardConfigForm& form, base::Bytes image, std::vector<u8> damaged) {
+    const base::Bytes table = own_addresses(form, image), left = own_addresses(form, damaged);
     std::size_t kept = left.size();
     while (kept > 0 && is_blank(left.subspan(kept - 1))) --kept;
-    if (std::ranges::equal(left.first(kept), table.first(kept))) return true;
-    const int changed =
-        std::inner_product(left.begin(), left.end(), table.begin(), 0, std::plus(), std::not_equal_to());
+    const bool was_cut = is_blank(base::Bytes(damaged).subspan(form.layout.mac_table + kept));
+    if (was_cut && std::ranges::equal(left.first(kept), table.first(kept))) return true;
+    bool has_address = false;
+    for (u32 entry = 0; entry < form.own_addresses; ++entry) {
+        const base::Mac address = form.layout.address(damaged, entry);
+        has_address |= !is_blank(address.bytes) && address == form.layout.address(image, entry);
+    }
     base::store_bytes(damaged, form.layout.mac_table, table);
-    return changed == 1 && base::is_sound(kRegionBoardConfig, damaged);
+    return has_address && base::is_sound(kRegionBoardConfig, damaged);
 }
 
 void PreserveBrdConfigData(const BoardConfigForm& form, base::MutableBytes image, const std::vector<u8>& old,
                            bool is_damaged) {
-    const base::Bytes table = own_addresses(form, old), given = own_addresses(form, image);
-    if (is_blank(table) || (is_damaged && restores(form, given, old))) return;  // the board has lost its own
+    const base::Bytes table = own_addresses(form, old);
+    if (is_blank(table) || (is_damaged && restores(form, image, old))) return;  // the board has lost its own
     for (u32 entry = 0; entry < form.own_addresses; ++entry)
         VTCXLogMessage(kDebug, "[INFO] MAC-%u : %s\n", entry,
                        base::hex_pairs(form.layout.address(old, entry).bytes, ":").c_str());
