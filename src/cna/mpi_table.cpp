@@ -54,7 +54,7 @@ Told save_table(const SDMDevice& port, const std::string& file) {
 
     print_unless_xml(about(port, "Saving current MPI config table of HBA instance %d - %s to ") + file +
                      "...");
-    const int status = WriteMpiBufferToFile(image, layout.path(), file);
+    const int status = WriteMpiBufferToFile(image, layout, file);
     return {status, base::format(status ? "Unable to save MPI config settings of HBA instance %u to %s!"
                                         : "MPI config table of HBA instance %u has been saved to file %s.",
                                  port.DeviceNumber, file.c_str())};

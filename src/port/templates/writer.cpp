@@ -65,12 +65,12 @@ int save_by_template(const char* caller, const Template& layout, base::Bytes ima
     return kFileOpenFailed;
 }
 
-int WriteMpiBufferToFile(base::Bytes image, const std::string& template_file, const std::string& file) {
-    Template layout;
-    if (layout.load(template_file, {Dialect::Radix::Hexadecimal}) != kSuccess) {
+int WriteMpiBufferToFile(base::Bytes image, const DataFile& layout, const std::string& file) {
+    static constexpr Dialect kKeyless{Dialect::Radix::Hexadecimal};
+    if (layout.status() != kSuccess) {
         VTCXLogMessage(kDebug, "WriteMpiBufferToFile: Unable to open template file %s",
-                       template_file.c_str());
+                       layout.path().c_str());
         return kFileOpenFailed;
     }
-    return save_by_template("WriteMpiBufferToFile", layout, image, file);
+    return save_by_template("WriteMpiBufferToFile", layout.lines(kKeyless), image, file);
 }

@@ -1,6 +1,6 @@
 // From an image to its text form: the lines of a template, each with the value that the image holds.
 #pragma once
-#include "port/templates/template.h"
+#include "port/templates/data_file.h"
 
 struct TemplateText {
     std::string text;
@@ -12,4 +12,4 @@ TemplateText text_of(const Template& layout, base::Bytes image);
 // whole or not at all. 0; kFileOpenFailed for either file; kTemplateAborted.
 constexpr int kTemplateAborted = 11;
 int save_by_template(const char* caller, const Template& layout, base::Bytes image, const std::string& file);
-int WriteMpiBufferToFile(base::Bytes image, const std::string& template_file, const std::string& file);
+int WriteMpiBufferToFile(base::Bytes image, const DataFile& layout, const std::string& file);

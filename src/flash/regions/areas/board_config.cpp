@@ -119,12 +119,6 @@ constexpr RegionLoad kLoad = {
     .success = kFamily == kFactoryR7V ? kRebootPlease : "Success",
 };
 
-int write_by_template(base::Bytes image, const DataFile& layout, const std::string& file) {
-    static constexpr Dialect kKeyless{Dialect::Radix::Hexadecimal};
-    if (layout.status() != kSuccess) return kFileOpenFailed;
-    return save_by_template("WriteMpiBufferToFile", layout.lines(kKeyless), image, file);
-}
-
 const DataFile& board_template(const char* name) {
     return installed_template(installed_folder("nvramdefs") + "/" + name);
 }
@@ -193,7 +187,7 @@ int SaveBrdCfgDataToFile(const SDMDevice& port, const std::string& file) {
         return kTemplateFileMissing;
     }
     announce_save(port, "Saving current MPI config table of HBA instance %d - %s to %s...", file);
-    return write_by_template(image, layout, file);
+    return WriteMpiBufferToFile(image, layout, file);
 }
 
 Told SaveOrvellAdapterBrdCfgToDatFile(const SDMDevice& port, const std::string& file, u32 region) {
@@ -208,7 +202,7 @@ Told SaveOrvellAdapterBrdCfgToDatFile(const SDMDevice& port, const std::string& 
         return of_fc ? damaged_region(port, region) : damaged_board_config(port);
 
     announce_save(port, "Saving current Board Config parameters of HBA instance %d - %s to %s...", file);
-    const int status = write_by_template(
+    const int status = WriteMpiBufferToFile(
         image, board_template(of_fc ? "default/serdes_table_orvell.dat" : "default/bcf_cna_orvell.dat"),
         file);
     if (status == kSuccess)
