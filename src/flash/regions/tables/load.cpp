@@ -42,11 +42,7 @@ constexpr Message kSerdesMessages[] = {
 
 // The row for a table in any region, as 8 Gb and Kallor chips have them.
 RegionLoad table_load(u32 region) {
-    if (region == kRegionPreloadTable) {
-        RegionLoad row = kPreloadTableLoad;
-        row.build = for_port<build_table<kRegionPreloadTable>>;
-        return row;
-    }
+    if (region == kRegionPreloadTable) return kPreloadTableLoad;
     return {.serves = has_tables,
             .region = region,
             .build = region == kRegionSerdesTable ? build_serdes<build_table<kRegionSerdesTable>>
