@@ -35,17 +35,16 @@ PortSelection::PortSelection(const SDMDevice& port, bool allPorts, Access access
 
 int access_board_config(const SDMDevice& port, const PortSelection& request,
                         const std::function<int(base::MutableBytes)>& access) {
-    std::optional<WritingAdapter> writing;
-    if (request.AccessMode == PortSelection::kWrite) writing.emplace();
+    const bool change = request.AccessMode == PortSelection::kWrite;
     // A port without a place would be left out.
-    if (writing && request.PortNumber == 0 &&
+    if (change && request.PortNumber == 0 &&
         !std::ranges::all_of(physical_ports_of(port), [](auto* one) { return has_place(*one); }))
         return kHbaNotSupported;
     std::vector<u8> image;
     if (auto obstacle = read_region(port, kRegionFcBoardConfig, 0, image)) return obstacle->status();
-    if (writing && !base::is_sound(kRegionFcBoardConfig, image)) return kBbcrSignatureInvalid;
+    if (change && !base::is_sound(kRegionFcBoardConfig, image)) return kBbcrSignatureInvalid;
     const std::vector<u8> before = image;
-    if (int status = access(image); status || !writing) return status;
+    if (int status = access(image); status || !change) return status;
     return static_cast<int>(write_flash_region(port, kRegionFcBoardConfig, before, image, true));
 }
 

@@ -26,7 +26,7 @@ struct PortSelection {
 };
 inline bool is_port_number(int number) { return number >= 1 && number <= kMostPorts; }
 
-// Reads the region, lets `access` look at it or change it, and writes a change.
+// Reads the region, lets `access` look at it or change it, and writes a change, whose caller has the turn.
 int access_board_config(const SDMDevice& port, const PortSelection& request,
                         const std::function<int(base::MutableBytes image)>& access);
 
