@@ -154,15 +154,15 @@ void UpdateUserDataCenterBridgingParams(base::MutableBytes config, const UserPar
 Told change_bridging(const SDMDevice& port, const UserParameters& given) {
     if (auto obstacle = refuse_without_link(port)) return *obstacle;
     if (auto obstacle = refuse_port(kMpiTableLoad, port)) return *obstacle;
-    std::vector<u8> table;
-    if (auto obstacle = read_mpi_table(port, table)) return *obstacle;
-    if (!base::is_sound(kRegionMpiConfig, table)) return damaged_mpi_table(port);
+    RegionImage table;
+    if (auto obstacle = read_mpi_table(port, table.old)) return *obstacle;
+    if (!base::is_sound(kRegionMpiConfig, table.old)) return damaged_mpi_table(port);
 
-    const std::vector<u8> before = table;
+    table.fresh = table.old;
     const u32 index = given[kPort].value_or(port_on_board(port));
-    UpdateUserDataCenterBridgingParams(*mpi::kPortConfig.in(table, index), given);
-    if (table == before) return {kSuccess, "No configuration change!"};
-    if (!mpi::updateMPICheckSums(table)) return damaged_mpi_table(port);
+    UpdateUserDataCenterBridgingParams(*mpi::kPortConfig.in(table.fresh, index), given);
+    if (table.fresh == table.old) return {kSuccess, "No configuration change!"};
+    if (!mpi::updateMPICheckSums(table.fresh)) return damaged_mpi_table(port);
     return write_region(kMpiTableLoad, port, table);
 }
 

@@ -51,19 +51,11 @@ constexpr Message kDamaged[] = {
 
 Told unreadable(const SDMDevice& port, int status) { return {status, about(port, kRegionUnreadable)}; }
 
-Obstacle begin_blank(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image) {
-    u32 size = 0;
-    if (int status = GetOptionROMRegionSize(port, row.region, size)) return unreadable(port, status);
-    if (size < std::max(row.image_size, 1u)) return unreadable(port, kFlashRegionReadFailed);
-    image.assign(size, *row.blank);
-    return {};
-}
-
 }  // namespace
 
 Told load_region(const RegionLoad& row, const SDMDevice& port, const DataFile& file) {
     const WritingAdapter writing;
-    std::vector<u8> image;
+    RegionImage image;
     if (auto obstacle = prepare_load(row, port, file, image)) return *obstacle;
     return write_region(row, port, image);
 }
@@ -74,11 +66,11 @@ int load_and_tell(const RegionLoad& row, const SDMDevice& port, const DataFile& 
 }
 
 Obstacle prepare_load(const RegionLoad& row, const SDMDevice& port, const DataFile& file,
-                      std::vector<u8>& image) {
+                      RegionImage& image) {
     if (auto obstacle = refuse_port(row, port)) return obstacle;
     if (auto obstacle = refuse_file(file)) return obstacle;
     if (auto obstacle = begin_image(row, port, image)) return obstacle;
-    int status = row.build(port, file, image);
+    int status = row.build(port, file, image.fresh);
     if (status == kSuccess) status = compare_with_template(port, row.region, file);
     return status == kSuccess ? Obstacle() : told_about_file(status, port, file.path(), row.messages);
 }
@@ -106,31 +98,19 @@ Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u
     return holds_enough && image == first ? Obstacle() : unreadable(port, kFlashRegionReadFailed);
 }
 
-Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image) {
-    if (auto obstacle =
-            row.blank ? begin_blank(row, port, image) : read_region(port, row.region, row.image_size, image))
-        return obstacle;
-    const bool is_lost = row.keeps_damaged ? base::is_erased(image) : !base::is_sound(row.region, image);
-    if (!row.blank && is_lost) std::ranges::fill(image, 0);
-    if (row.writes_image_only) image.resize(row.image_size);
+Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, RegionImage& image) {
+    auto& [old, fresh] = image;
+    if (auto obstacle = read_region(port, row.region, row.image_size, old)) return obstacle;
+    const bool is_lost = row.keeps_damaged ? base::is_erased(old) : !base::is_sound(row.region, old);
+    if (row.writes_image_only) old.resize(row.image_size);
+    fresh = old;
+    if (row.blank || is_lost) std::ranges::fill(fresh, row.blank.value_or(0));
     return {};
 }
 
-Obstacle read_old(const RegionLoad& row, const SDMDevice& port, base::Bytes image, std::vector<u8>& old) {
-    const u32 status = read_flash_region_to_change(port, row.region, static_cast<u32>(image.size()), old);
-    return status == SDM_OK ? Obstacle() : unreadable(port, kFlashRegionReadFailed);
-}
-
-Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes image) {
-    const WritingAdapter writing;
-    std::vector<u8> old;
-    if (auto obstacle = read_old(row, port, image, old)) return *obstacle;
-    return write_region(row, port, old, image);
-}
-
-Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes old, base::Bytes image) {
+Told write_region(const RegionLoad& row, const SDMDevice& port, const RegionImage& image) {
     if (row.progress) announce(port, row.progress);
-    const u32 status = write_flash_region(port, row.region, old, image, row.no_reset);
+    const u32 status = write_flash_region(port, row.region, image.old, image.fresh, row.no_reset);
     if (status == SDM_OK) return {kSuccess, row.success, true};
     return {Outcome(Outcome::kFailed, row.write_failed ? row.write_failed : static_cast<int>(status)),
             failed_write(port, row.name, status)};

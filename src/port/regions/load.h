@@ -39,16 +39,16 @@ int load_and_tell(const RegionLoad& row, const SDMDevice& port, const DataFile& 
 
 // Its steps, for loads that take more than one region. An obstacle is nothing when all is well.
 using Obstacle = std::optional<Told>;
+struct RegionImage {
+    std::vector<u8> old, fresh;  // a write that fails puts the old content back
+};
 Obstacle prepare_load(const RegionLoad& row, const SDMDevice& port, const DataFile& file,
-                      std::vector<u8>& image);  // all but the write
+                      RegionImage& image);  // all but the write
 Obstacle refuse_port(const RegionLoad& row, const SDMDevice& port);
 Obstacle refuse_file(const DataFile& file);  // it cannot be opened, or is empty
 Obstacle read_region(const SDMDevice& port, u32 region, u32 least, std::vector<u8>& image);
-Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, std::vector<u8>& image);
-// A write that fails puts the old content back. Read it early when another region is written before.
-Obstacle read_old(const RegionLoad& row, const SDMDevice& port, base::Bytes image, std::vector<u8>& old);
-Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes old, base::Bytes image);
-Told write_region(const RegionLoad& row, const SDMDevice& port, base::Bytes image);
+Obstacle begin_image(const RegionLoad& row, const SDMDevice& port, RegionImage& image);
+Told write_region(const RegionLoad& row, const SDMDevice& port, const RegionImage& image);
 
 // The words for the status of a builder or of the template writer. A table of one's own is asked first, and
 // need not have a row for kAnyOther.

@@ -111,7 +111,7 @@ constexpr RegionLoad for_orvell(RegionLoad row) {
 using Builder = int (*)(const BoardConfigForm&, base::Bytes board, const DataFile&, base::MutableBytes);
 
 Obstacle prepare(const RegionLoad& row, Builder build, const SDMDevice& port, const DataFile& file,
-                 std::vector<u8>& image) {
+                 RegionImage& image) {
     if (auto obstacle = refuse_port(row, port)) return obstacle;
     if (auto obstacle = refuse_file(file)) return obstacle;
     const BoardConfigForm& form = board_config_form(port);
@@ -120,28 +120,26 @@ Obstacle prepare(const RegionLoad& row, Builder build, const SDMDevice& port, co
     if (!base::is_sound(kRegionBoardConfig, board))
         return Told{kChecksumIncorrect, damaged_board_config(port).text};
     if (auto obstacle = begin_image(row, port, image)) return obstacle;
-    const int status = build(form, board, file, image);
+    const int status = build(form, board, file, image.fresh);
     return status == kSuccess ? Obstacle() : told_about_file(status, port, file.path());
 }
 
 Told load_parameters(const RegionLoad& row, const SDMDevice& port, const DataFile& file) {
-    std::vector<u8> image;
+    RegionImage image;
     if (auto obstacle = prepare(row, build_iscsi_parameters, port, file, image)) return *obstacle;
     return write_region(row, port, image);
 }
 
-// Both images stand before the first is written.
+// Both regions are read before the first is written.
 Told load_defaults(const RegionLoad& row, const RegionLoad& blocks_row, const SDMDevice& port,
                    const DataFile& file) {
-    std::vector<u8> defaults, blocks, old_blocks;
+    RegionImage defaults, blocks;
     if (auto obstacle = prepare(row, build_iscsi_defaults, port, file, defaults)) return *obstacle;
     if (auto obstacle = begin_image(blocks_row, port, blocks)) return *obstacle;
-    PopulateIFCBfromIscsiFactoryDefaults(blocks, defaults);
-    if (auto obstacle = read_old(blocks_row, port, blocks, old_blocks)) return *obstacle;
-
+    PopulateIFCBfromIscsiFactoryDefaults(blocks.fresh, defaults.fresh);
     if (const Told first = write_region(row, port, defaults); first.status() != kSuccess) return first;
     if (blocks_row.progress) announce(port, kRebootPlease);
-    return write_region(blocks_row, port, old_blocks, blocks);
+    return write_region(blocks_row, port, blocks);
 }
 
 }  // namespace
@@ -191,7 +189,8 @@ Told UpdateOrvellAdapterIscsiParametersFromDatFile(const SDMDevice& port, const 
 Told PopulateIscsiFwCtrBlkFromIscsiFactoryDefaults(const SDMDevice& port) {
     if (auto obstacle = refuse_port(kControlBlocks, port)) return *obstacle;
     const Told unreadable{kFlashRegionReadFailed, about(port, kRegionUnreadable)};
-    std::vector<u8> defaults, blocks;
+    std::vector<u8> defaults;
+    RegionImage blocks;
     if (read_region(port, kDefaults.region, kDefaultsSize, defaults)) return unreadable;
     if (base::load_le32(defaults, 0) != kDefaultsSignature)
         return {kIscsiDefaultsSignature,
@@ -200,7 +199,7 @@ Told PopulateIscsiFwCtrBlkFromIscsiFactoryDefaults(const SDMDevice& port) {
         return {kIscsiDefaultsChecksum,
                 about(port, "Incorrect iSCSI factory default checksums of HBA %d (%s)!")};
     if (begin_image(kControlBlocks, port, blocks)) return unreadable;
-    PopulateIFCBfromIscsiFactoryDefaults(blocks, defaults);
+    PopulateIFCBfromIscsiFactoryDefaults(blocks.fresh, defaults);
     return write_region(kControlBlocks, port, blocks);
 }
 
@@ -208,7 +207,7 @@ Told EraseiSCSIDriverUseRegion(const SDMDevice& port) {
     using namespace std::chrono_literals;
     VTCXLogMessage(kDebug, "EraseiSCSIDriverUseRegion: chip revision=%d", GetAdapterChipRevision(&port));
     if (auto obstacle = refuse_port(kDriverUse, port)) return *obstacle;
-    std::vector<u8> erased;
+    RegionImage erased;
     if (auto obstacle = begin_image(kDriverUse, port, erased)) return {obstacle->outcome};
     const Told written = write_region(kDriverUse, port, erased);
     base::host::wait(5s);

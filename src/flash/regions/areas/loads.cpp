@@ -98,7 +98,7 @@ BinaryRegion binary_region(u32 region) {
 }  // namespace
 
 Told UpdateFCBoardCfgFromDatFile(const SDMDevice& port, const DataFile& file) {
-    std::vector<u8> image;
+    RegionImage image;
     if (auto obstacle = prepare_load(kFcBoardConfig, port, file, image)) return {obstacle->outcome};
     dkmoPrint(about(port, "Updating FC board config of HBA instance %d (%s)..."));  // under -x as well
     const Told written = write_region(kFcBoardConfig, port, image);
