@@ -105,21 +105,25 @@ bool is_discovered(const SDMDevice& port, const TargetItem& wanted, bool by_port
     return target && (by_port_name ? target->node() == wanted.node : target->port_id() == wanted.port_id);
 }
 
-// `names` gets the words for an id that is refused, or the targets that are away and have no binding to keep.
-int updateBindingEntriesFromCmdLine(const SDMDevice& port, TargetItems requests, BindingList& list,
+// `names` gets the words for an id that is refused, or the targets that are left out: they are away and have
+// no binding to keep, or are not what is at their port id.
+int updateBindingEntriesFromCmdLine(const SDMDevice& port, const TargetItems& requests, BindingList& list,
                                     std::string& names) {
-    // Those that are away come first, so that the others can have the ids that they give up.
-    const auto present = std::ranges::stable_partition(
-        requests, [&](const TargetItem& wanted) { return !is_discovered(port, wanted, list.by_port_name); });
-    if (present.empty()) return kTargetNotFound;
+    TargetItems changes, present;
     std::string left_out;
-    for (auto wanted = requests.begin(); wanted != requests.end(); ++wanted) {
-        if (wanted < present.begin() && !SearchTargetInTargetItemList(list, *wanted)) {
-            left_out += " " + base::to_text(wanted->port);
-            continue;
-        }
-        names = away_holder(port, list, wanted->id);
-        if (const int status = AddNewEntryToTargetItemList(port, list, *wanted, requests)) return status;
+    for (const TargetItem& wanted : requests)
+        if (is_discovered(port, wanted, list.by_port_name))
+            present.push_back(wanted);
+        else if (list.by_port_name && SearchTargetInTargetItemList(list, wanted))
+            changes.push_back(wanted);
+        else
+            left_out += " " + base::to_text(wanted.port);
+    if (present.empty()) return kTargetNotFound;
+    // Those that are away come first, so that the others can have the ids that they give up.
+    changes.insert(changes.end(), present.begin(), present.end());
+    for (const TargetItem& wanted : changes) {
+        names = away_holder(port, list, wanted.id);
+        if (const int status = AddNewEntryToTargetItemList(port, list, wanted, changes)) return status;
     }
     names = left_out;
     return kSuccess;
