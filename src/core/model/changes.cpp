@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "core/driver/failover.h"
 #include "core/model/discovery.h"
+#include "core/model/port_state.h"
 #include "core/runtime/alarm.h"
 #include "core/runtime/at_work.h"
 #include "core/runtime/log.h"
@@ -17,7 +18,7 @@
 namespace {
 
 // Bits of SDMDevice::DeviceStatus beside those of core/board/device.h.
-constexpr u32 kDportDiagnosis = 0x200, kLinkIsUpInAlarm = 0x8000;
+constexpr u32 kLinkIsUpInAlarm = 0x8000;
 constexpr u32 kLip = 0x4, kLinkUp = 0x8, kFabricChange = 0x10, kFecActive = 0x10000;
 
 constexpr struct Event {
@@ -36,10 +37,6 @@ constexpr struct Event {
     {9, "FEC Active", kFecActive},
 };
 constexpr Event kUnknownEvent = {0, "**Unknown**"};
-
-// Why a link is down, by LinkState2, and the bit that says so.
-constexpr std::pair<u16, u32> kLinkReasons[] = {{1, 0x20}, {4, 0x40}, {5, 0x80}, {6, 0x100}};
-constexpr u32 kAllReasons = 0x1E0 | kDportDiagnosis;
 
 std::atomic<int> g_coreSkipAen = 0;
 
@@ -84,13 +81,6 @@ bool handle_events(SDMDevice& port) {
     return follow_events(port, {port.PolledStatus, "CoreHandleAEN", std::to_string(instance), failed, show});
 }
 
-u32 reasons_of(const DEVICEPORTPROPERTY& link) {
-    u32 bits = link.LinkState1 == 2 ? kDportDiagnosis : 0;
-    for (auto [state, bit] : kLinkReasons)
-        if (link.LinkState2 == state) bits |= bit;
-    return bits;
-}
-
 void log_notification(const SDMDevice& port) {
     VTCXLogMessage(kDebug, "CoreHandlePortStateChange: Device (%ld) - Notification status [%04x]",
                    long{port.DeviceNumber}, port.PolledStatus);
@@ -105,7 +95,7 @@ bool follow_link_up(SDMDevice& port, const DEVICEPORTPROPERTY& link) {
         log_notification(port);
         raise_alarm(port, word);
     }
-    word &= ~kAllReasons | reasons_of(link);
+    update_link_reasons(word, link);
     const u32 fec = link.LinkState1 == 3 && link.LinkState3 & 0x8000 ? kFecActive : 0;
     if ((word & kFecActive) != fec) {
         word ^= kFecActive;
@@ -121,7 +111,8 @@ bool follow_link_down(SDMDevice& port, const DEVICEPORTPROPERTY& link) {
     log_notification(port);
     VTCXLogMessage(kDebug, "CoreHandlePortStateChange: Device (%ld) - Link State [%04x]",
                    long{port.DeviceNumber}, link.LinkState2);
-    word = (word & ~kAllReasons) | reasons_of(link) | kLinkDownNotified;
+    update_link_reasons(word, link);
+    word |= kLinkDownNotified;
     raise_alarm(port, word);
     return is_new;
 }

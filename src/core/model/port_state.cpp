@@ -5,17 +5,8 @@
 #include "core/runtime/log.h"
 
 namespace {
-constexpr u32 kLoopDiagnostics = 0x200;
 constexpr u32 kFecOff = 0x10000;
 constexpr u16 kFecActive = 0x8000;  // in LinkState3
-
-// Flags that follow the transceiver's state.
-constexpr struct {
-    u32 flag;
-    u16 state;
-} kTransceiver[] = {{0x20, 1}, {0x40, 4}, {0x80, 5}, {0x100, 6}};
-
-void set_flag(u32& flags, u32 flag, bool set) { flags = set ? flags | flag : flags & ~flag; }
 
 int update_status(SDMDevice& port, const DEVICEPORTPROPERTY& now) {
     bool up = now.PortState == 1, down = now.PortState == 2 || now.PortState == 3;
@@ -24,10 +15,7 @@ int update_status(SDMDevice& port, const DEVICEPORTPROPERTY& now) {
     if (up && (status & kLinkDown)) status &= ~(kLinkDown | kLinkDownNotified);
     if (up && (now.LinkState3 & kFecActive)) status &= ~kFecOff;
     if (down) status |= kLinkDown;
-    // Going up only takes flags away.
-    for (auto [flag, state] : kTransceiver)
-        if (down || now.LinkState2 != state) set_flag(status, flag, now.LinkState2 == state);
-    if (down || now.LinkState1 != 2) set_flag(status, kLoopDiagnostics, now.LinkState1 == 2);
+    update_link_reasons(status, now);
     return now.PortState;
 }
 
@@ -86,7 +74,7 @@ const char* status_text(SDMDevice& port, int state) {
         case 3:
         case 7:
             if (only_down) return "Link Down";
-            if (port.DeviceStatus == (kLinkDown | kLoopDiagnostics))
+            if (port.DeviceStatus == (kLinkDown | kDportDiagnosis))
                 return isMelvaneFeatureUnSupportedAdapters(port) ? "Link Down" : "Loop Down, Diagnostic Mode";
             return state == 1 ? "Online" : "Link Down";
         default:
@@ -107,6 +95,17 @@ int GetHBADevicePortStatus(SDMDevice& port) {
 std::string GetAdapterStatus(SDMDevice& port) { return status_text(port, GetHBADevicePortStatus(port)); }
 std::string adapter_status_as_read(SDMDevice& port) {
     return status_text(port, update_status(port, port.DevicePortProperty));
+}
+
+void update_link_reasons(u32& notification, const DEVICEPORTPROPERTY& link) {
+    // By LinkState2, the transceiver's state.
+    constexpr std::pair<u16, u32> kReasons[] = {{1, 0x20}, {4, 0x40}, {5, 0x80}, {6, 0x100}};
+    constexpr u32 kAllReasons = 0x1E0 | kDportDiagnosis;
+    u32 reasons = link.LinkState1 == 2 ? kDportDiagnosis : 0;
+    for (auto [state, bit] : kReasons)
+        if (link.LinkState2 == state) reasons |= bit;
+    notification &= ~kAllReasons | reasons;
+    if (link.PortState != 1) notification |= reasons;
 }
 
 u16 GetVirtualPortID(const SDMDevice& port) { return port.DeviceNodeProperty.NumberOfPorts; }

@@ -6,6 +6,10 @@
 // which the words come.
 int GetHBADevicePortStatus(SDMDevice& port);
 
+// Brings the notification bits up to date that tell why a link is down. One that is up only loses them.
+void update_link_reasons(u32& notification, const DEVICEPORTPROPERTY& link);
+constexpr u32 kDportDiagnosis = 0x200;  // one of them
+
 // "Online", "Link Down", "SFP not installed" ...
 std::string GetAdapterStatus(SDMDevice& port);        // asks the library first
 std::string adapter_status_as_read(SDMDevice& port);  // by the port property that the record holds
