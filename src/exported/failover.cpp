@@ -24,8 +24,8 @@ u32 exchange_live(u32 handle, u32 code, FOTGTLBDATALIST& list) {
         return SDM_NOT_FOUND;
     list.Reserved0 = api_priv_data[instance].DriverInstance;
     const base::MutableBytes bytes = {reinterpret_cast<u8*>(&list), sizeof list};
-    return code == kGetBalance ? CvFailOverDeviceIoControl(handle, code, 0, {}, bytes)
-                               : CvFailOverDeviceIoControl(handle, code, 0, bytes, {});
+    return code == kGetBalance ? CvFailOverDeviceIoControl(handle, code, {}, bytes)
+                               : CvFailOverDeviceIoControl(handle, code, bytes, {});
 }
 
 u32 cvfoapi_get_set_lbtype(u32 handle, int instance, const char* verb,
@@ -46,21 +46,21 @@ u32 ISDFoSetCurrentPath(u32 handle, const FOCURRENTPATH* path, int) {
         store_address(request, path->HbaAddr);
         request[18] = path->NewCurrentPathIndex;
         request[19] = path->FailoverType;
-        return CvFailOverDeviceIoControl(handle, kSetCurrentPath, 0, request, {});
+        return CvFailOverDeviceIoControl(handle, kSetCurrentPath, request, {});
     });
 }
 
 u32 ISDFoGetStatistics(u32 handle, int instance) {
     return driver_call([&]() -> u32 {
         std::array<u8, 4> ignored{};
-        return CvFailOverDeviceIoControl(handle, kGetStatistics, 0,
+        return CvFailOverDeviceIoControl(handle, kGetStatistics,
                                          request_for(number_now(handle, instance), 32), ignored);
     });
 }
 
 u32 ISDFoResetStatistics(u32 handle, int instance) {
     return driver_call([&]() -> u32 {
-        return CvFailOverDeviceIoControl(handle, kResetStatistics, 0,
+        return CvFailOverDeviceIoControl(handle, kResetStatistics,
                                          request_for(number_now(handle, instance), 32), {});
     });
 }

@@ -135,8 +135,7 @@ u32 store_failover_tables(const SDMDevice& port, const FOLUNDATALIST& luns,
     return store_tables(port.DeviceHandle, static_cast<int>(port.DeviceNumber), &key, &luns, &targets);
 }
 
-u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes request,
-                              base::MutableBytes response) {
+u32 CvFailOverDeviceIoControl(u32 handle, u32 code, base::Bytes request, base::MutableBytes response) {
     int instance = 0;
     if (check_handle(handle, &instance) != 0) return SDM_NOT_FOUND;
     const ApiInstance* adapter = instance_at(instance);
@@ -146,7 +145,7 @@ u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes req
         return SDM_INVALID_PARAMETER;  // the old block holds no 64-bit address
 
     std::array<u8, 116> block{};
-    if (cvapi_init_ext_ioctl_n(subcode, request.data(), static_cast<u32>(request.size()), response.data(),
+    if (cvapi_init_ext_ioctl_n(0, request.data(), static_cast<u32>(request.size()), response.data(),
                                static_cast<u32>(response.size()), block.data(),
                                static_cast<u16>(instance)) != 0)
         return SDM_INVALID_PARAMETER;
@@ -157,13 +156,13 @@ u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes req
 
 u32 ISDFoGetSysParams(u32 handle, FOPARAMS* parameters, int) {
     if (!parameters) return SDM_INVALID_PARAMETER;
-    return CvFailOverDeviceIoControl(handle, kGetParams, 0, {},
+    return CvFailOverDeviceIoControl(handle, kGetParams, {},
                                      {reinterpret_cast<u8*>(parameters), sizeof *parameters});
 }
 
 u32 ISDFoSetSysParams(u32 handle, const FOPARAMS* parameters, int) {
     if (!parameters) return SDM_INVALID_PARAMETER;
-    return CvFailOverDeviceIoControl(handle, kSetParams, 0, base::bytes_of_record(*parameters), {});
+    return CvFailOverDeviceIoControl(handle, kSetParams, base::bytes_of_record(*parameters), {});
 }
 
 u32 ISDFoGetPaths(u32 handle, const FOGETPATHS* device, FOPATHSINFO* paths, int) {
@@ -174,7 +173,7 @@ u32 ISDFoGetPaths(u32 handle, const FOGETPATHS* device, FOPATHSINFO* paths, int)
         constexpr std::size_t kIndexes = 44;
         std::size_t indexes = sizes().path_indexes;
         std::vector<u8> reply(indexes + 7228);
-        u32 status = CvFailOverDeviceIoControl(handle, kGetPaths, 0, request, reply);
+        u32 status = CvFailOverDeviceIoControl(handle, kGetPaths, request, reply);
         if (status != SDM_OK) return status;
         paths->HbaInstance = device->HbaInstance;
         paths->PathCount = reply[40];
@@ -204,7 +203,7 @@ u32 LiveLunTable::read(u32 handle, int instance) {
     if (!reply_) reply_ = std::move(t_spare_room);
     if (!reply_) reply_ = std::make_unique_for_overwrite<u8[]>(kLunHead + kEntries * (kLunHead + kMostFlags));
     std::fill_n(reply_.get(), kLunHead, u8{0});
-    return CvFailOverDeviceIoControl(handle, kGetLunData, 0, request_for(number_now(handle, instance), 32),
+    return CvFailOverDeviceIoControl(handle, kGetLunData, request_for(number_now(handle, instance), 32),
                                      {reply_.get(), view().size()});
 }
 
@@ -260,7 +259,7 @@ u32 ISDFoSetLunData(u32 handle, int instance, const FOHBADATA* adapter, const FO
             base::store_bytes(request, at + 8, entry.PortName);
             base::store_bytes(request, at + kLunHead, base::Bytes(entry.Data).first(flags));
         }
-        return CvFailOverDeviceIoControl(handle, kSetLunData, 0, request, {});
+        return CvFailOverDeviceIoControl(handle, kSetLunData, request, {});
     });
 }
 
@@ -280,7 +279,7 @@ u32 ISDFoGetTargetData(u32 handle, int instance, const FOHBADATA* adapter, FOPOR
         thread_local std::vector<u8> table;
         table.resize(kEntries * size);
         for (std::size_t i = 0; i < kEntries; ++i) std::fill_n(&table[i * size], kTargetHead, u8{0});
-        u32 status = CvFailOverDeviceIoControl(handle, kGetTargetData, 0,
+        u32 status = CvFailOverDeviceIoControl(handle, kGetTargetData,
                                                request_for(number_now(handle, instance), 32), table);
         if (status != SDM_OK) return status;
         targets->EntryCount = 0;
@@ -315,7 +314,7 @@ u32 ISDFoSetTargetData(u32 handle, int instance, const FOHBADATA* adapter,
             request[at + 19] = entry.MultipathControl;
             base::store_bytes(request, at + 24, entry.PortName);
         }
-        return CvFailOverDeviceIoControl(handle, kSetTargetData, 0, request, {});
+        return CvFailOverDeviceIoControl(handle, kSetTargetData, request, {});
     });
 }
 
@@ -323,7 +322,7 @@ u32 ISDFoGetFoDriverVersion(u32 handle, FODRIVERVERSION* version) {
     if (!version) return SDM_INVALID_PARAMETER;
     FODRIVERVERSION reply{};
     u32 status =
-        CvFailOverDeviceIoControl(handle, kGetVersion, 0, {}, {reinterpret_cast<u8*>(&reply), sizeof reply});
+        CvFailOverDeviceIoControl(handle, kGetVersion, {}, {reinterpret_cast<u8*>(&reply), sizeof reply});
     if (status != SDM_OK) return status;
     version->Version = reply.Version;
     version->Revision = reply.Revision;

@@ -26,8 +26,7 @@ u32 store_failover_tables(const SDMDevice& port, const FOLUNDATALIST& luns,
                           const FOPORTSUMMARYLISTBUFFER& targets);
 
 // One request to the failover layer of a port's driver; a failed ioctl gives the system's error number.
-u32 CvFailOverDeviceIoControl(u32 handle, u32 code, u16 subcode, base::Bytes request,
-                              base::MutableBytes response);
+u32 CvFailOverDeviceIoControl(u32 handle, u32 code, base::Bytes request, base::MutableBytes response);
 
 // A request begins with the adapter's host number; what names a device has its address behind it. The library
 // counts its instances anew when a virtual port is gone; an open handle stays with its port.
