@@ -56,11 +56,10 @@ int VTCXPreferenceGetKeyValue(const char* key) {
     return std::atoi(read_preference(VTCXGetConfigFileName(), key).value_or("").c_str());
 }
 
-int GetAsciiAbortConfigKey(std::string* value) {
+int GetAsciiAbortConfigKey() {
     constexpr int kEnter = 10;
     auto wanted = read_preference(VTCXGetConfigFileName(), "node.app.diag.ascii.abortkey");
     if (!wanted && ::access(VTCXGetConfigFileName().c_str(), R_OK) != 0) return kEnter;
-    if (wanted && value) *value = *wanted;
     const std::string text = wanted.value_or("");
     auto first = std::find_if(text.begin(), text.end(), [](char c) { return c > 0; });
     int key = first == text.end() || base::same_word(text, "CR") ? kEnter : *first;

@@ -23,8 +23,8 @@ std::optional<std::string> read_host_property(const std::string& key);
 int set_host_property(const std::string& key, const std::string& value);
 int set_host_properties(const base::PreferenceValues& values);
 
-// The key that ends a running test: a character below 128, 10 for Enter; `value` receives its preference.
-int GetAsciiAbortConfigKey(std::string* value = nullptr);
+// The key that ends a running test: a character below 128, 10 for Enter.
+int GetAsciiAbortConfigKey();
 
 // Reads the files anew; for the start of a command.
 void forget_preferences();
