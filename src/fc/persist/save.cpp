@@ -169,12 +169,12 @@ void update(const SDMTarget* target, FOPORTSUMMARYENTRY& entry) {
 }
 }  // namespace
 
-void take_lun_selection(SDMTarget& target, const FOEXTERNALLUNDATAENTRY* entry, u8 also) {
+void take_lun_selection(SDMTarget& target, const FOEXTERNALLUNDATAENTRY* entry) {
     target.TargetAgentFlags &= static_cast<u16>(~kTargetLunsEdited);
     if (!entry) return;
     target.TargetAgentFlags |= kTargetLunsEdited;
     for (SDMLun& lun : target.LunList)
-        if (lun.LunID < kLunsInTable) lun.LunNewData = entry->Data[lun.LunID] | also;
+        if (lun.LunID < kLunsInTable) lun.LunNewData = entry->Data[lun.LunID] | kLunPreferred;
 }
 
 int SaveLinuxDeviceConfiguration(const SDMDevice& port, const Keeps& keeps) {

@@ -12,8 +12,8 @@
 constexpr u16 kTargetLunsEdited = 0x40;
 constexpr u32 kBound = 0, kUnbound = 1;  // TargetBindFlags
 
-// Marks a target's LUNs as an entry has them, with further bits. Without an entry they stay the driver's.
-void take_lun_selection(SDMTarget& target, const FOEXTERNALLUNDATAENTRY* entry, u8 also = 0);
+// Marks a target's LUNs as an entry has them, and as preferred. Without an entry they stay the driver's.
+void take_lun_selection(SDMTarget& target, const FOEXTERNALLUNDATAENTRY* entry);
 
 // What becomes of a stored target that is away: it stays as the function leaves it, or goes when that answers
 // false.

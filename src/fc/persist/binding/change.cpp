@@ -94,7 +94,7 @@ u32 mark_lun_selections(const SDMDevice& port) {
     if (const u32 status = live.read(port, kLive); status != SDM_OK) return status;
     for (const auto& target : *port.Targets) {
         const FOEXTERNALLUNDATAENTRY* entry = stored.find(*target);
-        take_lun_selection(*target, entry ? entry : live.find(*target), kLunPreferred);
+        take_lun_selection(*target, entry ? entry : live.find(*target));
     }
     return SDM_OK;
 }
