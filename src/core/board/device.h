@@ -28,9 +28,7 @@ struct SDMLun {
     u8 LunWWULNSize = 0;
     u64 LunMaxLogicalBlockAddress = UnknownMarker;
     u32 LunBytesPerBlock = UnknownMarker;
-    u32 LunOSSDeviceNumber = UnknownMarker;
-    std::string LunOSSDeviceName;  // empty when unknown
-    u32 LunOSSRaidType = UnknownMarker, LunOSSNumberOfPartitions = UnknownMarker;
+    std::string LunOSSDeviceName;   // empty when unknown
     bool LunOnPassivePath = false;  // answered "not ready" in the ready test
 
     bool has_capacity() const { return LunBytesPerBlock != UnknownMarker; }
@@ -56,14 +54,12 @@ struct SDMTarget {
     u16 TargetLoopID = 0xFFFF;  // on no loop
     u16 TargetBaseLunNumber = 0;
     u32 TargetAbilityFlags = 0;
-    u32 TargetWWULNOffset = 0;
     u16 lunNumberForInquiry = 0;
     std::vector<SDMLun> LunList;  // in the order found
     std::vector<u16> ListedLuns;  // also those that do not answer; empty while not all are known
     u16 LunsNamedForID = 0xFFFF;  // the target id under which their device names were looked up
     u32 TargetType = 999;         // SCSI device type; 999 unknown
     u32 BeaconControlFlags = 0;   // 1: beacon on
-    u32 TargetSerialOffset = 0;
     std::string SerialNumber;
 
     base::Wwn node() const { return base::Wwn(DiscTargetProperty.NodeWWN); }

@@ -105,25 +105,24 @@ void RetrieveWWULunNumberForLun(const scsi::Lun& at, SDMTarget& target, SDMLun& 
     scsi::PageData page;
     bool supported = true;
     if (read_page(at, 0x83, "WWULN", page, supported)) {
-        u8 length = base::load_u8(page, target.TargetWWULNOffset - 1);
+        const u8 length = page[7];
         if (length > sizeof lun.WWULN)
             VTCXLogMessage(kDebug, "Lun (%d) WWULN may not be complete, Buffer too small need %d", at.number,
                            length);
         lun.LunWWULNSize = std::min<u8>(length, sizeof lun.WWULN);
-        std::copy_n(&page[target.TargetWWULNOffset], lun.LunWWULNSize, lun.WWULN);
+        std::copy_n(&page[8], lun.LunWWULNSize, lun.WWULN);
     }
     if (!supported) target.TargetAbilityFlags &= ~kTargetHasLunNames;  // nor do its other LUNs have names
 }
 
 void RetrieveSerialNumberForTarget(const scsi::Lun& at, SDMTarget& target) {
-    target.TargetSerialOffset = 4;
     scsi::PageData page;
     bool supported = true;
     if (!read_page(at, 0x80, "Serial Number", page, supported)) return;
-    std::size_t length = page[3], room = page.size() - target.TargetSerialOffset;
+    std::size_t length = page[3], room = page.size() - 4;
     if (length > page.size())
         VTCXLogMessage(kDebug, "Target SerialNumber may not be complete, Buffer too small need %d", page[3]);
-    target.SerialNumber = base::text_at(page, target.TargetSerialOffset, std::min(length, room));
+    target.SerialNumber = base::text_at(page, 4, std::min(length, room));
 }
 
 // Asks one LUN about itself; nothing when it is not to be listed.

@@ -24,7 +24,6 @@ bool read_beacon(const SDMDevice& port, SDMTarget& target) {
 
 // Some arrays give every LUN the same name.
 void UpdateTargetWithOEMParameters(SDMTarget& target) {
-    target.TargetWWULNOffset = 8;
     target.TargetAbilityFlags |= kTargetHasLunNames;
     auto begins = [](const auto& field, std::string_view text) {
         return base::field_text(field).starts_with(text);
