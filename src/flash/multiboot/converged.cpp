@@ -8,7 +8,7 @@ namespace flash::multiboot {
 namespace {
 
 Stop write_file(Run& run) {
-    if (Stop stop = run.read_file_and_layout()) return stop;
+    if (Stop stop = run.read_layout()) return stop;
     if (Stop stop = run.read_boot_code()) return stop;
     if (Stop stop = run.validate()) return stop;
     run.announce();

@@ -1,12 +1,9 @@
 #include "flash/multiboot/run.h"
 
-#include <unistd.h>
-
 #include <set>
 #include <utility>
 
 #include "base/cli_status.h"
-#include "base/file.h"
 #include "base/host.h"
 #include "base/patience.h"
 #include "base/rom.h"
@@ -72,8 +69,7 @@ Run::Run(const Driver& driver, const Adapter& adapter, const Request& request)
       no_reset(request.no_reset),
       needs_reboot(request.no_reset),
       log_(adapter.flash.logs),
-      request_(request),
-      file_(request.image) {
+      request_(request) {
     trace("%s: Enter...", driver.name);
 }
 
@@ -85,24 +81,9 @@ UpdateResult Run::finish(UpdateResult result) const {
 
 // ---- Before the first write ----
 
-Stop Run::read_file() {
-    const char* name = request_.file.c_str();
-    if (::access(name, R_OK) != 0)
-        return UpdateResult{kFileOpenFailed, format("Unable to open boot/multi-boot image file (%s)!", name),
-                            Stage::File};
-    auto content = base::file::read(request_.file);
-    if (!content)
-        return UpdateResult{kFileUnreadable, format("Selected file (%s) appears to be corrupted!", name),
-                            Stage::File};
-    if (content->empty()) return UpdateResult{kOutOfMemory, kNoMemory, Stage::File};  // as it always was
-    file_content_ = std::move(*content);
-    file_ = file_content_;
-    return {};
-}
-
-Stop Run::read_file_and_layout() {
-    if (file_.empty())
-        if (Stop stop = read_file()) return stop;
+Stop Run::read_layout() {
+    if (request_.image.empty())
+        return UpdateResult{kOutOfMemory, kNoMemory, Stage::File};  // as it always was
 
     const u32 status = adapter.flash.read_layout(layout);
     if (status != SDM_OK && driver.two_sets)
@@ -204,7 +185,8 @@ Stop Run::validate(const std::function<u32(u32)>& target_of, u32 needed) {
         return result;
     };
     progress.begin("Validating Flash Image File... ");
-    if (int status = image.validate(file_)) return failed(refusal(status), tells_of_other_hardware(status));
+    if (int status = image.validate(request_.image))
+        return failed(refusal(status), tells_of_other_hardware(status));
 
     auto writes = image.plan(layout, target_of);
     // This message completes the line itself.

@@ -15,7 +15,7 @@ class Run {
   public:
     Run(const Driver& driver, const Adapter& adapter, const Request& request);
 
-    Stop read_file_and_layout();
+    Stop read_layout();
     // Keeps the BIOS settings for the steps that carry them over, from the regions that `source_of` tells.
     Stop read_boot_code(const std::function<u32(u32)>& source_of = std::identity());
     // A file without a component for `needed` is refused, too.
@@ -51,7 +51,6 @@ class Run {
         std::vector<u8> content;
     };
 
-    Stop read_file();
     void find_settings(u32 code, BootCode& held) const;
     UpdateResult refusal(int status) const;
     UpdateResult incomplete() const;  // "Not all regions updated"
@@ -62,8 +61,7 @@ class Run {
 
     LogScope log_;
     const Request& request_;
-    std::vector<u8> file_content_, content_;
-    base::Bytes file_;
+    std::vector<u8> content_;
     std::map<u32, BootCode> boot_code_;  // as it was before the update, by the steps' codes
     std::vector<Write> writes_;
 };

@@ -161,7 +161,7 @@ UpdateResult update_online(Run& run) {
                 base::format("Option is unsupported with this HBA (instance %u - %s)!", run.adapter.instance,
                              run.adapter.shown_model.c_str())};
     }
-    if (Stop stop = run.read_file_and_layout()) return *stop;
+    if (Stop stop = run.read_layout()) return *stop;
     // Without both records nobody knows which set runs. The words are those that it always had.
     std::optional<StatusRecords> records = read_records(run);
     if (!records) return {kOutOfMemory, "Unable to allocate memory for read buffer!"};
@@ -192,7 +192,7 @@ UpdateResult update_online(Run& run) {
 
 UpdateResult update_offline(Run& run, bool make_primary_active) {
     constexpr unsigned kSecondsBeforeVpd = 10;
-    if (Stop stop = run.read_file_and_layout()) return *stop;
+    if (Stop stop = run.read_layout()) return *stop;
     if (Stop stop = run.read_boot_code()) return *stop;
     std::optional<StatusRecords> records;  // those to write
     if (make_primary_active) {

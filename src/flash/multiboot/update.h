@@ -31,8 +31,8 @@ struct Progress {
 };
 
 struct Request {
-    std::string file;        // with `image`, only a name for messages
-    base::Bytes image = {};  // the file's content, where the caller holds it
+    std::string file;  // a name for messages
+    base::Bytes image;
     u32 region = kRegionWholeFlash;
     bool no_reset = false;  // the new images wait for the host's restart
     Progress progress = {};

@@ -77,34 +77,36 @@ UpdateResult update_tamber(const SDMDevice& port, const multiboot::Request& requ
 
 UpdateResult update(Method method, const SDMDevice& port, const DataFile& file,
                     const UpdateOptions& options) {
+    const u32 region = options.region;
+    // These have words of their own for a file that could not be read.
+    if (method == Method::Orvell && (region == kRegionFcFirmware || region == kRegionFcoeFirmware))
+        return update_firmware_alone(port, file, region, options.no_reset);
+    if (method == Method::Tamber && region == kRegionFcFirmware)
+        return update_running_firmware(port, file, options.no_reset);
+    if (method == Method::Bios || method == Method::DaskenBios || method == Method::OldestBios)
+        return DoStdBiosUpdate(port, file, region);
+
+    if (auto refusal = refuse_unread(file)) return *refusal;
     const multiboot::Request request = {.file = file.path(),
                                         .image = file.bytes(),
-                                        .region = options.region,
+                                        .region = region,
                                         .no_reset = options.no_reset,
                                         .progress = progress()};
     auto adapter = [&] { return adapter_of(port, pci_subsystem(port)); };
     switch (method) {
         case Method::Regions:
         case Method::ExpressRegions:
-            return OptionROMRegionUpdate(port, file, options.region);
+            return OptionROMRegionUpdate(port, file, region);
         case Method::Kallor:
             return update_kallor(adapter(), request);
         case Method::R7V:
             return update_r7v(adapter(), request);
         case Method::Orvell:
-            if (request.region == kRegionFcFirmware || request.region == kRegionFcoeFirmware)
-                return update_firmware_alone(port, file, request.region, options.no_reset);
             return update_orvell(adapter(), request);
         case Method::Breska:
             return update_breska(adapter(), request);
         case Method::Tamber:
-            if (request.region == kRegionFcFirmware)
-                return update_running_firmware(port, file, options.no_reset);
             return update_tamber(port, request, options.only_primary);
-        case Method::Bios:
-        case Method::DaskenBios:
-        case Method::OldestBios:
-            return DoStdBiosUpdate(port, file, options.region);
         default:
             throw std::logic_error("this method writes nothing");
     }

@@ -29,20 +29,6 @@ std::string incorrect_image(const SDMDevice& port, const char* reason) {
     return format("Incorrect multiboot image for adapter instance %u (%s)!", port.DeviceNumber, reason);
 }
 
-Stop take_image(const DataFile& file, std::vector<u8>& image) {
-    switch (file.status()) {
-        case kSuccess:
-            image.assign(file.bytes().begin(), file.bytes().end());
-            return {};
-        case kFileOpenFailed:
-            return UpdateResult{kFileOpenFailed, cannot_open(file.path()), Stage::File};
-        case kFileCorrupted:  // empty
-            return UpdateResult{kOutOfMemory, "Unable to allocate memory for read buffer!", Stage::File};
-    }
-    return UpdateResult{kFileUnreadable, "Selected file (" + file.path() + ") appears to be corrupted!",
-                        Stage::File};
-}
-
 Stop read_layout(const SDMDevice& port, FlashLayout& layout) {
     if (const u32 status = read_flash_layout(port, layout))
         return UpdateResult{kFlashRegionInvalid,
@@ -178,10 +164,22 @@ Stop validateOptionROMFile(const SDMDevice& port, const DataFile& file, std::vec
 
 }  // namespace
 
+Stop refuse_unread(const DataFile& file) {
+    switch (file.status()) {
+        case kSuccess:
+            return {};
+        case kFileOpenFailed:
+            return UpdateResult{kFileOpenFailed, cannot_open(file.path()), Stage::File};
+        case kFileCorrupted:  // empty
+            return UpdateResult{kOutOfMemory, "Unable to allocate memory for read buffer!", Stage::File};
+    }
+    return UpdateResult{kFileUnreadable, "Selected file (" + file.path() + ") appears to be corrupted!",
+                        Stage::File};
+}
+
 UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file, u32 region) {
-    std::vector<u8> image;
+    std::vector<u8> image(file.bytes().begin(), file.bytes().end());
     FlashLayout layout;
-    if (Stop stop = take_image(file, image)) return *stop;
     if (Stop stop = read_layout(port, layout)) return *stop;
     const u32 size = layout.size_of(region).value_or(0);
     if (image.size() > size) return refusal(kFlashFileRefused, port, file.path());
@@ -206,10 +204,10 @@ UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file, 
 }
 
 UpdateResult update_in_one_write(const SDMDevice& port, const DataFile& file) {
-    std::vector<u8> image;
     FlashLayout layout;
     if (Stop stop = read_layout(port, layout)) return *stop;
-    if (Stop stop = take_image(file, image)) return *stop;
+    if (Stop stop = refuse_unread(file)) return *stop;
+    std::vector<u8> image(file.bytes().begin(), file.bytes().end());
     constexpr u32 kRegion = kRegionWholeFlash;
     const int result = validateUpdateMultibootOptionROM({port, SubsystemIds(port)}, image, kRegion);
     if (result == kSubsystemIdMismatch)

@@ -4,6 +4,9 @@
 #include "flash/update/result.h"
 #include "port/templates/data_file.h"
 
+// The refusal of a file that could not be read, or is empty.
+std::optional<UpdateResult> refuse_unread(const DataFile& file);
+
 // The region from a file of its own; or boot code, firmware and, on one board, PHY firmware from
 // their places in a whole image.
 UpdateResult OptionROMRegionUpdate(const SDMDevice& port, const DataFile& file, u32 region);

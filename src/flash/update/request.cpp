@@ -3,6 +3,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "base/cli_status.h"
 #include "base/text.h"
 #include "core/runtime/log.h"
@@ -27,6 +29,8 @@ constexpr FileKeyword kFileKeywords[] = {
 }  // namespace
 
 int measure_file(const std::string& path, u32& size) {
+    std::error_code error;
+    if (std::filesystem::is_fifo(path, error)) return kFileCorrupted;  // an open would end its writer
     const int file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
     if (file < 0) return kFileOpenFailed;
     const off_t end = lseek(file, 0, SEEK_END);

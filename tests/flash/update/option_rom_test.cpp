@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include "base/maker.h"
 #include "base/rom.h"
 #include "base/text.h"
@@ -10,6 +12,8 @@
 #include "hbacli/flash.h"
 #include "hbacli/regions.h"
 #include "tests/flash/update/flashing.h"
+#include "tests/support/child.h"
+#include "tests/support/command_line.h"
 
 using support::file_for;
 
@@ -210,6 +214,30 @@ TEST_F(Flashing, TheUnattendedWizardAndTheMenusUpdateAllAdapters) {
     EXPECT_EQ(writes().size(), 18u);
     base::file::replace(file, base::bytes_of("no image"));
     EXPECT_EQ(updateOptionROMAllHBAs(file), kFlashUpdateFailed);
+}
+
+TEST_F(Flashing, APipeIsReadOnceAndToItsEnd) {
+    use("card8");
+    base::file::replace(file, file_for(chip));
+    const std::string pipe = machine.directory + "/pipe", board = "0x0150,0xC04A,VKE6762,0,0,0,0,";
+    installation.write("flashcfg.properties", board + pipe + ",1.0.0\n");
+    ASSERT_EQ(::mkfifo(pipe.c_str(), 0600), 0);
+    const struct {
+        std::string line, content;
+        int status;
+        std::size_t writes;
+    } rows[] = {{"-b 0 -op 0 -src " + pipe, board + file + ",1.0.0\n", kSuccess, 9},
+                {"-b 0 -op 0", "", kOutOfMemory, 0}};  // the image is one
+    for (const auto& row : rows) {
+        machine.forget_calls();
+        const Child writer([&](Child&) { return !base::file::replace(pipe, base::bytes_of(row.content)); });
+        Child command([&](Child&) {
+            ::alarm(60);
+            return run_command_line(row.line);
+        });
+        EXPECT_EQ(command.result(), row.status) << row.line;
+        EXPECT_EQ(writes().size(), row.writes) << row.line;
+    }
 }
 
 TEST_F(Flashing, OneWriteKeepsTheAdaptersOwnData) {

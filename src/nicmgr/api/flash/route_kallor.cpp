@@ -131,6 +131,7 @@ CNA_STATUS load_kallor_image(const Adapter& adapter, const ImageSource& image) {
         LOG_ERROR("loadSDMDevice() failed with error %d", status);
         return status;
     }
+    if (CNA_STATUS status = image.need_bytes()) return status;
     const int status = updateOptionROMSingleHBA(function, image);
     if (status) LOG_ERROR("updateOptionROMSingleHBA() failed with error %d:%s", WITH_FC_TEXT(status));
     return cnaConvertDKMOToStatus(status);
