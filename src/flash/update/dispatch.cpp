@@ -89,9 +89,7 @@ SDMDevice* partner_of(const SDMDevice& port) {
 
 bool is_reset_left_out(SDMDevice& port, const UpdateOptions& options) {
     if (options.activate) return false;
-    if (options.no_reset || !chip_of(port).flash.spares_san) return options.no_reset;
-    const SanBoot boot = ask_san_boot(port);
-    return boot.configured || !boot.certain;  // a reset on a guess could take the host's system disk away
+    return options.no_reset || (chip_of(port).flash.spares_san && may_boot_from_san(port));
 }
 
 Outcome update_chip(Method method, SDMDevice& port, const DataFile& file, const UpdateOptions& options) {

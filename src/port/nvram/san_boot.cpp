@@ -9,6 +9,11 @@
 
 namespace {
 
+struct SanBoot {
+    bool configured = false;
+    bool certain = true;  // all settings that were needed could be read
+};
+
 // Logs an option, as `label` and its state.
 bool is_on(const char* label, i32 option) {
     VTCXLogMessage(kDebug, "GetFCBootConfigInfo: %s %s", label, option ? "Enabled" : "Disabled");
@@ -86,8 +91,6 @@ SanBoot ask_board(SDMDevice& port) {
     return boot;
 }
 
-}  // namespace
-
 SanBoot ask_san_boot(SDMDevice& port) {
     VTCXLogMessage(kDebug, "IsConfigureToBootFromSAN: Enter...");
     log_port("", port);
@@ -96,7 +99,13 @@ SanBoot ask_san_boot(SDMDevice& port) {
     return boot;
 }
 
+}  // namespace
+
 bool IsConfigureToBootFromSAN(SDMDevice& port) { return ask_san_boot(port).configured; }
+bool may_boot_from_san(SDMDevice& port) {
+    const SanBoot boot = ask_san_boot(port);
+    return boot.configured || !boot.certain;  // a reset on a guess could take the host's system disk away
+}
 bool GetFCBootConfigInfo(SDMDevice& port) { return ask_fc_boot(port).configured; }
 
 int GetiSCSIBootConfigInfo(const SDMDevice& port, u8& mode) {

@@ -3,13 +3,9 @@
 #pragma once
 #include "core/board/device.h"
 
-struct SanBoot {
-    bool configured = false;  // on this port or another of its board, over FC or iSCSI
-    bool certain = true;      // all settings that were needed could be read
-};
-SanBoot ask_san_boot(SDMDevice& port);
-
+// Through this port or another of its board, over FC or iSCSI.
 bool IsConfigureToBootFromSAN(SDMDevice& port);  // by what could be read
+bool may_boot_from_san(SDMDevice& port);         // also when something could not
 bool GetFCBootConfigInfo(SDMDevice& port);       // this port's FC settings alone
 
 // 0: the port does not boot over iSCSI; up to 4. `mode` stays when the status is not 0.

@@ -43,9 +43,7 @@ bool has_arrived(SDMDevice& port, const NvramImage& old, const NvramImage& image
 u32 write_nvram(SDMDevice& port, NvramImage& image, bool never_reset) {
     const WritingAdapter writing;
     if (!make_writable(port, image)) return SDM_INVALID_PARAMETER;
-    const SanBoot boot = never_reset ? SanBoot{true} : ask_san_boot(port);
-    // A reset on a guess could take the host's system disk away.
-    const bool wait_for_reboot = boot.configured || !boot.certain;
+    const bool wait_for_reboot = never_reset || may_boot_from_san(port);
     set_reboot_required(wait_for_reboot);
 
     ComputeNVRAMDataChecksum(image.bytes());
