@@ -247,7 +247,7 @@ USAGE:
 
       No option:    the multiboot version in the adapter's flash.
       --crbinit     the CRBinit version.
-      --info        which of two image sets is active.
+      --info        which of two image sets is active; with one set, status 255.
       <image file>  the multiboot version of that file.
 )");
 }
