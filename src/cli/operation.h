@@ -31,8 +31,7 @@ struct Operation {
     unsigned refuses = kNothing;
     bool (*serves)(const SDMDevice& port) = nullptr;  // other ports are told that the option is unsupported
     bool only_shows = false;                          // takes a port that told nothing about itself, too
-    bool changes = true;                              // and so refuses a model type beside "all",
-    bool takes_model = false;                         // unless it keeps to that type
+    bool takes_model = false;                         // beside "all", since it changes no other adapters
     bool for_engine = false;                          // it gets the bridge engine of the named port
     int (*without_port)() = report_no_such_port;      // the answer when the line names none, or "all" in vain
     Gate gate = {};                                   // its own, behind that of the command
@@ -58,7 +57,7 @@ struct Parsed {
 
 inline Parsed choose(Operation operation) { return {.operation = std::move(operation)}; }
 inline Parsed inspect(Operation operation) {  // it displays or saves something
-    operation.changes = false;
+    operation.takes_model = true;
     return choose(std::move(operation));
 }
 inline Parsed refuse(int status, std::string message) { return {status, std::move(message)}; }

@@ -155,7 +155,7 @@ const Command* find_command(const std::string& word) {
 
 // Whoever names a model type beside "all" thinks that the other adapters are safe.
 bool reaches_other_models(const Operation& operation) {
-    return typed.all_adapters && typed.model != kAnyModel && operation.changes && !operation.takes_model;
+    return typed.all_adapters && typed.model != kAnyModel && !operation.takes_model;
 }
 
 // A closed gate takes the operation away, so that nothing can run.

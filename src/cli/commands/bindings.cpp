@@ -92,7 +92,7 @@ Parsed choose_luns(Handler handler, bool only_shows) {
     return choose({.port = std::move(by_port_name),
                    .refuses = kForeignDrivers,
                    .only_shows = only_shows,
-                   .changes = !only_shows});
+                   .takes_model = only_shows});
 }
 Parsed choose_lun_view(Handler show) { return choose_luns(std::move(show), true); }
 Parsed choose_lun_change(Handler change) { return choose_luns(std::move(change), false); }

@@ -153,7 +153,7 @@ Parsed parse_memory() {
                            return writes ? VestraWriteMemoryCmdLine(port, settings, modifies)
                                          : VestraReadMemory(port, settings.address, settings.size, unused);
                        },
-                   .changes = writes});
+                   .takes_model = !writes});
 }
 
 Parsed parse_for_engine() {

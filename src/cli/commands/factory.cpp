@@ -34,14 +34,14 @@ Operation operation_of(const FactoryKeyword& row, const FactoryRequest& request)
                         VTCXLogMessage(kDebug, "%s", row.traced_for_all);
                         return row.all ? row.all(request) : report_disabled();
                     },
-                .changes = row.changes};
+                .takes_model = !row.changes};
     return {.port =
                 [=](SDMDevice& port) {
                     VTCXLogMessage(kDebug, "%s",
                                    row.traced_for_port ? row.traced_for_port : row.traced_for_all);
                     return row.port ? row.port(port, request) : report_disabled();
                 },
-            .changes = row.changes};
+            .takes_model = !row.changes};
 }
 
 Parsed parse_factory() {

@@ -107,7 +107,7 @@ Parsed parse_phy() {
     if ((inputs.shows || is_one_of(word(word_count()), {"--info"})) && !inputs.file.empty())
         return refuse(kOptionUnrecognized, kUnrecognized);
     Operation operation = operation_of(inputs);
-    operation.changes = inputs.task == EdcInputs::kLoad;
+    operation.takes_model = inputs.task != EdcInputs::kLoad;
     if (inputs.gated) operation.gate = {"node.hba.utility.edc.enable", {kOffWithPage, kOffWithPage}};
     return choose(operation);
 }

@@ -148,7 +148,7 @@ Parsed parse_for_r7v() {
     if (auto bad = kRead(file)) return *bad;
     return choose({.port = [=](SDMDevice& port) { return kOperation(port, file); },
                    .serves = is_supported_r7v,
-                   .changes = kRead == cna_existing_file});
+                   .takes_model = kRead != cna_existing_file});
 }
 
 template <auto kLoad>

@@ -15,7 +15,7 @@ Parsed for_physical_ports(int (*one)(const SDMDevice&, Values...), int (*all)(Va
     return choose({.port = [=](SDMDevice& port) { return one(port, values...); },
                    .all = [=] { return all(values...); },
                    .refuses = kVirtualPorts,
-                   .changes = !asks("--info")});
+                   .takes_model = asks("--info")});
 }
 
 Parsed parse_fec() {

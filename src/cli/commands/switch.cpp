@@ -187,7 +187,7 @@ Parsed parse_switch() {
     if (auto bad = read_switch_command(given)) return std::move(*bad).with_page(given.page());
     return choose({.run = [given] { return run_switch_command(given); },
                    .refuses = kForeignDrivers,
-                   .changes = given.form != given.kInformation});
+                   .takes_model = given.form == given.kInformation});
 }
 
 constexpr Command kCommands[] = {

@@ -83,7 +83,7 @@ Parsed parse_lun_names() {
     const auto handle = view  ? DisplayUDevPersistentLunName
                         : set ? SetUDevPersistentLunName
                               : DeleteUDevPersistentLunName;
-    return choose({.port = [=](SDMDevice& port) { return handle(port, requests); }, .changes = !view});
+    return choose({.port = [=](SDMDevice& port) { return handle(port, requests); }, .takes_model = view});
 }
 
 constexpr char TargetInfoUsage[] = R"(   -t [<all>]
