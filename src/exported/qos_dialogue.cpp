@@ -46,7 +46,7 @@ bool change_share(vPortList& list, QoSvPortEntry& node, SDMDevice& port) {
     const int typed = ask(base::format("\n  Enter Bandwidth Percent [0-%d]: ",
                                        CalculateRemainingPercentageBW(list).value_or(0)));
     const auto share = static_cast<i16>(std::clamp<int>(typed, INT16_MIN, INT16_MAX));
-    if (bool changed = false; SetPercentBwFor(node, list, share, changed) != kSuccess) {
+    if (SetPercentBwFor(node, list, share) != kSuccess) {
         dkmoPrint("\n\tError :  Can't allocate the bandwidth\n");
         return false;
     }

@@ -56,26 +56,21 @@ TEST_F(Qos, LockedSharesStay) {
 
 TEST_F(Qos, ALockedShareThatIsTooLargeCanBeLowered) {
     list({60, 60}, 2);
-    bool changed = false;
-    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 50, changed), 378);
-    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 40, changed), 0);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 50), 378);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 40), 0);
     EXPECT_EQ(shares(), (std::vector{40, 60}));
-    EXPECT_FALSE(changed) << "nobody gave anything";
 }
 
 TEST_F(Qos, ARefusedRequestChangesNothing) {
     list({10, 50, 40}, 0);
     FindAdapterInAdapterListByWWN(names[2])->QoSSettingLock = 1;
-    bool changed = false;
-    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 70, changed), 378);
-    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_PRIORITY, 2, changed), 375);
-    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, -1, changed), 376);
-    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 101, changed), 378);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 70), 378);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_PRIORITY, 2), 375);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, -1), 376);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 101), 378);
     EXPECT_EQ(shares(), (std::vector{10, 50, 40}));
-    EXPECT_FALSE(changed);
-    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 40, changed), 0);
+    EXPECT_EQ(ValidateQoSTypeAndValue(names[0], QOS_BY_BANDWIDTH, 40), 0);
     EXPECT_EQ(shares(), (std::vector{40, 10, 40}));
-    EXPECT_TRUE(changed);
 }
 
 TEST_F(Qos, SingleStepsWorkOnTheModelAlone) {

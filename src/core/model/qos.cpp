@@ -99,11 +99,10 @@ int SetQoSValType(QoSvPortEntry& port, vPortList& list, i16 share) {
     return kQosLimitExceeded;
 }
 
-int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& changed) {
+int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share) {
     if (share < 0) return kQosPercentInvalid;
     if (port.QoSType != QOS_BY_BANDWIDTH) return kQosTypeInvalid;
-    bool grows = share >= port.QoSVal;
-    if (grows) {
+    if (share >= port.QoSVal) {
         auto remaining = CalculateRemainingPercentageBW(list);
         if (!remaining || share > *remaining) {
             VTCXLogMessage(kDebug, "SetPercentBwFor: Percentage overflow error");
@@ -116,9 +115,7 @@ int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& chang
                 port, list, share,
                 others ? static_cast<float>(share - free) / static_cast<float>(others) : 0);
     }
-    if (int status = SetQoSValType(port, list, share)) return status;
-    changed |= grows;
-    return 0;
+    return SetQoSValType(port, list, share);
 }
 
 float GetQoSMaxLineRate(u32 port_speed) {
@@ -205,7 +202,7 @@ int CommitChangesToAdapterList() {
     return 0;
 }
 
-int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, bool& changed) {
+int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value) {
     if (type == -1) return 0;
     for (vPortList& list : GetQoSList()) {
         vPortList wanted = list;
@@ -224,7 +221,7 @@ int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, boo
             // What it has had is free for it, also when it was locked or disabled until now.
             const auto flags = std::pair(port->QoSSettingLock, port->QoSSettingEnable);
             std::tie(port->QoSSettingLock, port->QoSSettingEnable) = std::pair(0, 1);
-            if (int status = SetPercentBwFor(*port, wanted, value, changed)) return status;
+            if (int status = SetPercentBwFor(*port, wanted, value)) return status;
             std::tie(port->QoSSettingLock, port->QoSSettingEnable) = flags;
             if (!CalculateRemainingPercentageBW(wanted)) return kQosLimitExceeded;
         }
@@ -256,8 +253,7 @@ int AddjustVirtualPortsQoS(const SDMDevice* port) {
         // From here on each port gives its share back and asks for it again.
         own->QoSType = QOS_BY_BANDWIDTH;
         if (share > 1) own->QoSVal = 0;
-        bool changed = false;
-        ValidateQoSTypeAndValue(own->port(), QOS_BY_BANDWIDTH, share, changed);
+        ValidateQoSTypeAndValue(own->port(), QOS_BY_BANDWIDTH, share);
     }
     return 0;
 }

@@ -50,13 +50,12 @@ int GetUnlockedPercentBw(const vPortList& list);
 int GetMaxQoSBandWidthValue(const base::Wwn& port_name);  // the largest share that it can be given
 
 // In the model alone. 0, 374 for a port with a priority, 376, 378.
-int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share, bool& changed);
+int SetPercentBwFor(QoSvPortEntry& port, vPortList& list, i16 share);
 int SetQoSValType(QoSvPortEntry& port, vPortList& list, i16 share);  // takes nothing from the others
 
-// Gives a virtual port a type and value, and all its neighbours the type. `changed` is set when their shares
-// had to shrink. 0; 10 not in the model, 374 no such type, 375 no such priority, 376 no percentage, 378 does
-// not fit.
-int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value, bool& changed);
+// Gives a virtual port a type and value, and all its neighbours the type. 0; 10 not in the model, 374 no such
+// type, 375 no such priority, 376 no percentage, 378 does not fit.
+int ValidateQoSTypeAndValue(const base::Wwn& port_name, i16 type, i16 value);
 
 // In Gb/s: what the line of a port of this speed carries, and a share of it.
 float GetQoSMaxLineRate(u32 port_speed);

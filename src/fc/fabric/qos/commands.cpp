@@ -13,12 +13,10 @@
 namespace {
 
 int carry_out(UservPortQoSParameters request) {
-    bool neighbours_changed = false;
-    if (const int status = ValidateQoSvPortUpdateOptions(request, neighbours_changed)) return status;
+    if (const int status = ValidateQoSvPortUpdateOptions(request)) return status;
     const i16 value = request.type == kNotGiven ? kNotGiven : static_cast<i16>(request.value);
     SDMDevice& own = *FindAdapterInAdapterListByWWN(base::Wwn(request.WWPN));
-    if (const int status = SetvPortQoS(own, request.type, request.lock, request.enable, value)) return status;
-    return neighbours_changed ? UpdateQoSForVPortsPerHBA(*own.PhysicalPort, request.type) : kSuccess;
+    return SetvPortQoS(own, request.type, request.lock, request.enable, value);
 }
 
 Told outcome_of(int status, const UservPortQoSParameters& request) {

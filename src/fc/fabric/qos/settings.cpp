@@ -49,14 +49,13 @@ bool stays_disabled(const SDMDevice& port, i16 enable) {
 
 }  // namespace
 
-int ValidateQoSvPortUpdateOptions(UservPortQoSParameters& request, bool& changed) {
+int ValidateQoSvPortUpdateOptions(UservPortQoSParameters& request) {
     const SDMDevice* port = FindDeviceInDeviceListByDeviceWWPN(request.WWPN);
     if (port && !isVirtualPortHBA(*port)) return kVportNameInvalid;
     if (!port || !port->PhysicalPort || !port->PhysicalPort->HasAnswered) return kVportNotFound;
     if (GetVirtualPortID(*port) > kVirtualPortsWithQoS)
         return kQosDisabled;  // lets one more pass than the model counts
     if (request.type == kNotGiven) return kSuccess;
-    changed |= request.type != port->QoSType;
 
     if (request.type == QOS_BY_BANDWIDTH && request.bandwidth_type == kAsRate) {
         const std::optional<i16> share = percentage_of(request, *port, *port->PhysicalPort);
@@ -67,7 +66,7 @@ int ValidateQoSvPortUpdateOptions(UservPortQoSParameters& request, bool& changed
     if (!(request.value >= 0 && request.value <= INT16_MAX)) return kQosPercentInvalid;
     if (GetQoSLockState(*port) && request.lock != 0) return kVportLocked;
     if (stays_disabled(*port, request.enable)) return kQosDisabled;  // before its neighbours give anything up
-    return ValidateQoSTypeAndValue(port->port(), request.type, static_cast<i16>(request.value), changed);
+    return ValidateQoSTypeAndValue(port->port(), request.type, static_cast<i16>(request.value));
 }
 
 int SetvPortQoS(SDMDevice& port, i16 type, i16 lock, i16 enable, i16 value) {
@@ -84,7 +83,7 @@ int SetvPortQoS(SDMDevice& port, i16 type, i16 lock, i16 enable, i16 value) {
     return store_value(port, port.QoSType, port.QoSType == QOS_BY_PRIORITY ? kLowPriority : 0);
 }
 
-int AutoAdjustAndUpdateQoS(const SDMDevice& port, i16 type, i16 value, bool& changed) {
+int AutoAdjustAndUpdateQoS(const SDMDevice& port, i16 type, i16 value) {
     if (value < 0) return kValueNegative;
     if (!GetVirtualPort(port.port())) {
         VTCXLogMessage(kDebug, "AutoAdjustAndUpdateQoS: Couldn't find matching hba index!");
@@ -92,7 +91,7 @@ int AutoAdjustAndUpdateQoS(const SDMDevice& port, i16 type, i16 value, bool& cha
     }
     if (type != QOS_BY_PRIORITY && type != QOS_BY_BANDWIDTH) return -1;
     if (type == QOS_BY_BANDWIDTH && value > MAX_BW_PERCENTAGE) return kQosPercentInvalid;
-    return ValidateQoSTypeAndValue(port.port(), type, value, changed);
+    return ValidateQoSTypeAndValue(port.port(), type, value);
 }
 
 i16 GetCurrentAdapterQoSType(const SDMDevice& port) {

@@ -8,14 +8,13 @@ constexpr i16 kNotGiven = -1;
 constexpr i16 QOS_BW_SPEED_GBPS = 0, QOS_BW_SPEED_MBPS = 1;
 
 // Checks a request and gives the port its type and value; a speed becomes a percentage in the request.
-// `changed`: the port's neighbours are touched, too.
-int ValidateQoSvPortUpdateOptions(UservPortQoSParameters& request, bool& changed);
+int ValidateQoSvPortUpdateOptions(UservPortQoSParameters& request);
 
 // Any of the four may be kNotGiven; -1 when all are.
 int SetvPortQoS(SDMDevice& port, i16 type, i16 lock, i16 enable, i16 value);
 
 // For the pages: a priority, or a percentage.
-int AutoAdjustAndUpdateQoS(const SDMDevice& port, i16 type, i16 value, bool& changed);
+int AutoAdjustAndUpdateQoS(const SDMDevice& port, i16 type, i16 value);
 
 // Where the settings would go to the adapter. No driver has a request for them, so they end here.
 inline int UpdatevPortQoSTypeAndValue(const SDMDevice&, i16 /*type*/, i16 /*value*/) { return 0; }

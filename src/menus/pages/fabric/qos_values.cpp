@@ -53,9 +53,7 @@ i16 ask_speed(const SDMDevice& port) {
 }
 
 int change(SDMDevice& port, i16 type, i16 bandwidth_type, i16 value) {
-    bool neighbours_changed = false;
-    const int status = AutoAdjustAndUpdateQoS(port, type, value, neighbours_changed);
-    if (status != 0) return status;
+    if (const int status = AutoAdjustAndUpdateQoS(port, type, value)) return status;
     port.QoSBwType = bandwidth_type;
     g_bQoSConfigChanged = true;
     return 0;
