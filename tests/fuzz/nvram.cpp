@@ -31,7 +31,7 @@ void build_images(const std::string& text) {
             require((image.is_large() ? base::sum32(image.bytes()) : base::sum8(image.bytes())) == 0,
                     "a port's image sums to 0");
     std::array<u8, kLargeNvram> global{};
-    if (updateGlobalNvramBuffer(file, own, IdCheck::Compare, global) == 0)
+    if (updateGlobalNvramBuffer(file, own, global) == 0)
         require(base::sum32(global) == 0, "a global image sums to 0");
 }
 

@@ -119,10 +119,8 @@ int updateNvramBuffer(const Template& file, SubsystemIds own, IdCheck check, Nvr
     return kSuccess;
 }
 
-int updateGlobalNvramBuffer(const Template& file, SubsystemIds own, IdCheck check,
-                            std::array<u8, kLargeNvram>& image) {
-    if (int status = build(file, check == IdCheck::Compare && is_foreign(file, own, true), image))
-        return status;
+int updateGlobalNvramBuffer(const Template& file, SubsystemIds own, std::array<u8, kLargeNvram>& image) {
+    if (int status = build(file, is_foreign(file, own, true), image)) return status;
     if (!has_signature(image)) return kFileDataInvalid;
     if (is_of_port(file)) return kFileForOtherAdapter;
     const TemplateLine* checksum = file.find(FieldKey::Checksum);  // the end of a word

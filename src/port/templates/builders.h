@@ -31,8 +31,7 @@ int updateNvramBuffer(const Template& file, SubsystemIds own, IdCheck check, Nvr
                       const std::optional<SerialNumber>& serial = {});
 
 // Ids of 0 fit every adapter.
-int updateGlobalNvramBuffer(const Template& file, SubsystemIds own, IdCheck check,
-                            std::array<u8, kLargeNvram>& image);
+int updateGlobalNvramBuffer(const Template& file, SubsystemIds own, std::array<u8, kLargeNvram>& image);
 
 // The values as they stand: no ids, no checksum.
 int build_plain_image(const Template& file, base::MutableBytes image);

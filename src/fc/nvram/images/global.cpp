@@ -37,14 +37,12 @@ constexpr Message kRefusalsAmongAll[] = {
     {kFileCorrupted, kCorruptedFile, Message::kFile},
 };
 
-int build(SDMDevice& port, const NvramFile& file, bool force, GlobalImage& image) {
-    if (force) VTCXLogMessage(kDebug, "UpdateAdapterGlobalNVRAMFromFile: Skip checking ssdid and ssvid!");
-    if (!force && !isAdapterSupported(&port)) return kHbaNotSupported;
+int build(SDMDevice& port, const NvramFile& file, GlobalImage& image) {
+    if (!isAdapterSupported(&port)) return kHbaNotSupported;
     if (!chip_of(port).nvram.global_nvram) return kFileForOtherAdapter;
     if (file.status) return file.status;
     if (read_nvram(port, NvramSet::Current) != SDM_OK) return kNvramUpdateFailed;
-    return updateGlobalNvramBuffer(file.lines, SubsystemIds(port), force ? IdCheck::Skip : IdCheck::Compare,
-                                   image);
+    return updateGlobalNvramBuffer(file.lines, SubsystemIds(port), image);
 }
 
 // The rest of the region is written back as it was read.
@@ -86,7 +84,7 @@ Told update_among_all(SDMDevice& port, const NvramFile& file) {
                 about(port, "Flash update/save option is unsupported with this HBA (Instance %u - %s)!")};
 
     GlobalImage image{};
-    const int status = build(port, file, false, image);
+    const int status = build(port, file, image);
     if (status == kSuccess) return write(port, image);
     const std::span<const Message> own_words = kRefusalsAmongAll;
     Told refusal = told_by(find_message(own_words, status) ? own_words : kRefusals, status, port, file.path);
@@ -96,10 +94,10 @@ Told update_among_all(SDMDevice& port, const NvramFile& file) {
 
 }  // namespace
 
-int UpdateAdapterGlobalNVRAMFromFile(SDMDevice& port, const std::string& file, bool force) {
+int UpdateAdapterGlobalNVRAMFromFile(SDMDevice& port, const std::string& file) {
     if (isVirtualPortHBA(port)) return report_virtual_port(port);
     GlobalImage image{};
-    if (int status = build(port, NvramFile(file), force, image))
+    if (int status = build(port, NvramFile(file), image))
         return report(told_by(kRefusals, status, port, file));
     const WritingAdapter writing;
     const XmlDocument document;

@@ -4,5 +4,5 @@
 
 #include "core/board/device.h"
 
-int UpdateAdapterGlobalNVRAMFromFile(SDMDevice& port, const std::string& file, bool force = false);
+int UpdateAdapterGlobalNVRAMFromFile(SDMDevice& port, const std::string& file);
 int DoGlobalNVRAMUpdateAll(const std::string& file);  // through each port, a board's second one too
