@@ -56,6 +56,7 @@ TEST(OptionText, SurvivesARoundTrip) {
          kAdapter + kTarget + "scsi-cva31-adapter-port=2100b4c04a020000\\;" +
              target("31-tgt-0-di-0", "5000000000000012") + "scsi-lbtype-2-key0-tgtname=5000000000000001\\;",
          none_stored},
+        {"a foreign item of load balancing alone", "scsi-lbtype-2-cv2xopts=1\\;", none_stored},
         {"targets whose adapter is not named", kTarget + "scsi-cva1-adapter-port=2100b4c04a020000\\;",
          none_stored},
     };
@@ -105,6 +106,7 @@ TEST(OptionText, DamageStaysWithItsAdapter) {
              prefix + "lun_disabled-3841=" + bits(0),             // beyond the last LUN
              prefix + "lun_preferred-4294967296=" + bits(0),      //
              std::string("scsi-cva0-tgt-4-di=5000000000000001"),  //
+             prefix + "node=cv2xopts=1",                          // not a very old driver's
          }) {
         auto store = read(kAdapter + kTarget + damaged + "\\;" + kTarget + other, {}, SDM_FILE_ERROR);
         ASSERT_GE(store.adapters[0].targets.size(), 1u) << damaged;

@@ -158,8 +158,8 @@ HbaListEntry* DriverPersistentConfigText::free_place() {
 
 u32 cvapi_get_data_from_line(std::string_view text, PreferredPaths paths, DriverPersistentConfigText& store) {
     constexpr std::string_view kOldKey = "cv2xopts=";
-    std::size_t key = text.find(kOldKey);
-    std::string_view start = key == text.npos ? text : text.substr(key + kOldKey.size());
+    std::string_view start = text.substr(0, text.find("scsi-"));  // a damaged item may hold anything
+    if (std::size_t key = start.find(kOldKey); key != start.npos) start.remove_prefix(key + kOldKey.size());
     if (!start.empty() && base::is_digit(start[0])) return SDM_INVALID_STORE;
 
     store.new_luns = paths.by_default ? kLunEnabled | kLunPreferred : kLunEnabled;
