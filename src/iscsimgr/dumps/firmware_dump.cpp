@@ -98,13 +98,12 @@ Status copy_blocks(const Slot& port, const Extent& extent, DumpFile& file, u32& 
 }  // namespace
 
 Status get_newest_dump(Slot& port, u64 not_before, const char* path) {
-    // This port's, and when it has none, that of the card's other port, which is looked for once.
-    std::optional<Slot*> other;
+    // This port's, and when it has none, that of the card's other port.
     const auto from_either_port = [&](const std::function<Status(Slot&)>& source) {
         const Status status = source(port);
         if (status != ISCSI_NO_DUMP) return status;
-        if (!other) other = cvutil_GetOtherPortDevice(port);
-        return *other ? source(**other) : status;
+        Slot* const other = cvutil_GetOtherPortDevice(port);  // a busy port may be found only the next time
+        return other ? source(*other) : status;
     };
     const Status saved = from_either_port([&](Slot& source) {
         if (HbaNodeProperty node; source.DevicePath.empty()) get_node_property(source, node);

@@ -74,10 +74,23 @@ TEST_P(Dumps, TheCardsOtherPortMayHaveTheDump) {
     const std::vector<u8> dump = give_dump("iscsi8", 16384);
     const u32 handle = open(k9410);
     EXPECT_EQ(SDGetCoreDump(handle, 0, 0, out.c_str()), ISCSI_NO_DUMP);
+    // It tells its serial number neither when it is opened nor when it is first looked for.
+    const auto silent = [&](const char* times) {
+        return fault(
+            {{"call", by_route(request(INT_CC_GET_DATA, INT_SC_FLASH), std::string("TDRGetRawFlashData"))},
+             {"on", "iscsi8"},
+             {"region", "0x8E"},
+             {"status", "1"},
+             {"times", times}});
+    };
+    const std::string at_first = silent("0");
     open(8);
+    machine.remove(at_first);
+    silent("1");
     EXPECT_EQ(LocalGetCoreDump(handle, 0, 0, out.c_str()), ISCSI_NO_DUMP);
     ASSERT_EQ(SDGetCoreDump(handle, 0, 0, out.c_str()), ISCSI_OK);
     EXPECT_TRUE(content_of(out) == dump);
+    EXPECT_EQ(SDGetCoreDump(handle, 0, 0, out.c_str()), ISCSI_OK);  // now it is found at once
 }
 
 TEST_P(Dumps, ADumpThatTheDriverHasSavedComesFirst) {
